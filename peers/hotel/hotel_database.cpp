@@ -304,8 +304,8 @@ void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
     else if (!missingColumns.isEmpty()) {
         // "alter table" would read all tables again for each column, which took most of the time to open a database.
         runAll("pragma writable_schema = on");
-        run("update sqlite_master set sql = substr(sql, 1, length(sql) - 1) || ', ' || ? || ')' where type = 'table' "
-            "and name = ?",
+        run("update sqlite_master set sql = substr(sql, 1, length(sql) - 1) || ', ' || ? || ')' "
+            "where type = 'table' and name = ?",
             {missingColumns.join(u','), table});
         runAll("pragma writable_schema = reset");
     }

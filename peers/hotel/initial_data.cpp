@@ -102,11 +102,13 @@ static void translateDatabaseToEnglish(HotelDatabase &store)
     // documents.
     runSqlForTextColumns(store, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
                          "t.name not in ('code_base', 'code_country') and "
-                         "exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
-    store.run("update code_base set descript = descript_en where descript_en <> '' and parent_code not in ('idcode', "
-              "'race')");
-    store.run("create trigger log_in_english after insert on change_log begin update change_log set descript = "
-              "descript_en where id = new.id; end");
+                         "    exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
+    store.run("update code_base set descript = descript_en "
+              "where descript_en <> '' and parent_code not in ('idcode', 'race')");
+    store.run("create trigger log_in_english after insert on change_log begin "
+              "update change_log set descript = descript_en "
+              "where id = new.id; "
+              "end");
 }
 
 static void createInitialData(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
@@ -114,10 +116,10 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
     auto &store = hotel.database;
     store.runAll(initialDataSql());
     store.runAll("pragma user_version = " + QByteArray::number(qChecksum(initialDataSql())));
-    store.run(
-        "update hotel set id = ?1, code = code || ?1, descript = descript || ?1, descript_en = descript_en || ' ' || "
-        "?1 where id <> ?1",
-        {hotelId});
+    store.run("update hotel set id = ?1, code = code || ?1, descript = descript || ?1, "
+              "    descript_en = descript_en || ' ' || ?1 "
+              "where id <> ?1",
+              {hotelId});
     if (isEnglishHotel)
         translateDatabaseToEnglish(store);
     for (const auto &user : store.find<User>())
@@ -139,12 +141,16 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
          {std::tuple("posted", "insert", "new.accnt"),
           {"deleted", "delete", "old.accnt"},
           {"changed", "update of accnt, charge, pay, close_flag", "old.accnt, new.accnt"}})
-        store.run(
-            QStringLiteral("create trigger folio_%1 after %2 on account begin update master_base set (charge, pay) = "
-                           "(select round(total(charge), 2), round(total(charge) - total(iif(coalesce(close_flag, "
-                           "'') = '', charge - pay, 0)), 2) from account where accnt = master_base.id) where id in "
-                           "(%3); end")
-                .arg(QLatin1String(name), QLatin1String(event), QLatin1String(accounts)));
+        store.run(QStringLiteral(
+                      "create trigger folio_%1 after %2 on account begin "
+                      "update master_base set (charge, pay) = "
+                      "    (select round(total(charge), 2), "
+                      "         round(total(charge) - total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), 2) "
+                      "     from account "
+                      "     where accnt = master_base.id) "
+                      "where id in (%3); "
+                      "end")
+                      .arg(QLatin1String(name), QLatin1String(event), QLatin1String(accounts)));
 
     // Triggers update the timestamp of a code table after each change, also if another program makes it.
     store.runAll("create table code_cache(id integer primary key, entity_name text unique, modify_datetime text)");
@@ -154,19 +160,20 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
                   {QString::fromLatin1(table->wireName)});
         for (const auto *change : {"insert", "update", "delete"})
             store.run(
-                QStringLiteral("create trigger %1_%2 after %2 on %1 begin update code_cache set "
-                               "modify_datetime = %3 where entity_name = '%4'; end")
+                QStringLiteral("create trigger %1_%2 after %2 on %1 begin "
+                               "update code_cache set modify_datetime = %3 "
+                               "where entity_name = '%4'; "
+                               "end")
                     .arg(fieldToColumnName(table->name), QLatin1String(change), now, QLatin1String(table->wireName)));
     }
 }
 
 void shiftDates(HotelDatabase &store, int days)
 {
-    runSqlForTextColumns(
-        store,
-        "update `%1` set `%2` = datetime(`%2`, ?) where `%2` like '____-__-__ __:__:__' and `%2` > date('now', "
-        "'-3 years')",
-        {QStringLiteral("%1 days").arg(days)});
+    runSqlForTextColumns(store,
+                         "update `%1` set `%2` = datetime(`%2`, ?) "
+                         "where `%2` like '____-__-__ __:__:__' and `%2` > date('now', '-3 years')",
+                         {QStringLiteral("%1 days").arg(days)});
 }
 
 // If the practice hotel wasn't used for some days, shifts all dates, so that the business date is today. Until 6 a.m.,
@@ -214,15 +221,16 @@ void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
     if (isNewHotel) {
         // upsert() can only detect that a record is outdated if the record has a timestamp.
         store.run("update rsv_src set modify_datetime = biz_date from business_day");
-        store.run("insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, "
-                  "descript_en, list_order, day, month, year, is_show) select ?, ?, j.biz_date, code, descript, "
-                  "descript_en, list_order, day, month, year, 'T' from day_journal j, business_day b where j.biz_date "
-                  "< b.biz_date",
-                  {groupId, hotelId});
         store.run(
-            "insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date) select v.* from "
-            "day_voucher v, business_day b where v.biz_date < b.biz_date and v.biz_date >= (select min(biz_date) from "
-            "account)");
+            "insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, descript_en, "
+            "                                    list_order, day, month, year, is_show) "
+            "select ?, ?, j.biz_date, code, descript, descript_en, list_order, day, month, year, 'T' "
+            "from day_journal j, business_day b "
+            "where j.biz_date < b.biz_date",
+            {groupId, hotelId});
+        store.run("insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date) "
+                  "select v.* from day_voucher v, business_day b "
+                  "where v.biz_date < b.biz_date and v.biz_date >= (select min(biz_date) from account)");
         recordCommissions(store, "true");
         store.run("delete from change_log"); // the initial data isn't a change
     }

@@ -64,9 +64,10 @@ int main(int count, char **arguments)
             const auto name = setting.section('=', 0, 0);
             const QVariantList option{name.section('/', 0, 0), name.section('/', 1)};
             hotel.database.run("delete from sys_option where catalog = ? and item = ?", option);
-            hotel.database.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, "
-                               "hotel_id) values (?, ?, ?, 'MIVO', 'F', ?, ?)",
-                               option + QVariantList{setting.section('=', 1), groupId, hotelId});
+            hotel.database.run(
+                "insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
+                "values (?, ?, ?, 'MIVO', 'F', ?, ?)",
+                option + QVariantList{setting.section('=', 1), groupId, hotelId});
         }
         hotel.updateFolder = parser.value("files");
         if (!hotel.listen(parser.value("port").toUShort()))

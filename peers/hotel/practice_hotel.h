@@ -137,9 +137,10 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
 // Selects the reservations of room %1 that conflict with a stay from ?2 to ?3. One guest can leave and the next one
 // arrive on the same day, so only the dates are compared. For a day use, the exact times are compared.
 inline constexpr auto conflictingReservationsSql =
-    "select 1 from master_base m where m.rmno = %1 and m.sta = 'R' and iif(date(?2) = "
-    "date(?3) or date(m.arr) = date(m.dep), m.arr < datetime(?3) and "
-    "m.dep > datetime(?2), date(m.arr) < date(?3) and date(m.dep) > date(?2))";
+    "select 1 from master_base m "
+    "where m.rmno = %1 and m.sta = 'R' and "
+    "    iif(date(?2) = date(?3) or date(m.arr) = date(m.dep), m.arr < datetime(?3) and m.dep > datetime(?2), "
+    "        date(m.arr) < date(?3) and date(m.dep) > date(?2))";
 
 // Whether room `code` is vacated before a stay that begins at ?2.
 inline constexpr auto isVacatedInTimeSql =
@@ -150,8 +151,9 @@ inline constexpr auto isVacatedInTimeSql =
 // prevent stays that begin after its end.
 inline constexpr auto isRoomUsableSql =
     "((room_sta in ('R', 'D') or (date(?2) > date('now', 'localtime') and code in (select rmno from room_out))) and "
-    "not exists (select 1 from room_out o where o.rmno = code and date(o.end_date) >= date(?2) and date(o.begin_date) "
-    "< max(date(?3), date(?2, '+1 day'))))";
+    " not exists (select 1 from room_out o "
+    "             where o.rmno = code and date(o.end_date) >= date(?2) and "
+    "                 date(o.begin_date) < max(date(?3), date(?2, '+1 day'))))";
 
 // Returns a notice for users who log in while reports of the last night are missing, or an empty text.
 QString missingReportsNotice(Call &call);

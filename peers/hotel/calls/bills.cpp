@@ -29,13 +29,18 @@ struct BillRequest
     QVariantMap stay() const
     {
         const auto rows = call.database.queryRowsWithFieldNames(
-            "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, "
-            "g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, both(t.descript, t.descript_en) as "
-            "type_name, f.company_name, both(c.descript, c.descript_en) as card_name, e.dep "
-            "from master_base m join master_guest g on g.id = m.id join stay_end e on e.id = m.id "
+            "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, g.name, "
+            "    g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, "
+            "    both(t.descript, t.descript_en) as type_name, f.company_name, "
+            "    both(c.descript, c.descript_en) as card_name, e.dep "
+            "from master_base m "
+            "join master_guest g on g.id = m.id "
+            "join stay_end e on e.id = m.id "
             "left join night_range n on n.rsv_src_id = m.id "
-            "left join room_type t on t.code = m.rmtype left join front_desk f on f.accnt = m.id "
-            "left join code_base c on c.parent_code = 'idcode' and c.code = g.id_code where m.id = ?",
+            "left join room_type t on t.code = m.rmtype "
+            "left join front_desk f on f.accnt = m.id "
+            "left join code_base c on c.parent_code = 'idcode' and c.code = g.id_code "
+            "where m.id = ?",
             {printedRecordId});
         return rows.value(0).toMap();
     }
@@ -48,14 +53,17 @@ struct BillRequest
         // group, it also contains the lines of its rooms.
         const auto folioCondition =
             QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
-                           "coalesce(a.close_flag, '') <> 'C'");
+                           "    coalesce(a.close_flag, '') <> 'C'");
         const auto lineCondition =
             lineFilterSql.isEmpty() ? folioCondition.arg(printedRecordId.toLongLong()) : lineFilterSql;
         // Settled lines aren't due any more, no matter which account paid them.
         const auto isDueSql = QLatin1String(table) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
         return call.database.runClientQuery(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
-                           "%3 as is_due from %1 a where %2 order by a.gen_date, a.id")
+                           "    %3 as is_due "
+                           "from %1 a "
+                           "where %2 "
+                           "order by a.gen_date, a.id")
                 .arg(table, lineCondition, isDueSql));
     }
     QString text(const char *name, const QVariant &defaultValue = {}) const
@@ -69,8 +77,10 @@ struct BillRequest
 void addSignatureField(PageLayout &paper, const BillRequest &request, int flag)
 {
     const auto picture = request.call.database.queryValue(
-        "select content from upload_file f join guest_signature s on s.file = f.id left join master_base m on m.id = "
-        "s.stay where s.stay = ?1 and (s.flag = ?2 or (s.flag = 0 and substr(m.extra_flag, ?2, 1) = '1')) "
+        "select content from upload_file f "
+        "join guest_signature s on s.file = f.id "
+        "left join master_base m on m.id = s.stay "
+        "where s.stay = ?1 and (s.flag = ?2 or (s.flag = 0 and substr(m.extra_flag, ?2, 1) = '1')) "
         "order by s.flag desc",
         {request.printedRecordId, flag});
     paper.addSignatureField({{"serviceId", request.printedRecordId},
@@ -126,14 +136,19 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
     // may have dates of its own.
     for (const auto &row : request.call.database.queryRowsWithFieldNames(
              "select min(r.arr) as arr, r.dep, coalesce(n.least, r.real_rate) as least, "
-             "coalesce(n.most, r.real_rate) as most, t.descript, t.descript_en, sum(r.rmnum) as rooms from "
-             "(select id, id as nights, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
-             "from rsv_src where accnt = ?1 and rmnum > 0 union all "
-             "select master_rsv_src_id, id, rmtype, arr, dep, real_rate, 1 from master_base "
-             "where rsv_id = ?1 and id <> ?1 and master_id = id and (sta not in ('X', 'N') or (?2 and id in (select id "
-             "from cancelled_room where rsv_id = ?1)))) r "
-             "left join night_range n on n.rsv_src_id = r.nights left join room_type t on t.code = r.rmtype "
-             "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most order by r.id, r.arr",
+             "    coalesce(n.most, r.real_rate) as most, t.descript, t.descript_en, sum(r.rmnum) as rooms "
+             "from (select id, id as nights, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
+             "      from rsv_src "
+             "      where accnt = ?1 and rmnum > 0 "
+             "      union all select master_rsv_src_id, id, rmtype, arr, dep, real_rate, 1 "
+             "      from master_base "
+             "      where rsv_id = ?1 and id <> ?1 and master_id = id and "
+             "          (sta not in ('X', 'N') or "
+             "           (?2 and id in (select id from cancelled_room where rsv_id = ?1)))) r "
+             "left join night_range n on n.rsv_src_id = r.nights "
+             "left join room_type t on t.code = r.rmtype "
+             "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most "
+             "order by r.id, r.arr",
              {request.printedRecordId, isInactive}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
                             formatDate(value(row, "arr")), formatDate(value(row, "dep")),
@@ -291,17 +306,20 @@ void layOutPaymentReceipt(PageLayout &paper, const BillRequest &request, const c
 void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
 {
     const bool isMoneyEntry = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
-    const auto entry = request.call.database
-                           .queryRowsWithFieldNames(
-                               isMoneyEntry ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, e.pay - "
-                                              "e.charge as amount from card_account e where e.id = ?"
-                                            : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
-                                              "p.produce - p.apply as amount, p.remark as ta_remark from card_point p "
-                                              "join member_card c on c.inner_card_no = p.card_no where ? in (p.id, "
-                                              "p.exchange_no)",
-                               {request.text("id")})
-                           .value(0)
-                           .toMap();
+    const auto entry =
+        request.call.database
+            .queryRowsWithFieldNames(isMoneyEntry ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, "
+                                                    "    e.pay - e.charge as amount "
+                                                    "from card_account e "
+                                                    "where e.id = ?"
+                                                  : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
+                                                    "    p.produce - p.apply as amount, p.remark as ta_remark "
+                                                    "from card_point p "
+                                                    "join member_card c on c.inner_card_no = p.card_no "
+                                                    "where ? in (p.id, p.exchange_no)",
+                                     {request.text("id")})
+            .value(0)
+            .toMap();
     paper.addTitle(isMoneyEntry ? "会员储值凭证" : "会员积分凭证",
                    isMoneyEntry ? "Member Card Receipt" : "Points Receipt", request.text("id"));
     paper.addFields({{"卡号 Card", entry["cardNo"].toString()},

@@ -7,19 +7,21 @@ namespace {
 // Logs that a guest has received a card (`num` is 1) or returned it (-1).
 void logDoorCardCountChange(Call &call, const DoorcardMakeDto &card, int num)
 {
-    call.database.run("insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, "
-                      "remark, create_user, create_datetime) values (?, ?, ?, ?, ?, ?, ?, (select biz_date from "
-                      "business_day), ?, ?, ?, datetime('now', 'localtime'))",
-                      {card.id.toDouble(), card.rmno, card.name, card.arr, card.dep, card.cardType ? 1 : 2, num,
-                       card.cardno, card.remark, call.session ? call.session->userCode : QString()});
+    call.database.run(
+        "insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, remark, "
+        "                         create_user, create_datetime) "
+        "values (?, ?, ?, ?, ?, ?, ?, (select biz_date from business_day), ?, ?, ?, datetime('now', 'localtime'))",
+        {card.id.toDouble(), card.rmno, card.name, card.arr, card.dep, card.cardType ? 1 : 2, num, card.cardno,
+         card.remark, call.session ? call.session->userCode : QString()});
 }
 
 void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
 {
     logDoorCardCountChange(call, card, 1);
     call.database.run(
-        "insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, "
-        "card_no, \"begin\", \"end\") values (?, ?, ?, ?, ?, ?, ?, ?, ?)",
+        "insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, card_no, "
+        "                              \"begin\", \"end\") "
+        "values (?, ?, ?, ?, ?, ?, ?, ?, ?)",
         {card.id.toDouble(), card.rmno, card.name, card.cardType ? 1 : 2, card.physicalCardNo, card.uniqueFlag,
          card.cardno, card.arr, card.dep});
 }
@@ -95,19 +97,20 @@ CallHandlers doorCardCallHandlers()
         {"findDoorcardInfoByBeforeCheckInFacadeService",
          returnRows("select * from card_guest where rsv_id = ?1 and sta = 'R' and rmno <> '' order by rmno, id")},
         {"findSameRoomPeople",
-         returnRows("select * from card_guest where sta = 'I' and master_id = (select master_id from "
-                    "master_base where id = ?1) order by id")},
+         returnRows("select * from card_guest "
+                    "where sta = 'I' and master_id = (select master_id from master_base where id = ?1) "
+                    "order by id")},
         {"sumDoorcardByaccnt",
-         returnCell("select coalesce(sum(num), 0) from doorcard_log where accnt = ?1 and (?2 is null or "
-                    "rmno = ?2)")},
+         returnCell("select coalesce(sum(num), 0) from doorcard_log where accnt = ?1 and (?2 is null or rmno = ?2)")},
         {"getMasterMakeCardDto", returnRow("select * from card_guest where id = ?1")},
         {"getLinkedMakeCardDto",
          returnRows("select * from card_guest where link_id = ?3 and ?3 > 0 and sta = 'I' order by rmno, id")},
         {"getGroupMakeCardDto",
          returnRows("select * from card_guest where grp_accnt = ?3 and ?3 > 0 and sta = 'I' order by rmno, id")},
         {"getLiveMakeCardDto",
-         returnRows("select * from card_guest where sta = 'I' and master_id = (select master_id from "
-                    "master_base where id = ?3) order by id")},
+         returnRows("select * from card_guest "
+                    "where sta = 'I' and master_id = (select master_id from master_base where id = ?3) "
+                    "order by id")},
         {"getResrvMakeCardDto",
          returnRows("select * from card_guest where rsv_id = ?3 and sta = ?4 and rmno <> '' order by rmno, id")},
 
@@ -127,10 +130,12 @@ CallHandlers doorCardCallHandlers()
         {"singalDoorcardRead", returnRow("select * from doorcard_map where rmno = ?1")},
         {"readDoorcardMapbyLockNo", returnRow("select * from doorcard_map where lock_no = ?1")},
         {"getDoorcardMapDtoByRmno",
-         returnRow(
-             "select m.*, (select descript from code_base where parent_code = 'building' and code = m.building) as "
-             "building_name, (select descript from room_floor where code = m.floor) as floor_name from doorcard_map m "
-             "where rmno = ?3")},
+         returnRow("select m.*, "
+                   "    (select descript from code_base "
+                   "     where parent_code = 'building' and code = m.building) as building_name, "
+                   "    (select descript from room_floor where code = m.floor) as floor_name "
+                   "from doorcard_map m "
+                   "where rmno = ?3")},
         {"updateDoorCardMapLotNo", runSql("update doorcard_map set lot_no = ?4 where lock_no = ?3")},
 
         {"fingLastDoorCardLogByCardno",
@@ -143,9 +148,10 @@ CallHandlers doorCardCallHandlers()
                  {value(searchCriteria, "cardNo")});
          }},
         {"preReadCardByMake",
-         returnRow(
-             "select rmno, guest_name as name, accnt as id from doorcard_business where card_sta = 'I' and "
-             "((?3 <> '' and physical_card_no = ?3) or (?4 <> '' and unique_flag = ?4)) order by id desc limit 1")},
+         returnRow("select rmno, guest_name as name, accnt as id "
+                   "from doorcard_business "
+                   "where card_sta = 'I' and ((?3 <> '' and physical_card_no = ?3) or (?4 <> '' and unique_flag = ?4)) "
+                   "order by id desc limit 1")},
         {"getCardReadMasterByAccnt", returnRow("select * from card_guest where id = ?3")},
         {"getCardReadMasterByRmno", returnRows("select * from card_guest where rmno = ?3 and num > 0 order by id")},
         {"getCardReadDtoByAccnt", returnRow("select * from card_guest where id = ?3")},
@@ -156,8 +162,9 @@ CallHandlers doorCardCallHandlers()
         {"doorcardLogRead",
          [](Call &call, const QVariant &searchCriteria) {
              return call.database.queryRowsWithFieldNames(
-                 "select * from doorcard_log where date(biz_date) = date(?1) and "
-                 "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
+                 "select * from doorcard_log "
+                 "where date(biz_date) = date(?1) and (coalesce(?2, '') = '' or accnt = ?2) "
+                 "order by id desc",
                  {value(searchCriteria, "bizDate"), value(searchCriteria, "accnt").toString()});
          }},
         {"getDoorcardConfigByCardType",
@@ -170,9 +177,10 @@ CallHandlers doorCardCallHandlers()
     for (auto &[name, method] : methods)
         name.prepend("doorcardFacadeService.");
     // Finds the guest of a card that contains only a room number.
-    methods << CallHandlers::value_type{
-        "fMasterFacadeService.findMasterBaseByrmno",
-        returnRows("select id as master_id, name, arr, dep, card_num from card_guest where rmno = "
-                   "?1 and sta = 'I' order by id")};
+    methods << CallHandlers::value_type{"fMasterFacadeService.findMasterBaseByrmno",
+                                        returnRows("select id as master_id, name, arr, dep, card_num "
+                                                   "from card_guest "
+                                                   "where rmno = ?1 and sta = 'I' "
+                                                   "order by id")};
     return methods;
 }

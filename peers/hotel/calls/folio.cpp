@@ -8,9 +8,11 @@ double postFolioLine(Call &call, QVariantMap line)
     auto completeLine =
         toMap(call.database
                   .queryRowsWithFieldNames(
-                      "select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, "
-                      "m.rmno, now() as gen_date from code_transaction t left join master_base m on m.id "
-                      "= ?2 where t.code = ?1",
+                      "select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, m.rmno, "
+                      "    now() as gen_date "
+                      "from code_transaction t "
+                      "left join master_base m on m.id = ?2 "
+                      "where t.code = ?1",
                       {line["taCode"], line["accnt"]})
                   .value(0));
     completeLine.insert(line);
@@ -40,11 +42,13 @@ auto createAccountSummaryHandler(const QString &accounts)
 {
     return returnCell(qPrintable(
         QStringLiteral(
-            "with selected as (%1) select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), "
-            "count(nullif(pay, 0)), (select total(amount - amount_use) from accredit where accnt in "
-            "selected and tag = 'R'), (select count(*) from accredit where accnt in selected and tag = 'R'), "
-            "total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), total(charge)) from account where "
-            "accnt in selected")
+            "with selected as (%1) "
+            "select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), count(nullif(pay, 0)), "
+            "              (select total(amount - amount_use) from accredit where accnt in selected and tag = 'R'), "
+            "              (select count(*) from accredit where accnt in selected and tag = 'R'), "
+            "              total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), total(charge)) "
+            "from account "
+            "where accnt in selected")
             .replace("%1", accounts)));
 }
 
@@ -55,10 +59,12 @@ double saveAccount(Call &call, QVariantMap line)
     if (!line["reason"].toString().isEmpty() && line["actFlag"].toString().isEmpty())
         line["quantity"] = 0;
     // After a departure or cancellation, the account accepts new lines only as long as it has open ones.
-    const auto acceptsPostings =
-        call.database.queryValue("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
-                                 "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
-                                 {line["accnt"]});
+    const auto acceptsPostings = call.database.queryValue(
+        "select 1 from master_base m "
+        "where id = ? and "
+        "    (sta in ('I', 'R', 'S') or "
+        "     exists (select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
+        {line["accnt"]});
     if (!acceptsPostings.toBool()) {
         const bool hasLeft =
             call.database.queryValue("select sta = 'O' from master_base where id = ?", {line["accnt"]}).toBool();
@@ -105,11 +111,12 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 {
     QVariantList rooms;
     for (const auto &account : accountsToCharge(request))
-        for (const auto &stay : call.database.queryRowsWithFieldNames(
-                 "select m.rmno, t.price, g.name from master_base m join tonight_price "
-                 "t on t.id = m.id join master_guest g on g.id = m.id where m.id = ? "
-                 "and m.sta = 'I'",
-                 {account}))
+        for (const auto &stay :
+             call.database.queryRowsWithFieldNames("select m.rmno, t.price, g.name from master_base m "
+                                                   "join tonight_price t on t.id = m.id "
+                                                   "join master_guest g on g.id = m.id "
+                                                   "where m.id = ? and m.sta = 'I'",
+                                                   {account}))
             rooms.append(QVariantMap{{"rmno", value(stay, "rmno")},
                                      {"name", value(stay, "name")},
                                      {"wholeDay", dayUsePrice(stay, false).toDouble()},
@@ -120,14 +127,16 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 // Lists the rooms of a reservation with their sums. The client requests the lines of a room separately.
 QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLines)
 {
-    auto rooms =
-        call.database.queryRowsWithFieldNames("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
-                                              "count(iif(a.arrange_code < '9', 1, null)) "
-                                              "as charge_num, count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
-                                              "from party p join master_base m using (id) left join account "
-                                              "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
-                                              "where p.accnt = ?1 group by m.rmno",
-                                              {reservation, onlyOpenLines});
+    auto rooms = call.database.queryRowsWithFieldNames(
+        "select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
+        "    count(iif(a.arrange_code < '9', 1, null)) as charge_num, "
+        "    count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
+        "from party p "
+        "join master_base m using (id) "
+        "left join account a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
+        "where p.accnt = ?1 "
+        "group by m.rmno",
+        {reservation, onlyOpenLines});
     for (auto &room : rooms) {
         auto row = room.toMap();
         row["children"] = QVariantList{QVariantMap{{"id", "Loading"}}};
@@ -139,11 +148,11 @@ QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLi
 QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString &rmno, bool onlyOpenLines)
 {
     QVariantList lines;
-    for (const auto &line :
-         call.database.find<Account>("accnt in (select id from party join master_base using (id) where "
-                                     "accnt = ?1 and rmno = ?2) and (not ?3 or "
-                                     "coalesce(close_flag, '') = '') order by gen_date, id",
-                                     {reservation, rmno, onlyOpenLines}))
+    for (const auto &line : call.database.find<Account>(
+             "accnt in (select id from party join master_base using (id) where accnt = ?1 and rmno = ?2) and "
+             "    (not ?3 or coalesce(close_flag, '') = '') "
+             "order by gen_date, id",
+             {reservation, rmno, onlyOpenLines}))
         lines.append(QVariantMap{{"id", line.id.toDouble()}, {"account", QVariant::fromValue(line)}});
     return lines;
 }
@@ -235,14 +244,13 @@ CallHandlers folioCallHandlers()
         {"fAccountFacade.listResrvRmnoAccountHistory", listResrvRmnoAccount},
         // Returns the accounts of the linked rooms twice. The client displays the first list, and charges the accounts
         // in the second one.
-        {"fAccountFacade.listGroupAccnts", returnCell("select group_concat(id) || '|' || group_concat(id) from "
-                                                      "party where accnt = ?1")},
+        {"fAccountFacade.listGroupAccnts",
+         returnCell("select group_concat(id) || '|' || group_concat(id) from party where accnt = ?1")},
         {"fAccountFacade.listFixedCharge",
          returnRows("select * from fixed_charge where accnt_type = ?3 and accnt = ?4")},
         {"fAccountFacade.listCodeTransactionAndArticle",
-         returnRows(
-             "select code as tacode, descript, descript_en from code_transaction where arrange_code < '9' and is_halt "
-             "= 'F'")},
+         returnRows("select code as tacode, descript, descript_en from code_transaction "
+                    "where arrange_code < '9' and is_halt = 'F'")},
         {"fAccountSubFacade.addRoomCharge", addRoomCharge},
         {"fAccountSubFacade.preAddRoomCharge", preAddRoomCharge},
         {"fAccountFacade.scanAndCharge", scanAndCharge},
@@ -253,18 +261,24 @@ CallHandlers folioCallHandlers()
              return call.database
                  .queryRowsWithFieldNames(
                      "select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
-                     "b.name as company_name, b.name2 as company_name2, p.name as group_name, "
-                     "p.name2 as group_name2, m.rmno, m.id as accnt, m.arr, e.dep, m.member_no as card_no, "
-                     "c.card_type, c.card_level, c.charge as card_charge, c.pay - c.charge as card_balance, "
-                     "t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult as persons, "
-                     "m.real_rate as rate, (select group_concat(distinct l.rmno) from party join master_base l "
-                     "using (id) where party.accnt = m.id and is_linked and l.rmno <> '') as link_rmno, g.sex, "
-                     "g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge as bla, "
-                     "m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date from master_base m "
-                     "join stay_end e on e.id = m.id join master_guest g on g.id = m.id "
+                     "    b.name as company_name, b.name2 as company_name2, p.name as group_name, "
+                     "    p.name2 as group_name2, m.rmno, m.id as accnt, m.arr, e.dep, m.member_no as card_no, "
+                     "    c.card_type, c.card_level, c.charge as card_charge, c.pay - c.charge as card_balance, "
+                     "    t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult as persons, "
+                     "    m.real_rate as rate, "
+                     "    (select group_concat(distinct l.rmno) from party "
+                     "     join master_base l using (id) "
+                     "     where party.accnt = m.id and is_linked and l.rmno <> '') as link_rmno, "
+                     "    g.sex, g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge as bla, "
+                     "    m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date "
+                     "from master_base m "
+                     "join stay_end e on e.id = m.id "
+                     "join master_guest g on g.id = m.id "
                      "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
-                     "left join master_guest p on p.id = m.grp_accnt left join card_sum c on "
-                     "c.card_no = m.member_no left join room_type t on t.code = m.rmtype where m.id = ?",
+                     "left join master_guest p on p.id = m.grp_accnt "
+                     "left join card_sum c on c.card_no = m.member_no "
+                     "left join room_type t on t.code = m.rmtype "
+                     "where m.id = ?",
                      {request["accnt"]})
                  .value(0);
          }},
@@ -301,8 +315,10 @@ CallHandlers folioCallHandlers()
          [](Call &call) {
              return call.database.queryValue(
                  "select printf('%.2f,%.2f,%.2f', total(iif(ta_code like '91%', pay, 0)), "
-                 "total(iif(ta_code like '90%', pay, 0)), total(iif(ta_code > '92', pay, 0))) "
-                 "from received_payment join business_day using (biz_date) where create_user = ?",
+                 "              total(iif(ta_code like '90%', pay, 0)), total(iif(ta_code > '92', pay, 0))) "
+                 "from received_payment "
+                 "join business_day using (biz_date) "
+                 "where create_user = ?",
                  {call.session->userCode});
          }},
         {"accountCashierLogFacadeService.findOpenCashierStatus",

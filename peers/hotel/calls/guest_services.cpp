@@ -9,9 +9,12 @@ namespace {
 // Links two rooms, and all rooms that are already linked with one of them.
 void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, double otherStay)
 {
-    call.database.run("with party as (select id from master_base where id in (?1, ?2) or master_id in (?1, ?2) or "
-                      "(link_id > 0 and link_id in (select link_id from master_base where id in (?1, ?2)))) "
-                      "update master_base set link_id = min(?1, ?2) where id in party",
+    call.database.run("with party as ("
+                      "    select id from master_base "
+                      "    where id in (?1, ?2) or master_id in (?1, ?2) or "
+                      "        (link_id > 0 and link_id in (select link_id from master_base where id in (?1, ?2)))) "
+                      "update master_base set link_id = min(?1, ?2) "
+                      "where id in party",
                       {stay, otherStay});
 }
 
@@ -61,14 +64,19 @@ QString unreturnedRentalsSql(bool includeLinkedRooms)
 QVariantMap staySummaryTexts(HotelDatabase &store, double stay)
 {
     return store
-        .queryRowsWithFieldNames(
-            "select (select group_concat(content, '; ') from message_locator where accnt = ?1 and sta = 'I') as "
-            "message, (select group_concat(strftime('%m-%d %H:%M', times), ', ') from alarm_clock where accnt = ?1 "
-            "and time_to_live > 0) as wakeup, (select group_concat(p.descript || ' ' || r.quantity, ', ') from "
-            "rental r join code_rental_plu p on p.code = r.plu_code where r.accnt = ?1 and r.sta = 'I') as rent, "
-            "(select group_concat(ta_code || ' ' || printf('%.2f', amount), ', ') from fixed_charge where accnt = "
-            "?1) as fixed_charge",
-            {stay})
+        .queryRowsWithFieldNames("select (select group_concat(content, '; ') from message_locator "
+                                 "        where accnt = ?1 and sta = 'I') as message, "
+                                 "    (select group_concat(strftime('%m-%d %H:%M', times), ', ') "
+                                 "     from alarm_clock "
+                                 "     where accnt = ?1 and time_to_live > 0) as wakeup, "
+                                 "    (select group_concat(p.descript || ' ' || r.quantity, ', ') "
+                                 "     from rental r "
+                                 "     join code_rental_plu p on p.code = r.plu_code "
+                                 "     where r.accnt = ?1 and r.sta = 'I') as rent, "
+                                 "    (select group_concat(ta_code || ' ' || printf('%.2f', amount), ', ') "
+                                 "     from fixed_charge "
+                                 "     where accnt = ?1) as fixed_charge",
+                                 {stay})
         .value(0)
         .toMap();
 }
@@ -77,8 +85,10 @@ void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &c
 {
     if (linkId.toDouble() > 0)
         call.database.run(
-            QStringLiteral("update %1 set link_id = rest.number from (select iif(count(*) > 1, min(id), 0) "
-                           "as number from %1 where link_id = ?1 and %2) rest where link_id = ?1")
+            QStringLiteral(
+                "update %1 set link_id = rest.number "
+                "from (select iif(count(*) > 1, min(id), 0) as number from %1 where link_id = ?1 and %2) rest "
+                "where link_id = ?1")
                 .arg(table, condition),
             {linkId});
 }
@@ -87,9 +97,11 @@ void logChange(Call &call, const LogSubject &subject, const char *chinese, const
                const QVariant &oldValue, const QVariant &newValue)
 {
     if (oldValue.toString() != newValue.toString())
-        call.database.run("insert into change_log(entity, accnt, create_datetime, create_user, descript, descript_en, "
-                          "old_value, new_value) values (?, ?, now(), ?, ?, ?, ?, ?)",
-                          {subject.entity, subject.id, call.session->userCode, chinese, english, oldValue, newValue});
+        call.database.run(
+            "insert into change_log(entity, accnt, create_datetime, create_user, descript, descript_en, old_value, "
+            "                       new_value) "
+            "values (?, ?, now(), ?, ?, ?, ?, ?)",
+            {subject.entity, subject.id, call.session->userCode, chinese, english, oldValue, newValue});
 }
 
 CallHandlers guestServiceCallHandlers()
@@ -105,8 +117,9 @@ CallHandlers guestServiceCallHandlers()
              // Selects the nights that can be paid with points: tonight and all later nights that still have a price. A
              // night that was already paid with points has the price 0.
              const QString remainingNights =
-                 "from night_price n, business_day b, master_base m where m.id = ?1 and m.sta in ('I', "
-                 "'R') and n.rsv_src_id = m.id and n.night >= date(b.biz_date) and n.price > 0";
+                 "from night_price n, business_day b, master_base m "
+                 "where m.id = ?1 and m.sta in ('I', 'R') and n.rsv_src_id = m.id and n.night >= date(b.biz_date) and "
+                 "    n.price > 0";
              const auto nights = call.database.queryValue("select total(n.price) " + remainingNights, {stay});
              if (nights.toDouble() <= 0)
                  throw CallRejected{
@@ -143,8 +156,7 @@ CallHandlers guestServiceCallHandlers()
          [](Call &call, const QString &entity, const QString &id, int first, int count) {
              Container answer;
              answer.results = call.database.queryRowsWithFieldNames(
-                 "select * from change_log where entity = ? and accnt = ? order by id desc limit ? "
-                 "offset ?",
+                 "select * from change_log where entity = ? and accnt = ? order by id desc limit ? offset ?",
                  {entity, id, count, first});
              answer.totalRows =
                  call.database
@@ -157,8 +169,8 @@ CallHandlers guestServiceCallHandlers()
         {"messageLocatorFacadeService.deleteMsgLoc", runSql("delete from message_locator where id = ?1")},
         {"fAlarmClockFacadeService.saveNormalMessage",
          runSql("insert into alarm_clock(hotel_group_id, hotel_id, from_client, to_client, header, body, accnt, times, "
-                "time_to_live, timestamp, create_user, create_datetime) values (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, "
-                "unixepoch() * 1000, ?3, now())")},
+                "                        time_to_live, timestamp, create_user, create_datetime) "
+                "values (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, unixepoch() * 1000, ?3, now())")},
         {"fAlarmClockFacadeService.updateAlarmClockById",
          [](Call &call, const QVariant &, const QVariant &, AlarmClock alarm) { call.database.save(alarm); }},
 

@@ -9,11 +9,13 @@ namespace {
 
 // The accounts that share an invoice with account ?1: those of all guests in the linked rooms, and in the rooms that
 // were settled together with it.
-const auto linkedAccountsSql = QStringLiteral(
-    "(select m.id from master_base m join master_base l using (master_id) where l.id in (select id from party where "
-    "accnt = ?1 union select o.accnt from invoiceable_line b join invoiceable_line o using (close_id) where b.accnt = "
-    "?1 and b.close_flag "
-    "= 'B' and o.close_flag = 'B'))");
+const auto linkedAccountsSql =
+    QStringLiteral("(select m.id from master_base m "
+                   " join master_base l using (master_id) "
+                   " where l.id in (select id from party where accnt = ?1 "
+                   "                union select o.accnt from invoiceable_line b "
+                   "                join invoiceable_line o using (close_id) "
+                   "                where b.accnt = ?1 and b.close_flag = 'B' and o.close_flag = 'B'))");
 
 // Returns the amount that can be invoiced to the guest. It consists of all charges that weren't reversed. Charges that
 // a company pays are excluded, because the company gets its own invoice.

@@ -167,9 +167,13 @@ QString rightCodesOf(HotelDatabase &store, const QString &userCode)
 {
     return store
         .queryValue("select coalesce((select auth_cache_str from user_auth_cache_custom c where c.user_id = u.id), "
-                    "(select group_concat(a.code) from user_auth a where exists (select 1 from user_role_link l "
-                    "join user_role r on r.id = l.role_id join role_right p on p.role = r.code "
-                    "where l.user_id = u.id and a.code glob p.pattern))) from user u where u.code = ?",
+                    "                (select group_concat(a.code) from user_auth a "
+                    "                 where exists (select 1 from user_role_link l "
+                    "                               join user_role r on r.id = l.role_id "
+                    "                               join role_right p on p.role = r.code "
+                    "                               where l.user_id = u.id and a.code glob p.pattern))) "
+                    "from user u "
+                    "where u.code = ?",
                     {userCode})
         .toString();
 }

@@ -7,10 +7,8 @@ namespace {
 
 std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QString &cardNo)
 {
-    const auto rows =
-        call.database.queryRowsWithFieldNames("select * from member_card c join member m on m.id = c.member_id where "
-                                              "c.card_no = ?",
-                                              {cardNo});
+    const auto rows = call.database.queryRowsWithFieldNames(
+        "select * from member_card c join member m on m.id = c.member_id where c.card_no = ?", {cardNo});
     if (rows.isEmpty())
         return {};
     MemberWithCardDto found;
@@ -43,10 +41,12 @@ QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const
                                                         {"address", person.street},
                                                         {"birth", person.birth}});
     const auto card = call.database.queryValue(
-        "insert into member_card(card_no, member_id, level, card_type, salesman, "
-        "create_user, date_begin, date_end) select 'V' || (max(cast(substr(card_no, 2) as integer)) + "
-        "1), ?, ?, ?, ?, ?, biz_date, datetime(biz_date, '+1 year') from member_card, "
-        "business_day where card_no like 'V%' returning inner_card_no",
+        "insert into member_card(card_no, member_id, level, card_type, salesman, create_user, date_begin, date_end) "
+        "select 'V' || (max(cast(substr(card_no, 2) as integer)) + 1), ?, ?, ?, ?, ?, biz_date, "
+        "    datetime(biz_date, '+1 year') "
+        "from member_card, business_day "
+        "where card_no like 'V%' "
+        "returning inner_card_no",
         {member, level, type, salesman, call.database.currentUser});
     call.database.upsert("card_account_master", {{"cardId", card}, {"tag", "BASE"}, {"name", "主账户 Main Account"}});
     return {{"CardBase", QVariant::fromValue(findMemberCard(call, "id = ?", card)->cardBase)}};
@@ -73,13 +73,15 @@ CallHandlers memberCallHandlers()
                         .toInt() > 0;
          }},
         {"cardFacadeService.findCardExtraByTypeAndLevelByCardId",
-         returnCell(
-             "select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
-             "where c.inner_card_no = ?2 and e.extra_item = ?3 and (?4 = 'T' or e.is_only_self = 'F')")},
+         returnCell("select group_concat(e.extra_item_value) "
+                    "from card_level_extra e "
+                    "join member_card c on c.level = e.level "
+                    "where c.inner_card_no = ?2 and e.extra_item = ?3 and (?4 = 'T' or e.is_only_self = 'F')")},
         {"cardFacadeService.getExtraItemByCardId",
-         returnCell(
-             "select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
-             "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
+         returnCell("select group_concat(e.extra_item_value) "
+                    "from card_level_extra e "
+                    "join member_card c on c.level = e.level "
+                    "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
         {"cardFacadeService.isExistMemberOpenByMemberIds",
          [](Call &call, const QVariant &, const QVariantList &cardNos, const QString &messaging) {
              QVariantList linkedFlags;
@@ -94,11 +96,14 @@ CallHandlers memberCallHandlers()
         {"memberFacadeService.listByMemberQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
              return call.database.queryRowsWithFieldNames(
-                 "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, c.level as "
-                 "card_level, " +
+                 "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, "
+                 "    c.level as card_level, " +
                      call.localized("l.descript", "l.descript_en") +
-                     " as card_level_des from member_card c join member m on m.id = c.member_id left join card_level l "
-                     "on l.code = c.level where c.card_no = ?1 or (?2 <> '' and m.id_no = ?2 and c.sta = 'I')",
+                     " as card_level_des "
+                     "from member_card c "
+                     "join member m on m.id = c.member_id "
+                     "left join card_level l on l.code = c.level "
+                     "where c.card_no = ?1 or (?2 <> '' and m.id_no = ?2 and c.sta = 'I')",
                  {value(query, "cardNo"), value(query, "idNo")});
          }},
     };

@@ -28,7 +28,8 @@ CallHandlers messageCallHandlers()
         {"asyncMessageFacadeService.saveNormalMessage",
          runSql(
              "insert into async_message(hotel_group_id, hotel_id, from_client, to_client, header, body, time_to_live, "
-             "timestamp) values (?1, ?2, ?3, ?4, ?5, ?6, ?7, unixepoch() * 1000)")},
+             "                          timestamp) "
+             "values (?1, ?2, ?3, ?4, ?5, ?6, ?7, unixepoch() * 1000)")},
         {"asyncMessageFacadeService.updateAsyncMessageFalse",
          runSql("update async_message set time_to_live = 0 where id = ?3")},
         {"asyncMessageFacadeService.updateAsyncMessageForCompress", runSql("select 1")},

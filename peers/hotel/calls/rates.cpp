@@ -7,8 +7,9 @@ namespace {
 
 // Defines the SQL table "night", which has a row for each night from ?1 to ?2.
 constexpr auto nightsOfPeriodSql =
-    "with recursive night(date) as (select datetime(date(?1)) union all select datetime(date, '+1 "
-    "day') from night where date < datetime(date(?2))) ";
+    "with recursive night(date) as ("
+    "    select datetime(date(?1)) "
+    "    union all select datetime(date, '+1 day') from night where date < datetime(date(?2))) ";
 
 // Sets the prices of a weekday in a period. 0 is Sunday. `price` is an SQL expression on the current price, which may
 // be null.
@@ -17,16 +18,21 @@ void setWeekdayPrices(Call &call, const QDateTime &begin, const QDateTime &end, 
 {
     call.database.run(
         "create temp table new_price as " + QString(nightsOfPeriodSql) +
-            QStringLiteral("select c.code, t.code as rmtype, night.date, round(%1, 2) as rate1 from night, "
-                           "code_ratecode c, room_type t left join code_ratecode_detail d on d.code = c.code "
-                           "and d.rmtype = t.code and d.date = night.date where strftime('%w', night.date) "
-                           "= ?3 and find_in_set(c.code, ?4) and (?5 = '' or find_in_set(t.code, ?5))")
+            QStringLiteral(
+                "select c.code, t.code as rmtype, night.date, round(%1, 2) as rate1 "
+                "from night, code_ratecode c, room_type t "
+                "left join code_ratecode_detail d on d.code = c.code and d.rmtype = t.code and d.date = night.date "
+                "where strftime('%w', night.date) = ?3 and find_in_set(c.code, ?4) and "
+                "    (?5 = '' or find_in_set(t.code, ?5))")
                 .arg(price),
         {begin, end, QString::number(weekday), codes, rmtypes});
     call.database.runAll(
-        "delete from set_price where exists (select 1 from new_price n where n.code = set_price.code and "
-        "n.rmtype = set_price.rmtype and n.date = set_price.date and n.rate1 is not null);"
-        "insert into set_price select * from new_price where rate1 is not null; drop table new_price");
+        "delete from set_price "
+        "where exists (select 1 from new_price n "
+        "              where n.code = set_price.code and n.rmtype = set_price.rmtype and n.date = set_price.date and "
+        "                  n.rate1 is not null); "
+        "insert into set_price select * from new_price where rate1 is not null; "
+        "drop table new_price");
 }
 
 // The client sends prices as text.
@@ -47,9 +53,10 @@ void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
         throw CallRejected{call.localized("房价码已存在", "This rate code already exists")};
     call.database.save(ratecode);
     call.database.run("delete from translate_table where catalog = 'rate_code' and code = ?", {ratecode.code});
-    call.database.run("insert into translate_table(hotel_group_id, hotel_id, catalog, code, descript, descript_en, "
-                      "is_halt) values (?, ?, 'rate_code', ?, ?, ?, 'F')",
-                      {groupId, hotelId, ratecode.code, ratecode.descript, ratecode.descriptEn});
+    call.database.run(
+        "insert into translate_table(hotel_group_id, hotel_id, catalog, code, descript, descript_en, is_halt) "
+        "values (?, ?, 'rate_code', ?, ?, ?, 'F')",
+        {groupId, hotelId, ratecode.code, ratecode.descript, ratecode.descriptEn});
 }
 
 void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
@@ -94,13 +101,21 @@ QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool
     QMap<QString, QVariantMap> days;
     const auto rows = call.database.queryRows(
         QStringLiteral(
-            "with free as (select day, %2 as series, sum(free) as rooms from free_room where day between date(?1) and "
-            "?2 group by 1, 2) "
-            "select date(d.date) as day, %1 as series, round(avg(d.rate1), 2) as price, max(f.rooms) as rooms from "
-            "code_ratecode_detail d join room_type t on t.code = d.rmtype left join free f on f.day = date(d.date) and "
-            "f.series = %1 where d.rate1 > 0 and d.date between datetime(date(?1)) and ?2 and ?3 = ?3 group by d.date, "
-            "%1 union all select date(date), ?4, round(avg(rate1), 2), null from code_ratecode_detail where not ?5 and "
-            "code = ?6 and date between datetime(date(?1)) and ?2 group by date")
+            "with free as ("
+            "    select day, %2 as series, sum(free) as rooms "
+            "    from free_room "
+            "    where day between date(?1) and ?2 "
+            "    group by 1, 2) "
+            "select date(d.date) as day, %1 as series, round(avg(d.rate1), 2) as price, max(f.rooms) as rooms "
+            "from code_ratecode_detail d "
+            "join room_type t on t.code = d.rmtype "
+            "left join free f on f.day = date(d.date) and f.series = %1 "
+            "where d.rate1 > 0 and d.date between datetime(date(?1)) and ?2 and ?3 = ?3 "
+            "group by d.date, %1 "
+            "union all select date(date), ?4, round(avg(rate1), 2), null "
+            "from code_ratecode_detail "
+            "where not ?5 and code = ?6 and date between datetime(date(?1)) and ?2 "
+            "group by date")
             .arg(QLatin1String(byRoomType ? "t.code" : "?3"), QLatin1String(byRoomType ? "rmtype" : "?3")),
         {begin, end, call.localized("综合均价", "All rates"), call.localized("门市价", "Rack rate"), byRoomType,
          readHotelOption(call, "walkin", "default_code_rate")});
@@ -127,21 +142,25 @@ CallHandlers rateCallHandlers()
         {"fRoomFacadeService.listRatecodeDetailByFixedDay",
          returnRows(
              "select t.code as rmtype, t.descript as rmtype_descript, t.descript_en as rmtype_descript_en, c.code, "
-             "d.rate1, d.rate_color, u.base_rate as dayuse_rate, c.is_dayuse, c.list_order, c.category from "
-             "code_ratecode c join room_type t left join code_ratecode_detail d on d.code = c.code and d.rmtype = "
-             "t.code and d.date = datetime(date(?3)) left join day_use u on u.code = c.code and u.rmtype = t.code "
-             "where coalesce(date(c.date_end), '9999') >= date(?3) and (?4 or c.is_halt <> 'T') order by "
-             "t.list_order, t.id, "
-             "c.list_order, c.id")},
+             "    d.rate1, d.rate_color, u.base_rate as dayuse_rate, c.is_dayuse, c.list_order, c.category "
+             "from code_ratecode c "
+             "join room_type t "
+             "left join code_ratecode_detail d on d.code = c.code and d.rmtype = t.code and "
+             "    d.date = datetime(date(?3)) "
+             "left join day_use u on u.code = c.code and u.rmtype = t.code "
+             "where coalesce(date(c.date_end), '9999') >= date(?3) and (?4 or c.is_halt <> 'T') "
+             "order by t.list_order, t.id, c.list_order, c.id")},
         {"fRoomFacadeService.listRatecodeDetailByCodeAndRmtype",
-         returnRows("select date, rate1, rate_color from code_ratecode_detail where code = ?3 and rmtype = ?4 and date "
-                    "between datetime(date(?5)) and ?6 order by date")},
+         returnRows("select date, rate1, rate_color "
+                    "from code_ratecode_detail "
+                    "where code = ?3 and rmtype = ?4 and date between datetime(date(?5)) and ?6 "
+                    "order by date")},
         {"fRoomFacadeService.findCodeRatecodeByCodeAndDate", returnRow("select * from code_ratecode where code = ?1")},
         {"fRoomFacadeService.checkRateCodeExpireDate",
-         returnRows(
-             "select c.code, t.code as rmtype, c.date_end as date from code_ratecode c, room_type t, today where "
-             "c.is_halt = 'F' and c.date_end between day and date(day, '+30 days') order by c.date_end, c.code, "
-             "t.id")},
+         returnRows("select c.code, t.code as rmtype, c.date_end as date "
+                    "from code_ratecode c, room_type t, today "
+                    "where c.is_halt = 'F' and c.date_end between day and date(day, '+30 days') "
+                    "order by c.date_end, c.code, t.id")},
 
         // If the hotel id ?3 is 0, only finds the rate codes of the hotel group.
         {"superRatecodeFacadeService.findCodeRatecode",
@@ -157,16 +176,21 @@ CallHandlers rateCallHandlers()
          }},
         {"superRatecodeFacadeService.saveOrUpdateCodeRatecodeDetail", saveOrUpdateCodeRatecodeDetail},
         {"superRatecodeFacadeService.findByCodeAndDateAndRmtypes",
-         returnRows("select code, rmtype, date, rate1 from code_ratecode_detail where code = ?1 and date between "
-                    "datetime(date(?2)) and ?3 and (coalesce(?4, '') = '' or find_in_set(rmtype, ?4)) order by date")},
+         returnRows("select code, rmtype, date, rate1 "
+                    "from code_ratecode_detail "
+                    "where code = ?1 and date between datetime(date(?2)) and ?3 and "
+                    "    (coalesce(?4, '') = '' or find_in_set(rmtype, ?4)) "
+                    "order by date")},
         {"superRatecodeFacadeService.listPriceChart", listPriceChart},
 
         {"superRatecodeFacadeService.saveRatecodeAdjustAndSub", storeRateCodeAdjustment},
         {"superRatecodeFacadeService.updateRatecodeAdjustAndSub", storeRateCodeAdjustment},
         {"superRatecodeFacadeService.listRatecodeAdjustUnAudit",
-         returnRows(
-             "select a.*, h.descript as hotel_descript from code_ratecode_detail_adjust a left join hotel h on h.id = "
-             "a.hotel_id where coalesce(?2, '') in ('', a.is_audit) order by a.id desc")},
+         returnRows("select a.*, h.descript as hotel_descript "
+                    "from code_ratecode_detail_adjust a "
+                    "left join hotel h on h.id = a.hotel_id "
+                    "where coalesce(?2, '') in ('', a.is_audit) "
+                    "order by a.id desc")},
         {"superRatecodeFacadeService.listCodeRatecodeDetailAdjustSub",
          returnRows(
              "select * from code_ratecode_detail_adjust_sub where adjust_id = cast(cast(?1 as integer) as text)")},

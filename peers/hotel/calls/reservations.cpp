@@ -10,9 +10,10 @@ namespace {
 // only counted: each block contains a number of rooms of the same type.
 void updateReservedRoomCount(Call &call, const QVariant &reservation)
 {
-    call.database.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
-                      "count(*) from master_base l where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta "
-                      "not in ('X', 'N')) where id = ?1 and sta = 'R'",
+    call.database.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + "
+                      "    (select count(*) from master_base l "
+                      "     where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta not in ('X', 'N')) "
+                      "where id = ?1 and sta = 'R'",
                       {reservation});
     updateReservationDates(call, reservation.toDouble());
 }
@@ -193,10 +194,10 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     // The guest who booked gets one room; the guests of the other rooms aren't known yet.
     if ((!row.name.isEmpty() && row.name != guest.name) ||
         call.database
-            .queryValue(
-                "select 1 from master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 "
-                "and g.id_no = ?2",
-                {block->accnt.toDouble(), guest.idNo})
+            .queryValue("select 1 from master_base m "
+                        "join master_guest g on g.id = m.id "
+                        "where m.rsv_id = ?1 and m.id <> ?1 and g.id_no = ?2",
+                        {block->accnt.toDouble(), guest.idNo})
             .toBool()) {
         guest.idNo = "";
         guest.profileId = 0;
@@ -204,10 +205,11 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     if (!row.name.isEmpty())
         guest.name = row.name;
     const auto id = saveStay(call, stay);
-    call.database.run(
-        "insert into rsv_rate(master_id, rsv_src_id, rsv_date, ratecode, nego_rate, real_rate) select ?1, "
-        "?1, rsv_date, ratecode, nego_rate, real_rate from rsv_rate where rsv_src_id = ?2 and type = 'RMFEE'",
-        {id, block->id.toDouble()});
+    call.database.run("insert into rsv_rate(master_id, rsv_src_id, rsv_date, ratecode, nego_rate, real_rate) "
+                      "select ?1, ?1, rsv_date, ratecode, nego_rate, real_rate "
+                      "from rsv_rate "
+                      "where rsv_src_id = ?2 and type = 'RMFEE'",
+                      {id, block->id.toDouble()});
     setNightPrices(call, id);
     call.database.run("update rsv_src set rmnum = rmnum - 1, modify_user = ?, modify_datetime = now() where id = ?",
                       {call.session->userCode, block->id.toDouble()});
@@ -241,24 +243,29 @@ void returnRoomToBlock(Call &call, double id)
         isRoomGuestEntered(call.database, id) ||
         !call.database
              .queryValue(
-                 "select 1 from master_base m join master_base r on r.id = m.rsv_id join rsv_src s on s.id = "
-                 "m.master_rsv_src_id where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in "
-                 "('', r.amenities) and m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = "
-                 "s.rmtype and date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
-                 "m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and not exists (select 1 from master_base "
-                 "where master_id = m.id and id <> m.id) and not exists (select 1 from account where accnt = m.id) "
-                 "and not exists (select 1 from accredit where accnt = m.id) and not exists (select 1 from rsv_rate "
-                 "n where n.rsv_src_id = m.id and type = 'RMFEE' and not exists (select 1 from rsv_rate where "
-                 "rsv_src_id = s.id and type = 'RMFEE' and date(rsv_date) = date(n.rsv_date) and real_rate + 0 = "
-                 "n.real_rate + 0))",
+                 "select 1 from master_base m "
+                 "join master_base r on r.id = m.rsv_id "
+                 "join rsv_src s on s.id = m.master_rsv_src_id "
+                 "where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in ('', r.amenities) and "
+                 "    m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = s.rmtype and "
+                 "    date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
+                 "    m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and "
+                 "    not exists (select 1 from master_base where master_id = m.id and id <> m.id) and "
+                 "    not exists (select 1 from account where accnt = m.id) and "
+                 "    not exists (select 1 from accredit where accnt = m.id) and "
+                 "    not exists (select 1 from rsv_rate n "
+                 "                where n.rsv_src_id = m.id and type = 'RMFEE' and "
+                 "                    not exists (select 1 from rsv_rate "
+                 "                                where rsv_src_id = s.id and type = 'RMFEE' and "
+                 "                                    date(rsv_date) = date(n.rsv_date) and "
+                 "                                    real_rate + 0 = n.real_rate + 0))",
                  {id})
              .toBool();
     if (hasOwnData)
         return;
-    call.database.run(
-        "update rsv_src set rmnum = rmnum + 1, modify_user = ?, modify_datetime = now() where id = (select "
-        "master_rsv_src_id from master_base where id = ?)",
-        {call.session->userCode, id});
+    call.database.run("update rsv_src set rmnum = rmnum + 1, modify_user = ?, modify_datetime = now() "
+                      "where id = (select master_rsv_src_id from master_base where id = ?)",
+                      {call.session->userCode, id});
     call.database.run("update master_base set sta = 'D', rsv_id = 0, grp_accnt = 0, master_rsv_src_id = 0 where id = ?",
                       {id});
 }
@@ -284,13 +291,15 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
         // If the row has no id, its guest may already have a stay without a room number. Uses this stay. If there is
         // none and all rooms of the block have stays, uses the stay of another guest.
         if (!(row.id > 0))
-            row.id =
-                call.database
-                    .queryValue("select m.id from master_base m join master_guest g on g.id = m.id join rsv_src b on "
-                                "b.id = m.master_rsv_src_id where b.id = ?1 and m.sta = 'R' and m.rmno = '' and "
-                                "m.master_id = m.id and (g.name = ?2 or b.rmnum = 0) order by g.name <> ?2 limit 1",
-                                {row.masterRsvSrcId.toDouble(), row.name})
-                    .toDouble();
+            row.id = call.database
+                         .queryValue("select m.id from master_base m "
+                                     "join master_guest g on g.id = m.id "
+                                     "join rsv_src b on b.id = m.master_rsv_src_id "
+                                     "where b.id = ?1 and m.sta = 'R' and m.rmno = '' and m.master_id = m.id and "
+                                     "    (g.name = ?2 or b.rmnum = 0) "
+                                     "order by g.name <> ?2 limit 1",
+                                     {row.masterRsvSrcId.toDouble(), row.name})
+                         .toDouble();
         id = assignRoomNumber(call, row, row.rmno);
         checkInReservedStay(call, id);
         markPoliceRecordsCheckedIn(call, row.valueMap);
@@ -338,11 +347,13 @@ void cancelRooms(Call &call, double reservation, const QString &state, const QSt
 QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double id)
 {
     return call.database.queryRowsWithFieldNames(
-        "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, (b.rmnum + "
-        "count(l.id)) || '/' || count(l.id) as rmnum_display, b.rsv_arr_date as arr, b.rsv_dep_date as dep, "
-        "b.real_rate "
-        "from rsv_src b left join master_base l on l.master_rsv_src_id = b.id and l.sta <> 'X' where b.accnt = ? group "
-        "by b.id",
+        "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, "
+        "    (b.rmnum + count(l.id)) || '/' || count(l.id) as rmnum_display, b.rsv_arr_date as arr, "
+        "    b.rsv_dep_date as dep, b.real_rate "
+        "from rsv_src b "
+        "left join master_base l on l.master_rsv_src_id = b.id and l.sta <> 'X' "
+        "where b.accnt = ? "
+        "group by b.id",
         {id});
 }
 
@@ -350,12 +361,22 @@ QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double i
 QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, double id)
 {
     return call.database.queryRowsWithFieldNames(
-        "with recursive n(i) as (select 1 union all select i + 1 from n where i < 999), room as (select m.id, m.sta, "
-        "m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, g.name, m.arr, m.dep, m.charge, m.pay from "
-        "master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 and m.master_id = m.id "
-        "union all select 0, m.sta, b.accnt, b.id, b.rmtype, b.real_rate, '', '', b.rsv_arr_date, b.rsv_dep_date, 0, 0 "
-        "from rsv_src b join n on n.i <= b.rmnum join master_base m on m.id = b.accnt where b.accnt = ?1) "
-        "select *, 'detail' as type, 1 as rmnum from room order by master_rsv_src_id, id = 0, rmno = '', rmno",
+        "with recursive n(i) as (select 1 union all select i + 1 from n where i < 999), "
+        "room as ("
+        "    select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, g.name, m.arr, m.dep, "
+        "        m.charge, m.pay "
+        "    from master_base m "
+        "    join master_guest g on g.id = m.id "
+        "    where m.rsv_id = ?1 and m.id <> ?1 and m.master_id = m.id "
+        "    union all select 0, m.sta, b.accnt, b.id, b.rmtype, b.real_rate, '', '', b.rsv_arr_date, b.rsv_dep_date, "
+        "        0, 0 "
+        "    from rsv_src b "
+        "    join n on n.i <= b.rmnum "
+        "    join master_base m on m.id = b.accnt "
+        "    where b.accnt = ?1) "
+        "select *, 'detail' as type, 1 as rmnum "
+        "from room "
+        "order by master_rsv_src_id, id = 0, rmno = '', rmno",
         {id});
 }
 
@@ -363,10 +384,10 @@ QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, d
 QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, const QStringList &blocks)
 {
     QVariantList rooms;
-    for (const auto &row : call.database.queryRows(
-             QStringLiteral("select accnt as id from rsv_src where id in (%1) union select rsv_id from "
-                            "master_base where id in (%1) and rsv_id > 0")
-                 .arg(blocks.join(','))))
+    for (const auto &row :
+         call.database.queryRows(QStringLiteral("select accnt as id from rsv_src where id in (%1) "
+                                                "union select rsv_id from master_base where id in (%1) and rsv_id > 0")
+                                     .arg(blocks.join(','))))
         for (const auto &room : listReservedRooms(call, {}, {}, value(row, "id").toDouble()))
             if (blocks.contains(Num(value(room, "masterRsvSrcId").toDouble()).toString()) ||
                 blocks.contains(Num(value(room, "id").toDouble()).toString()))
@@ -414,9 +435,12 @@ void markNoShow(Call &call, double id)
     const bool hasOtherGuests =
         call.database
             .queryValue(
-                "select 1 from business_day b where exists (select 1 from master_base where rsv_id = ?1 and id <> ?1 "
-                "and (sta in ('I', 'S', 'O') or (sta = 'R' and date(arr) > date(b.biz_date)))) or exists (select 1 "
-                "from rsv_src where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
+                "select 1 from business_day b "
+                "where exists (select 1 from master_base "
+                "              where rsv_id = ?1 and id <> ?1 and "
+                "                  (sta in ('I', 'S', 'O') or (sta = 'R' and date(arr) > date(b.biz_date)))) or "
+                "    exists (select 1 from rsv_src "
+                "            where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
                 {id})
             .toBool();
     // Each room that was only counted in a block gets its own stay, so that it can be restored separately.
@@ -429,8 +453,8 @@ void markNoShow(Call &call, double id)
                 createStayForBlockRoom(call, row);
             }
     const auto missingStaysSql =
-        QStringLiteral("sta = 'R' and ?1 in (id, rsv_id, master_id)%1 and date(arr) <= (select date(biz_date) from "
-                       "business_day)")
+        QStringLiteral(
+            "sta = 'R' and ?1 in (id, rsv_id, master_id)%1 and date(arr) <= (select date(biz_date) from business_day)")
             .arg(hasOtherGuests ? " and id <> ?1" : "");
     call.database.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
                           missingStaysSql + ')',
@@ -452,8 +476,9 @@ CallHandlers reservationCallHandlers()
         call.database.run("update master_base set sta = 'R' where id = ?", {id});
         reselectMainGuest(call, id);
         // The main guest may have moved to another room since the cancellation.
-        call.database.run("update master_base set (rmno, rmtype, up_rmtype) = (select rmno, rmtype, up_rmtype from "
-                          "master_base r where r.id = master_base.master_id) where id = ?",
+        call.database.run("update master_base set (rmno, rmtype, up_rmtype) = "
+                          "    (select rmno, rmtype, up_rmtype from master_base r where r.id = master_base.master_id) "
+                          "where id = ?",
                           {id});
         try {
             if (!loadMainStay(call, id).rmno.isEmpty())
@@ -461,8 +486,8 @@ CallHandlers reservationCallHandlers()
         } catch (const CallRejected &) { // another guest has the room now
             if (loadMainStay(call, id).sta == StaySta::IN_HOUSE)
                 throw;
-            call.database.run("update master_base set rmno = '' where sta = 'R' and master_id = (select master_id from "
-                              "master_base where id = ?)",
+            call.database.run("update master_base set rmno = '' "
+                              "where sta = 'R' and master_id = (select master_id from master_base where id = ?)",
                               {id});
         }
         if (stay->rsvId != stay->id) {
@@ -482,10 +507,9 @@ CallHandlers reservationCallHandlers()
                  ResrvListDto row;
                  row.masterRsvSrcId =
                      call.database
-                         .queryValue(
-                             "select id from rsv_src where accnt = ? and rmtype = (select rmtype from room_no where "
-                             "code = ?)",
-                             {saved->masterBase.id.toDouble(), room})
+                         .queryValue("select id from rsv_src "
+                                     "where accnt = ? and rmtype = (select rmtype from room_no where code = ?)",
+                                     {saved->masterBase.id.toDouble(), room})
                          .toString();
                  assignRoomNumber(call, row, room);
              }
@@ -516,12 +540,14 @@ CallHandlers reservationCallHandlers()
          [restoreStay](Call &call, const QVariant &, const QVariant &, double id) {
              // Restores the reservation with the rooms that were cancelled together with it. If the reservation was a
              // no-show, also restores rooms that were marked as no-shows one by one.
-             for (const auto &row : call.database.queryRows(
-                      "select ?1 as id union select id from cancelled_room where rsv_id = ?1 union select g.id from "
-                      "master_base r join master_base m on m.rsv_id = r.id join cancelled_room g on g.rsv_id = m.id "
-                      "where "
-                      "r.id = ?1 and r.sta = 'N'",
-                      {id}))
+             for (const auto &row : call.database.queryRows("select ?1 as id "
+                                                            "union select id from cancelled_room where rsv_id = ?1 "
+                                                            "union select g.id "
+                                                            "from master_base r "
+                                                            "join master_base m on m.rsv_id = r.id "
+                                                            "join cancelled_room g on g.rsv_id = m.id "
+                                                            "where r.id = ?1 and r.sta = 'N'",
+                                                            {id}))
                  restoreStay(call, value(row, "id").toDouble());
              updateReservedRoomCount(call, id);
          }},
@@ -537,8 +563,9 @@ CallHandlers reservationCallHandlers()
              for (const auto &id : ids) {
                  // Restores the stays of all guests of the room.
                  for (const auto &stay :
-                      call.database.queryRows("select s.id from master_base m join master_base s on "
-                                              "s.master_id = m.master_id and s.sta = m.sta where m.id = ? "
+                      call.database.queryRows("select s.id from master_base m "
+                                              "join master_base s on s.master_id = m.master_id and s.sta = m.sta "
+                                              "where m.id = ? "
                                               "order by s.id <> s.master_id",
                                               {id}))
                      restoreStay(call, value(stay, "id").toDouble());

@@ -25,11 +25,15 @@ void setRoomState(Call &call, const QString &rooms, const QString &state)
 
 void markRoomsVacated(Call &call, const QString &rooms)
 {
-    call.database.run("update room_no set room_sta = coalesce((select iif(o.kind = 'OOO', 'O', 'S') from room_out o, "
-                      "business_day b where o.rmno = code and date(b.biz_date) between date(o.begin_date) and "
-                      "date(o.end_date) and code not in (select rmno from master_base where sta = 'I')), 'D') where "
-                      "find_in_set(code, ?)",
-                      {rooms});
+    call.database.run(
+        "update room_no set room_sta = coalesce("
+        "    (select iif(o.kind = 'OOO', 'O', 'S') "
+        "     from room_out o, business_day b "
+        "     where o.rmno = code and date(b.biz_date) between date(o.begin_date) and date(o.end_date) and "
+        "         code not in (select rmno from master_base where sta = 'I')), "
+        "    'D') "
+        "where find_in_set(code, ?)",
+        {rooms});
 }
 
 namespace {
@@ -46,7 +50,9 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     const auto countRoomsWhere = [&](const char *condition) {
         return call.database
             .queryRows("select coalesce(sum(rmnum), 0) as rooms, coalesce(sum(rmnum * adult), 0) as guests, "
-                       "coalesce(sum(rmnum * real_rate), 0) as money from sold_room where " +
+                       "    coalesce(sum(rmnum * real_rate), 0) as money "
+                       "from sold_room "
+                       "where " +
                            QLatin1String(condition),
                        {day})
             .value(0);
@@ -54,12 +60,14 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     // For a later day, counts the repairs that are planned for it.
     const auto countClosedRooms = [&](const char *state) {
         return QVariantMap{
-            {"rooms", call.database.queryValue(
-                          "select count(*) from room_no r, business_day b where iif(date(?1) > date(b.biz_date) and "
-                          "code in (select rmno from room_out), exists (select 1 from room_out where rmno = r.code "
-                          "and iif(kind = 'OOO', 'O', 'S') = ?2 and date(?1) between date(begin_date) and "
-                          "date(end_date)), room_sta = ?2)",
-                          {day, state})}};
+            {"rooms",
+             call.database.queryValue("select count(*) from room_no r, business_day b "
+                                      "where iif(date(?1) > date(b.biz_date) and code in (select rmno from room_out), "
+                                      "          exists (select 1 from room_out "
+                                      "                  where rmno = r.code and iif(kind = 'OOO', 'O', 'S') = ?2 and "
+                                      "                      date(?1) between date(begin_date) and date(end_date)), "
+                                      "          room_sta = ?2)",
+                                      {day, state})}};
     };
     const std::tuple<const char *, const char *, const char *, QVariant> lines[] = {
         {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.database.queryValue("select count(*) from room_no")}}},
@@ -87,11 +95,17 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
     return call.database.queryRowsWithFieldNames(
-        "select t.code, t.code as rmtype, t.descript, t.descript_en, coalesce((select rate1 "
-        "from code_ratecode_detail where code = 'RACK' and rmtype = t.code and date = "
-        "strftime('%Y-%m-%d 00:00:00', ?1)), t.rate) as rate, min(f.sellable) as "
-        "sellable from room_type t join free_room f on f.rmtype = t.code where f.day >= date(?1) "
-        "and f.day < date(?2) group by t.code having min(f.sellable) > 0 order by t.id",
+        "select t.code, t.code as rmtype, t.descript, t.descript_en, "
+        "    coalesce((select rate1 from code_ratecode_detail "
+        "              where code = 'RACK' and rmtype = t.code and date = strftime('%Y-%m-%d 00:00:00', ?1)), "
+        "             t.rate) as rate, "
+        "    min(f.sellable) as sellable "
+        "from room_type t "
+        "join free_room f on f.rmtype = t.code "
+        "where f.day >= date(?1) and f.day < date(?2) "
+        "group by t.code "
+        "having min(f.sellable) > 0 "
+        "order by t.id",
         {arrival, departure});
 }
 
@@ -100,10 +114,12 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
 QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
-        "select f.rmtype, t.descript, t.descript_en, f.day as date, f.total, f.sold, f.blocked, f.over, iif(?2 = 'T', "
-        "f.free, f.sellable) as free from free_room f join room_type t on t.code = f.rmtype where f.day >= date(?1) "
-        "and "
-        "f.day < date(?1, '+14 days') order by f.rmtype, f.day",
+        "select f.rmtype, t.descript, t.descript_en, f.day as date, f.total, f.sold, f.blocked, f.over, "
+        "    iif(?2 = 'T', f.free, f.sellable) as free "
+        "from free_room f "
+        "join room_type t on t.code = f.rmtype "
+        "where f.day >= date(?1) and f.day < date(?1, '+14 days') "
+        "order by f.rmtype, f.day",
         {value(query, "startDate"), value(query, "isMinSal")});
 }
 
@@ -113,11 +129,13 @@ Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, doubl
 {
     const auto limits = call.database.queryRows(
         "select datetime(l.occ_date) as occ_date, l.rmtype, l.rmclass, l.overbook_num, t.quantity as roomNoNum, "
-        "printf('%.2f%%', l.overbook_num * 100.0 / t.quantity) as percent from "
-        "rsv_limit l join room_type t on t.code = l.rmtype where (coalesce(?1, '') = '' or l.occ_date >= date(?1)) "
-        "and (coalesce(?2, '') = '' or l.occ_date <= date(?2)) and find_in_set(strftime('%w', l.occ_date) + 1, ?3) and "
-        "(coalesce(?4, '') = "
-        "'' or l.rmtype = ?4) order by l.occ_date, l.rmtype",
+        "    printf('%.2f%%', l.overbook_num * 100.0 / t.quantity) as percent "
+        "from rsv_limit l "
+        "join room_type t on t.code = l.rmtype "
+        "where (coalesce(?1, '') = '' or l.occ_date >= date(?1)) and "
+        "    (coalesce(?2, '') = '' or l.occ_date <= date(?2)) and "
+        "    find_in_set(strftime('%w', l.occ_date) + 1, ?3) and (coalesce(?4, '') = '' or l.rmtype = ?4) "
+        "order by l.occ_date, l.rmtype",
         {query.startDate, query.endDate, query.day, query.roomType});
     Container answer;
     answer.totalRows = int(limits.size());
@@ -127,20 +145,22 @@ Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, doubl
 
 // SQL query for the days of a period that fall on the selected weekdays.
 constexpr auto selectedDaysSql =
-    "with recursive d(day) as (select date(?1) union all select date(day, '+1 day') from d where "
-    "day < date(?2)), wanted as (select day from d where find_in_set(strftime('%w', day) + 1, "
-    "?3)) ";
+    "with recursive d(day) as (select date(?1) union all select date(day, '+1 day') from d where day < date(?2)), "
+    "wanted as (select day from d where find_in_set(strftime('%w', day) + 1, ?3)) ";
 
 // Returns the rate codes that are valid on the day of arrival. If the query contains a company with its own rate code,
 // the rate codes of other companies are omitted.
 QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
-        "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, c.cms_code as "
-        "\"cms_code\" from code_ratecode c where is_halt = 'F' and is_dayuse = 'F' and date(?1) between "
-        "date(date_begin) and coalesce(date(date_end), '9999') "
-        "and (c.category <> 'C' or c.code = coalesce((select nullif(code1, '') from company_type where company_id = "
-        "?2), c.code)) order by list_order, id",
+        "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, "
+        "    c.cms_code as \"cms_code\" "
+        "from code_ratecode c "
+        "where is_halt = 'F' and is_dayuse = 'F' and "
+        "    date(?1) between date(date_begin) and coalesce(date(date_end), '9999') and "
+        "    (c.category <> 'C' or "
+        "     c.code = coalesce((select nullif(code1, '') from company_type where company_id = ?2), c.code)) "
+        "order by list_order, id",
         {value(query, "arr"), value(query, "corCode")});
 }
 
@@ -164,27 +184,40 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
 // arrives today.
 constexpr auto roomBoardSql =
     "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
-    "r.occ_sta, r.feature, m.rsv_class as reser_type, m.grp_accnt, m.link_id, iif(coalesce(m.is_secret, '') in ('', "
-    "'0', 'F'), 'F', 'T') as is_secret, "
-    "coalesce(g.name || (select group_concat('、' || o.name, '') from master_base s join master_guest o on o.id = s.id "
-    "where s.master_id = m.id and s.id <> m.id and s.sta = 'I'), g.name, '') as names, "
-    "iif(coalesce(g.vip, '') in ('', '0'), 'F', 'T') as is_vip, iif(coalesce(m.member_no, '') = '', 'F', "
-    "coalesce((select level from member_card where card_no = m.member_no), iif(m.id % 3, 'SIL', 'GLD'))) as is_member, "
-    "iif(m.link_id > 0, 'T', 'F') as is_union, iif(date(s.until) <= date(today.day), 'T', 'F') as is_dep, "
-    "iif(m.real_rate = 0, 'T', 'F') as is_free, iif(coalesce(g.nation, 'CN') in ('', 'CN'), 'F', 'T') as is_foreign, "
-    "iif(m.charge - m.pay > 0, 'T', 'F') as is_exceed_limit, iif(m.rsv_class = 'D', strftime('%H:%M', m.dep), '') as "
-    "expand, "
-    "iif(exists(select 1 from room_tmp t where t.rmno = r.code), 'T', 'F') as is_tmp, "
-    "iif(exists(select 1 from message_locator l join master_base s on s.id = l.accnt where s.master_id = m.id and "
-    "s.sta = 'I' and l.sta = 'I'), 'T', 'F') as is_message, "
-    "iif(exists(select 1 from master_base a where a.rmno = r.code and a.sta = 'R' and date(a.arr) <= date(today.day)), "
-    "'T', "
-    "'F') as is_arr from room_now r join today left join master_base m on m.id = r.accnt left join room_stay s on s.id "
-    "= m.id "
-    "left join master_guest g on g.id = m.id where coalesce(?1, '') = '' or instr(plain(r.code), plain(?1)) = 1 or "
-    "exists (select 1 "
-    "from master_base s join master_guest o on o.id = s.id where s.master_id = m.id and s.sta = 'I' and "
-    "instr(plain(o.name, o.name2), plain(?1))) order by r.floor + 0, r.floor, length(r.code), r.code";
+    "    r.occ_sta, r.feature, m.rsv_class as reser_type, m.grp_accnt, m.link_id, "
+    "    iif(coalesce(m.is_secret, '') in ('', '0', 'F'), 'F', 'T') as is_secret, "
+    "    coalesce(g.name || "
+    "                 (select group_concat('、' || o.name, '') from master_base s "
+    "                  join master_guest o on o.id = s.id "
+    "                  where s.master_id = m.id and s.id <> m.id and s.sta = 'I'), "
+    "             g.name, '') as names, "
+    "    iif(coalesce(g.vip, '') in ('', '0'), 'F', 'T') as is_vip, "
+    "    iif(coalesce(m.member_no, '') = '', 'F', "
+    "        coalesce((select level from member_card where card_no = m.member_no), "
+    "                 iif(m.id % 3, 'SIL', 'GLD'))) as is_member, "
+    "    iif(m.link_id > 0, 'T', 'F') as is_union, iif(date(s.until) <= date(today.day), 'T', 'F') as is_dep, "
+    "    iif(m.real_rate = 0, 'T', 'F') as is_free, "
+    "    iif(coalesce(g.nation, 'CN') in ('', 'CN'), 'F', 'T') as is_foreign, "
+    "    iif(m.charge - m.pay > 0, 'T', 'F') as is_exceed_limit, "
+    "    iif(m.rsv_class = 'D', strftime('%H:%M', m.dep), '') as expand, "
+    "    iif(exists(select 1 from room_tmp t where t.rmno = r.code), 'T', 'F') as is_tmp, "
+    "    iif(exists(select 1 from message_locator l "
+    "               join master_base s on s.id = l.accnt "
+    "               where s.master_id = m.id and s.sta = 'I' and l.sta = 'I'), "
+    "        'T', 'F') as is_message, "
+    "    iif(exists(select 1 from master_base a "
+    "               where a.rmno = r.code and a.sta = 'R' and date(a.arr) <= date(today.day)), "
+    "        'T', 'F') as is_arr "
+    "from room_now r "
+    "join today "
+    "left join master_base m on m.id = r.accnt "
+    "left join room_stay s on s.id = m.id "
+    "left join master_guest g on g.id = m.id "
+    "where coalesce(?1, '') = '' or instr(plain(r.code), plain(?1)) = 1 or "
+    "    exists (select 1 from master_base s "
+    "            join master_guest o on o.id = s.id "
+    "            where s.master_id = m.id and s.sta = 'I' and instr(plain(o.name, o.name2), plain(?1))) "
+    "order by r.floor + 0, r.floor, length(r.code), r.code";
 
 RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
 {
@@ -203,32 +236,39 @@ RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
     const auto room =
         call.database.queryValue("select code from room_no where code = ? collate nocase", {enteredRoom}).toString();
     const auto stays = call.database.queryRowsWithFieldNames(
-        "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, printf('%.2f', "
-        "m.charge - m.pay) as blance, m.real_rate from master_base m left join master_guest g on g.id = m.id left join "
-        "company_base b on b.id = "
-        "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ? and m.sta in ('I', 'R') order by m.sta, "
-        "iif(m.sta = 'I', m.id <> m.master_id, 0), m.arr, m.id <> m.master_id",
+        "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, "
+        "    printf('%.2f', m.charge - m.pay) as blance, m.real_rate "
+        "from master_base m "
+        "left join master_guest g on g.id = m.id "
+        "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
+        "where m.rmno = ? and m.sta in ('I', 'R') "
+        "order by m.sta, iif(m.sta = 'I', m.id <> m.master_id, 0), m.arr, m.id <> m.master_id",
         {room});
     for (const auto &stay : stays)
         tip.lrif.append(toRecord<RoomInfoDto>(stay));
     const bool isChinese = call.locale.startsWith("zh");
     const auto closures = call.database.queryRowsWithFieldNames(
-        "select o.rmno, o.begin_date as arr, o.end_date as dep, "
-        "o.reason, iif(?2, c.descript, c.descript_en) as descript, "
-        "o.remark from room_out o left join code_reason c on c.code = o.reason "
-        "where o.rmno = ?1 union all select t.rmno, null, null, "
-        "t.reason, iif(?2, c.descript, c.descript_en), t.remark from "
-        "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
+        "select o.rmno, o.begin_date as arr, o.end_date as dep, o.reason, "
+        "    iif(?2, c.descript, c.descript_en) as descript, o.remark "
+        "from room_out o "
+        "left join code_reason c on c.code = o.reason "
+        "where o.rmno = ?1 "
+        "union all select t.rmno, null, null, t.reason, iif(?2, c.descript, c.descript_en), t.remark "
+        "from room_tmp t "
+        "left join code_room_tmp c on c.code = t.reason "
+        "where t.rmno = ?1",
         {room, isChinese});
     for (const auto &closure : closures)
         tip.lrid.append(toRecord<RoomItemDto>(closure));
     const auto details =
         call.database
-            .queryRows(
-                "select rmtype, remark, (select group_concat(iif(?2, descript, descript_en), iif(?2, '、', ', ')) "
-                "from code_base where parent_code = 'room_feature' and "
-                "find_in_set(code, room_no.feature)) as feature from room_no where code = ?1",
-                {room, isChinese})
+            .queryRows("select rmtype, remark, "
+                       "    (select group_concat(iif(?2, descript, descript_en), iif(?2, '、', ', ')) "
+                       "     from code_base "
+                       "     where parent_code = 'room_feature' and find_in_set(code, room_no.feature)) as feature "
+                       "from room_no "
+                       "where code = ?1",
+                       {room, isChinese})
             .value(0);
     tip.roomType = value(details, "rmtype").toString();
     tip.remark = value(details, "remark").toString();
@@ -250,8 +290,8 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
     requireExistingRooms(call, room);
     if (call.database
             .queryValue(
-                "select 1 from master_base where rmno = ?1 and sta = 'I' and max(date(dep), date('now', 'localtime', "
-                "'+1 day')) > date(?2)",
+                "select 1 from master_base "
+                "where rmno = ?1 and sta = 'I' and max(date(dep), date('now', 'localtime', '+1 day')) > date(?2)",
                 {room, begin})
             .toBool())
         throw CallRejected{call.localized("房间有客人在住", "Somebody is in this room")};
@@ -272,11 +312,14 @@ QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, const QVariant &
     QList<RoomCheckReportInfoDto> requests;
     for (const auto &row : call.database.queryRowsWithFieldNames(
              "select c.*, g.name as all_name, coalesce(nullif(g.vip, ''), '0') as member_type, m.rsv_class, m.arr, "
-             "m.dep, m.sta as m_sta, m.is_walkin, m.amenities, iif(g.interest <> '', 'T', 'F') as has_interest, "
-             "m.grp_accnt, p.name as group_name, b.name as credit_company, "
-             "(select count(*) from rental where accnt = m.id and sta = 'I') || '' as is_rental "
-             "from room_check c left join master_base m on m.id = c.accnt left join master_guest g on g.id = m.id "
-             "left join master_guest p on p.id = m.grp_accnt left join company_base b on b.id = m.company_id "
+             "    m.dep, m.sta as m_sta, m.is_walkin, m.amenities, iif(g.interest <> '', 'T', 'F') as has_interest, "
+             "    m.grp_accnt, p.name as group_name, b.name as credit_company, "
+             "    (select count(*) from rental where accnt = m.id and sta = 'I') || '' as is_rental "
+             "from room_check c "
+             "left join master_base m on m.id = c.accnt "
+             "left join master_guest g on g.id = m.id "
+             "left join master_guest p on p.id = m.grp_accnt "
+             "left join company_base b on b.id = m.company_id "
              "where iif(coalesce(?2, '') <> '', date(c.create_datetime) = ?2, ?1 = 's' or c.sta not in ('9', 'O')) "
              "order by c.create_datetime",
              {record, day}))
@@ -306,31 +349,34 @@ CallHandlers roomCallHandlers()
                     "select n as names, (select count(*) from room_now where slice = n) as rmno from state")},
         {"fRoomFacadeService.selectRoomTypeIndex", returnRows(countRoomsByTypeSql)},
         {"fRoomFacadeService.selectCodeRateCodeCategoryIndex",
-         returnRows(
-             "select c.code as names, (select count(*) from room_stay r join master_base m on m.id = r.id where r.sta "
-             "= 'I' and m.ratecode_category = "
-             "c.code) as rmno "
-             "from code_base c where parent_code = 'ratecode_categroy' order by list_order, id")},
+         returnRows("select c.code as names, "
+                    "    (select count(*) from room_stay r "
+                    "     join master_base m on m.id = r.id "
+                    "     where r.sta = 'I' and m.ratecode_category = c.code) as rmno "
+                    "from code_base c "
+                    "where parent_code = 'ratecode_categroy' "
+                    "order by list_order, id")},
         // ?3 is the position of the rate code category in the result of the previous method.
         {"fRoomFacadeService.selectCodeRateRmtypeIndex",
-         returnRows(
-             "select type_descript as names, type_short_en as descript_short_en, count(*) as rmno from room_now r "
-             "join master_base m on m.id = r.accnt where ?3 < 0 or m.ratecode_category = (select code from code_base "
-             "where "
-             "parent_code = 'ratecode_categroy' order by list_order, id limit 1 offset max(?3, 0)) "
-             "group by r.rmtype order by min(r.id)")},
+         returnRows("select type_descript as names, type_short_en as descript_short_en, count(*) as rmno "
+                    "from room_now r "
+                    "join master_base m on m.id = r.accnt "
+                    "where ?3 < 0 or "
+                    "    m.ratecode_category = (select code from code_base "
+                    "                           where parent_code = 'ratecode_categroy' "
+                    "                           order by list_order, id limit 1 offset max(?3, 0)) "
+                    "group by r.rmtype "
+                    "order by min(r.id)")},
 
         {"fRoomFacadeService.rateQuery", rateQuery},
         {"fRoomFacadeService.listByRateQueryDto", listByRateQueryDto},
         {"fRoomFacadeService.findRateCodeDetailByCodeRmtypeDate",
-         returnRow(
-             "select * from code_ratecode_detail where code = ?3 and date = strftime('%Y-%m-%d 00:00:00', ?4) and "
-             "rmtype = ?5")},
+         returnRow("select * from code_ratecode_detail "
+                   "where code = ?3 and date = strftime('%Y-%m-%d 00:00:00', ?4) and rmtype = ?5")},
         {"fRoomFacadeService.findCodeRatecodeDetailByCodeAndDateAndRmtypes",
-         returnRows(
-             "select * from code_ratecode_detail where code = ?1 and date >= date(?2) and date < date(?3) and rmtype "
-             "= ?4 "
-             "order by date")},
+         returnRows("select * from code_ratecode_detail "
+                    "where code = ?1 and date >= date(?2) and date < date(?3) and rmtype = ?4 "
+                    "order by date")},
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
         {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomTypeAvailability},
         {"fMasterFacadeService.rebuildResource", [](Call &) {}},
@@ -360,8 +406,9 @@ CallHandlers roomCallHandlers()
         {"superRoomFacadeService.saveOrUpdateRsvLimits",
          [](Call &call, const RsvLimitQueryDto &limit) {
              call.database.run(QByteArray(selectedDaysSql) +
-                                   "insert or replace into rsv_limit(occ_date, rmtype, rmclass, "
-                                   "overbook_num) select day, ?4, ?5, ?6 from wanted",
+                                   "insert or replace into rsv_limit(occ_date, rmtype, rmclass, overbook_num) "
+                                   "select day, ?4, ?5, ?6 "
+                                   "from wanted",
                                {limit.startDate, limit.endDate, limit.day, limit.roomType, limit.roomClass,
                                 limit.overBookingNum.toInt()});
          }},
@@ -391,8 +438,8 @@ CallHandlers roomCallHandlers()
          }},
         {"fRoomFacadeService.updateRoomStaTMPForCancel",
          [](Call &call, const QString &room, const QString &state) {
-             call.database.run("update room_no set room_sta = ? where code = ? and room_sta in ('R', 'D') and code in "
-                               "(select rmno from room_tmp)",
+             call.database.run("update room_no set room_sta = ? "
+                               "where code = ? and room_sta in ('R', 'D') and code in (select rmno from room_tmp)",
                                {state, room});
              call.database.run("delete from room_tmp where rmno = ?", {room});
          }},
@@ -412,9 +459,12 @@ CallHandlers roomCallHandlers()
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
              return call.database.queryRowsWithFieldNames(
-                 "select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, "
-                 "d.base_hour, d.unit_rate, d.open_time, d.max_hour from day_use d join "
-                 "code_ratecode c on c.code = d.code where coalesce(?1, '') in ('', d.rmtype) group by c.code",
+                 "select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, d.base_hour, d.unit_rate, "
+                 "    d.open_time, d.max_hour "
+                 "from day_use d "
+                 "join code_ratecode c on c.code = d.code "
+                 "where coalesce(?1, '') in ('', d.rmtype) "
+                 "group by c.code",
                  {value(query, "rmtypes")});
          }},
         {"fRoomFacadeService.findHourRateCode", returnRows("select * from day_use where rmtype = ?3")},

@@ -56,8 +56,8 @@ QVariantList listCardTerminalPayments(Call &call, const QString &closeId)
 {
     QVariantList payments;
     for (const auto &line :
-         call.database.find<Account>("close_id = ? and close_flag = 'B' and pay <> 0 and ta_remark "
-                                     "like 'A:%' and id not in (select id from cancelled_card_payment)",
+         call.database.find<Account>("close_id = ? and close_flag = 'B' and pay <> 0 and ta_remark like 'A:%' and "
+                                     "    id not in (select id from cancelled_card_payment)",
                                      {closeId.toDouble()})) {
         const auto fields = line.taRemark.mid(2).split(u';');
         payments.append(QVariantMap{{"type", "A"},
@@ -85,10 +85,15 @@ CallHandlers saleCallHandlers()
         {"fAccountFacade.listAccountArticleClosed",
          returnRows(
              "select 'B' || a.close_id as close_id, a.gen_date, d.article_descript as item, c.descript_en as item_en, "
-             "d.quantity as count, d.charge as price, '' as type, '' as type_en, '' as ta_no, '' as ta_remark "
-             "from account a join account_article d on d.close_id = a.close_id left join code_article c on c.code = "
-             "d.article_code where a.accnt = ?1 and a.close_flag = 'B' and a.arrange_code <> '99' union all "
-             "select 'B' || close_id, gen_date, '', '', null, pay, ta_descript, ta_descript_en, ta_no, ta_remark "
-             "from account where accnt = ?1 and close_flag = 'B' and arrange_code = '99' order by 1 desc, 3 desc")},
+             "    d.quantity as count, d.charge as price, '' as type, '' as type_en, '' as ta_no, '' as ta_remark "
+             "from account a "
+             "join account_article d on d.close_id = a.close_id "
+             "left join code_article c on c.code = d.article_code "
+             "where a.accnt = ?1 and a.close_flag = 'B' and a.arrange_code <> '99' "
+             "union all select 'B' || close_id, gen_date, '', '', null, pay, ta_descript, ta_descript_en, ta_no, "
+             "    ta_remark "
+             "from account "
+             "where accnt = ?1 and close_flag = 'B' and arrange_code = '99' "
+             "order by 1 desc, 3 desc")},
     };
 }

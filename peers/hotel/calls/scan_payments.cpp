@@ -10,19 +10,21 @@ QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDate
                                   const QString &account, const QString &channel = "", const QString &accountType = "")
 {
     return call.database.queryRowsWithFieldNames(
-        "select *, hotel_group_id, hotel_id from scan_log where posted = 0 and log_type = ? and "
-        "create_datetime >= ? and create_datetime < ? and (?4 = '' or scan_channel = ?4) and "
-        "(?5 = '' or accnt_type = ?5) and (coalesce(?6, '') = '' or accnt = ?6) order by "
-        "create_datetime",
+        "select *, hotel_group_id, hotel_id "
+        "from scan_log "
+        "where posted = 0 and log_type = ? and create_datetime >= ? and create_datetime < ? and "
+        "    (?4 = '' or scan_channel = ?4) and (?5 = '' or accnt_type = ?5) and "
+        "    (coalesce(?6, '') = '' or accnt = ?6) "
+        "order by create_datetime",
         {kind, from, to, channel, accountType, account});
 }
 
 void postUnpostedPhonePayments(Call &call, const QVariant &, const QVariant &, double account)
 {
-    for (const auto &scan :
-         call.database.queryRowsWithFieldNames("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
-                                               "and accnt_type = 'FO' and master_id = ?",
-                                               {account})) {
+    for (const auto &scan : call.database.queryRowsWithFieldNames(
+             "select * from scan_log "
+             "where posted = 0 and log_type = 'NOT_IN_PMS' and accnt_type = 'FO' and master_id = ?",
+             {account})) {
         postFolioLine(call, {{"accnt", account},
                              {"taCode", phonePaymentTransactionCode(call, scan)},
                              {"pay", value(scan, "totalFee")},

@@ -6,9 +6,12 @@
 int nextSettlementNumber(Call &call)
 {
     return call.database
-        .queryValue(
-            "insert into settlement select coalesce(max(id), 0) + 1 from (select id from settlement union all select "
-            "close_id from account union all select close_id from departure) returning id")
+        .queryValue("insert into settlement "
+                    "select coalesce(max(id), 0) + 1 "
+                    "from (select id from settlement "
+                    "      union all select close_id from account "
+                    "      union all select close_id from departure) "
+                    "returning id")
         .toInt();
 }
 
@@ -28,9 +31,11 @@ QString accountsOfSharers(Call &call, const QList<Num> &accounts)
 {
     return call.database
         .queryValue(
-            QStringLiteral("select coalesce(group_concat(distinct s.id), 0) from master_base m join master_base s on "
-                           "s.master_id = m.master_id and s.sta <> 'D' and (s.sta = 'R') = (m.sta = 'R') where m.id "
-                           "in (%1)")
+            QStringLiteral(
+                "select coalesce(group_concat(distinct s.id), 0) "
+                "from master_base m "
+                "join master_base s on s.master_id = m.master_id and s.sta <> 'D' and (s.sta = 'R') = (m.sta = 'R') "
+                "where m.id in (%1)")
                 .arg(FolioOperationParameters::joinIds(accounts)))
         .toString();
 }
@@ -102,16 +107,19 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
     const auto accounts = accountsOfSharers(call, requested);
     for (const auto &room : call.database.queryRows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
-             "from master_base m join room_stay r using (id) where m.rmno <> '' and m.rsv_class <> 'D' and "
-             "date(r.until) > date('now', 'localtime') and id in (" +
+             "from master_base m "
+             "join room_stay r using (id) "
+             "where m.rmno <> '' and m.rsv_class <> 'D' and date(r.until) > date('now', 'localtime') and id in (" +
              accounts + ')'))
         questions.append(
             value(room, "rmno").toString() + call.localized(" 房还有 ", " is booked for ") +
             value(room, "nights").toString() +
             call.localized(" 晚未住。", value(room, "nights").toInt() == 1 ? " more night." : " more nights."));
     for (const auto &account : call.database.queryRows(
-             "select g.name, date(m.dep) as day from master_base m join master_guest g using (id) where "
-             "m.rsv_class = 'H' and m.sta = 'I' and date(m.dep) > date('now', 'localtime') and m.id in (" +
+             "select g.name, date(m.dep) as day "
+             "from master_base m "
+             "join master_guest g using (id) "
+             "where m.rsv_class = 'H' and m.sta = 'I' and date(m.dep) > date('now', 'localtime') and m.id in (" +
              accounts + ')'))
         questions.append(
             value(account, "name").toString() + call.localized(" 的账户有效至 ", ": this account runs until ") +
@@ -120,9 +128,11 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
     for (const auto &guest : call.database.queryRows(
              QStringLiteral(
                  "select m.rmno, g.name, iif(date(m.dep) > date('now', 'localtime'), date(m.dep), '') as day "
-                 "from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.master_id "
-                 "where m.sta = 'I' and m.id in (%1) and m.id not in (%2) and (r.id not in (%2) or date(m.dep) > "
-                 "min(date(r.dep), date('now', 'localtime')))")
+                 "from master_base m "
+                 "join master_guest g on g.id = m.id "
+                 "join master_base r on r.id = m.master_id "
+                 "where m.sta = 'I' and m.id in (%1) and m.id not in (%2) and "
+                 "    (r.id not in (%2) or date(m.dep) > min(date(r.dep), date('now', 'localtime')))")
                  .arg(accounts, FolioOperationParameters::joinIds(requested))))
         questions.append(value(guest, "rmno").toString() + ' ' + value(guest, "name").toString() +
                          (value(guest, "day").toString().isEmpty()
@@ -144,10 +154,10 @@ void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, i
     if (sta == "O")
         call.database.run("update accredit set tag = 'X' where id in (select id from card_hold) and accnt in (" +
                           accounts + ')');
-    call.database.run("update master_base set dep = iif(sta = 'I', now(), dep), sta = ? where sta in ('I', 'S') and id "
-                      "in (" +
-                          accounts + ')',
-                      {sta});
+    call.database.run(
+        "update master_base set dep = iif(sta = 'I', now(), dep), sta = ? where sta in ('I', 'S') and id in (" +
+            accounts + ')',
+        {sta});
     markRoomsVacated(call, rooms.toString());
     for (const auto &account : accounts.split(u','))
         reselectMainGuest(call, account.toDouble());
@@ -204,8 +214,8 @@ QVariantMap prepareMarketplaceCheckOut(Call &call, const QVariant &, const QVari
     const auto accounts = accountsOfSharers(call, {stay});
     postChargesDueOnDeparture(call, accounts);
     return {{"accounts", accounts},
-            {"balance", call.database.queryValue("select round(total(charge) - total(pay), 2) from account where "
-                                                 "coalesce(close_flag, '') = '' and accnt in (" +
+            {"balance", call.database.queryValue("select round(total(charge) - total(pay), 2) from account "
+                                                 "where coalesce(close_flag, '') = '' and accnt in (" +
                                                  accounts + ')')}};
 }
 
@@ -228,19 +238,25 @@ void revocationCheckOut(Call &call, const AccountDto &request)
 {
     const auto number = FolioOperationParameters::fromAccountDto(request).closeId.toDouble();
     if (!call.database
-             .queryValue("select 1 from account where close_id = ? and close_flag = 'B' union select 1 from departure "
-                         "where close_id = ?1 and ?1 > 0",
+             .queryValue("select 1 from account where close_id = ? and close_flag = 'B' "
+                         "union select 1 from departure where close_id = ?1 and ?1 > 0",
                          {number})
              .toBool())
         throw CallRejected{call.localized("没有这次结账", "There is no such settlement")};
     // A settlement can include several rooms, and one room can pay for another. Rejects the undo if the guest of one of
     // these rooms has left since, because the folio of that guest would no longer be settled.
-    for (const auto &departed : call.database.queryRows(
-             "select trim(m.rmno || ' ' || g.name) as name, m.sta from account a join master_base m on m.id = a.accnt "
-             "join master_guest g on g.id = m.master_id where a.close_id = ?1 and a.close_flag = 'B' and exists "
-             "(select 1 from departure d where d.accnt = m.id and (d.close_id > ?1 or (d.close_id = 0 and m.dep > "
-             "a.modify_datetime))) group by m.master_id having round(total(a.charge) - total(a.pay), 2) <> 0",
-             {number}))
+    for (const auto &departed :
+         call.database.queryRows("select trim(m.rmno || ' ' || g.name) as name, m.sta "
+                                 "from account a "
+                                 "join master_base m on m.id = a.accnt "
+                                 "join master_guest g on g.id = m.master_id "
+                                 "where a.close_id = ?1 and a.close_flag = 'B' and "
+                                 "    exists (select 1 from departure d "
+                                 "            where d.accnt = m.id and "
+                                 "                (d.close_id > ?1 or (d.close_id = 0 and m.dep > a.modify_datetime))) "
+                                 "group by m.master_id "
+                                 "having round(total(a.charge) - total(a.pay), 2) <> 0",
+                                 {number}))
         throw CallRejected{
             value(departed, "name").toString() +
             (value(departed, "sta") == QVariant("S")
@@ -248,8 +264,9 @@ void revocationCheckOut(Call &call, const AccountDto &request)
                  : call.localized(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first"))};
     call.database.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
                       {number});
-    call.database.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "
-                      "and d.close_id = ?",
+    call.database.run("update master_base set sta = d.sta, dep = d.dep "
+                      "from departure d "
+                      "where d.accnt = master_base.id and d.close_id = ?",
                       {number});
     // Rejects the undo if another guest has the room on one of the nights.
     for (const auto &stay :
@@ -305,9 +322,10 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
         reversal.closeId = number;
         reversal.reason = reason;
         postLineCopy(call, reversal);
-        call.database.run("update account set act_flag = 'LT', trans_flag = 'TO', trans_accnt = ?, close_flag = 'C', "
-                          "close_id = ? where id = ?",
-                          {target.id.toDouble(), number, line.id.toDouble()});
+        call.database.run(
+            "update account set act_flag = 'LT', trans_flag = 'TO', trans_accnt = ?, close_flag = 'C', close_id = ? "
+            "where id = ?",
+            {target.id.toDouble(), number, line.id.toDouble()});
     }
 }
 
@@ -359,12 +377,13 @@ CallHandlers settlementCallHandlers()
          // Returns the settlements of an account. The sums include all accounts that were settled together, and
          // `guests` is the number of guests who checked out. If nothing was on their accounts, the settlement has no
          // lines.
-         returnRows(
-             "select s.close_id, max(a.modify_datetime) as gen_date, round(total(a.charge), 2) as charge, "
-             "round(total(a.pay), 2) as pay, (select count(*) from departure where close_id = s.close_id and sta = "
-             "'I') as guests "
-             "from (select close_id from account where close_flag = 'B' and accnt = ?1 union select close_id from "
-             "departure where close_id > 0 and accnt = ?1) s left join account a on a.close_id = s.close_id and "
-             "a.close_flag = 'B' group by s.close_id order by s.close_id")},
+         returnRows("select s.close_id, max(a.modify_datetime) as gen_date, round(total(a.charge), 2) as charge, "
+                    "    round(total(a.pay), 2) as pay, "
+                    "    (select count(*) from departure where close_id = s.close_id and sta = 'I') as guests "
+                    "from (select close_id from account where close_flag = 'B' and accnt = ?1 "
+                    "      union select close_id from departure where close_id > 0 and accnt = ?1) s "
+                    "left join account a on a.close_id = s.close_id and a.close_flag = 'B' "
+                    "group by s.close_id "
+                    "order by s.close_id")},
     };
 }

@@ -39,8 +39,9 @@ void requireFreeRoom(Call &call, double id)
              .toBool())
         throw CallRejected{room + call.localized(" 房在这几天维修", " is out of order on these days")};
     if (call.database
-            .queryValue("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?4 and (date(?2) <= "
-                        "date('now', 'localtime') or date(dep) > date(?2))",
+            .queryValue("select 1 from master_base "
+                        "where rmno = ?1 and sta = 'I' and master_id <> ?4 and "
+                        "    (date(?2) <= date('now', 'localtime') or date(dep) > date(?2))",
                         arguments)
             .toBool())
         throw CallRejected{room + call.localized(" 房已有客人入住", " is taken by another guest")};
@@ -53,11 +54,13 @@ void reselectMainGuest(Call &call, double id)
 {
     const auto mainGuestIds =
         call.database
-            .queryRows(
-                "select m.master_id as old, (select s.id from master_base s where s.master_id = m.master_id and "
-                "s.sta <> 'D' order by s.sta <> 'I', s.sta <> 'R', s.id <> s.master_id, s.id limit 1) as main from "
-                "master_base m where m.id = ?",
-                {id})
+            .queryRows("select m.master_id as old, "
+                       "    (select s.id from master_base s "
+                       "     where s.master_id = m.master_id and s.sta <> 'D' "
+                       "     order by s.sta <> 'I', s.sta <> 'R', s.id <> s.master_id, s.id limit 1) as main "
+                       "from master_base m "
+                       "where m.id = ?",
+                       {id})
             .value(0);
     const auto oldMain = value(mainGuestIds, "old"), newMain = value(mainGuestIds, "main");
     if (newMain.isNull() || oldMain == newMain)
@@ -66,12 +69,11 @@ void reselectMainGuest(Call &call, double id)
         call.database.run(QString::fromLatin1(statement), {oldMain, newMain});
     };
     // The prices of a day use don't apply to a guest who stays for nights.
-    const bool sharesRate =
-        call.database
-            .queryValue("select (select rsv_class from master_base where id = ?1) is 'D' = ((select rsv_class from "
-                        "master_base where id = ?2) is 'D')",
-                        {oldMain, newMain})
-            .toBool();
+    const bool sharesRate = call.database
+                                .queryValue("select (select rsv_class from master_base where id = ?1) is 'D' = "
+                                            "    ((select rsv_class from master_base where id = ?2) is 'D')",
+                                            {oldMain, newMain})
+                                .toBool();
     const QString sharedColumns =
         QString("rmno, rmtype, up_rmtype") +
         (sharesRate ? ", ratecode, ratecode_category, mktact_code, nego_rate, real_rate" : "");
@@ -84,12 +86,10 @@ void reselectMainGuest(Call &call, double id)
         call.database.run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1" + futureNights,
                           {oldMain, newMain});
     // The fixed charges of guests who have already checked out aren't moved.
-    runStatement(
-        "update fixed_charge set accnt = ?2 where accnt in (select id from master_base where id = ?1 and sta not in "
-        "('O', 'S', 'T'))");
-    runStatement(
-        "update master_base set master_id = ?2, rsv_src_id = iif(sta in ('I', 'R'), ?2, rsv_src_id) where master_id = "
-        "?1");
+    runStatement("update fixed_charge set accnt = ?2 "
+                 "where accnt in (select id from master_base where id = ?1 and sta not in ('O', 'S', 'T'))");
+    runStatement("update master_base set master_id = ?2, rsv_src_id = iif(sta in ('I', 'R'), ?2, rsv_src_id) "
+                 "where master_id = ?1");
     if (!sharesRate)
         setNightPrices(call, newMain.toDouble());
 }
@@ -114,10 +114,10 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
             list.append(*loadStay(store, other.id.toDouble(), false));
     };
     // Guests who were cancelled or have left aren't listed with those who are still in the room.
-    appendStays(
-        "master_id = ?1 and id <> ?1 and sta <> 'D' and (sta in ('X', 'N', 'O', 'S', 'T')) = (select sta in ('X', "
-        "'N', 'O', 'S', 'T') from master_base where id = ?1)",
-        stay.masterLiveList);
+    appendStays("master_id = ?1 and id <> ?1 and sta <> 'D' and "
+                "    (sta in ('X', 'N', 'O', 'S', 'T')) = "
+                "        (select sta in ('X', 'N', 'O', 'S', 'T') from master_base where id = ?1)",
+                stay.masterLiveList);
     if (stay.isWholeReservation()) {
         stay.locked = store.queryValue("select locked from master_base where id = ?", {id}).toString();
         stay.rsvSrcList = store.find<RsvSrc>("accnt = ? order by id", {id});
@@ -134,20 +134,24 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
 static void copyNewNumbersToProfile(Call &call, const MasterGuest &guest, const MasterGuest &previous)
 {
     // If the birthdays differ, the profile belongs to another person with the same name.
-    const auto profile = call.database.queryValue(
-        "select b.id from master_guest g join guest_base b on b.id = g.profile_id where g.id = ? and "
-        "coalesce(date(b.birth) = date(g.birth), b.name = g.name)",
-        {guest.id.toDouble()});
+    const auto profile =
+        call.database.queryValue("select b.id from master_guest g "
+                                 "join guest_base b on b.id = g.profile_id "
+                                 "where g.id = ? and coalesce(date(b.birth) = date(g.birth), b.name = g.name)",
+                                 {guest.id.toDouble()});
     // The number on a member's card may be older than that of the profile. The number may also be that of the company
     // or person who has made the reservation. Before its rooms have stays, a reservation may have only one number for
     // this person and the guest.
     if (!guest.mobile.isEmpty() && guest.mobile != previous.mobile)
         call.database.run(
-            "update guest_link_base set mobile = ?2 where id = ?1 and not exists (select 1 from member where id_no = "
-            "?3 and mobile = ?2) and not exists (select 1 from master_base m left join company_base c on c.id in "
-            "(m.company_id, m.agent_id, m.source_id) where m.id = ?4 and (?2 in (c.mobile, c.phone) or "
-            "(m.rsv_man not in ('', ?5) and (m.mobile = ?2 or (m.mobile = '' and coalesce(m.rsv_id, 0) in (0, "
-            "m.id))))))",
+            "update guest_link_base set mobile = ?2 "
+            "where id = ?1 and not exists (select 1 from member where id_no = ?3 and mobile = ?2) and "
+            "    not exists (select 1 from master_base m "
+            "                left join company_base c on c.id in (m.company_id, m.agent_id, m.source_id) "
+            "                where m.id = ?4 and "
+            "                    (?2 in (c.mobile, c.phone) or "
+            "                     (m.rsv_man not in ('', ?5) and "
+            "                      (m.mobile = ?2 or (m.mobile = '' and coalesce(m.rsv_id, 0) in (0, m.id))))))",
             {profile, guest.mobile, guest.idNo, guest.id.toDouble(), guest.name});
     // A document of another kind may belong to another person.
     if (!guest.idNo.isEmpty() && guest.idNo != previous.idNo)
@@ -195,8 +199,8 @@ void undoCheckOut(Call &call, double id)
     reselectMainGuest(call, id);
     // The room may have been taken out of use since the check-out. It becomes a dirty room again, because the guest
     // returns.
-    call.database.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?) and "
-                      "room_sta in ('O', 'S')",
+    call.database.run("update room_no set room_sta = 'D' "
+                      "where code = (select rmno from master_base where id = ?) and room_sta in ('O', 'S')",
                       {id});
     requireFreeRoom(call, id);
     setNightPrices(call, id);
@@ -207,8 +211,9 @@ void undoCheckOut(Call &call, double id)
 static QVariant findSingleRoomReservation(Call &call, double room)
 {
     return call.database.queryValue(
-        "select m.id from master_base m join master_base l on l.rsv_id = m.id and l.id <> m.id where "
-        "l.id = ? and l.master_id = l.id and l.sta in ('R', 'I') and m.rmnum = 1 and m.rsv_class <> 'G'",
+        "select m.id from master_base m "
+        "join master_base l on l.rsv_id = m.id and l.id <> m.id "
+        "where l.id = ? and l.master_id = l.id and l.sta in ('R', 'I') and m.rmnum = 1 and m.rsv_class <> 'G'",
         {room});
 }
 
@@ -239,17 +244,21 @@ void checkInReservedStay(Call &call, double id)
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {id}); };
     // Separates the room's guests who have already left from those who are arriving now.
     runStatement(
-        "update master_base set master_id = l.id from (select master_id as room, min(id) as id from master_base where "
-        "master_id = (select master_id from master_base where id = ?1) and sta in ('O', 'S', 'T')) l where master_id = "
-        "l.room and sta in ('O', 'S', 'T')");
+        "update master_base set master_id = l.id "
+        "from (select master_id as room, min(id) as id "
+        "      from master_base "
+        "      where master_id = (select master_id from master_base where id = ?1) and sta in ('O', 'S', 'T')) l "
+        "where master_id = l.room and sta in ('O', 'S', 'T')");
     // An early arrival needs, and pays for, the room from today on.
     const bool isEarly =
         call.database.queryValue("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
     // Guests who share the room arrive together with the main guest, unless they are expected on a later day.
     runStatement(
-        "update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
-        "= 'R' and (id = ?1 or (master_id = ?1 and date(arr) <= (select max(date(arr), date(now())) from master_base "
-        "where id = ?1 and sta = 'R')))");
+        "update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) "
+        "where sta = 'R' and "
+        "    (id = ?1 or "
+        "     (master_id = ?1 and "
+        "      date(arr) <= (select max(date(arr), date(now())) from master_base where id = ?1 and sta = 'R')))");
     reselectMainGuest(call, id);
     requireFreeRoom(call, id);
     if (isEarly)
@@ -274,48 +283,63 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
     // A changed rate code or price applies to all nights to come.
     const bool isKnown =
         call.database
-            .queryValue("select 1 from next_night n join priced_unit p on p.id = n.rsv_src_id where p.id = ? and "
-                        "n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
+            .queryValue("select 1 from next_night n "
+                        "join priced_unit p on p.id = n.rsv_src_id "
+                        "where p.id = ? and n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
                         {id})
             .toBool();
     const auto runStatement = [&](const char *statement) {
         call.database.run(QString::fromLatin1(statement), {id, isKnown});
     };
     runStatement(
-        "delete from rsv_rate where rsv_src_id = ?1 and (type = 'RMFEE_AD' or (not ?2 and type = 'RMFEE' and rsv_date "
-        ">= (select biz_date from business_day)) or not exists (select 1 from priced_unit where id = ?1 and "
-        "date(rsv_date) "
-        ">= arr and date(rsv_date) < dep))");
+        "delete from rsv_rate "
+        "where rsv_src_id = ?1 and "
+        "    (type = 'RMFEE_AD' or (not ?2 and type = 'RMFEE' and rsv_date >= (select biz_date from business_day)) or "
+        "     not exists (select 1 from priced_unit "
+        "                 where id = ?1 and date(rsv_date) >= arr and date(rsv_date) < dep))");
     // Adds the prices of new nights, for example after the guest has extended the stay. If the last night cost the
     // price of the rate code, the new night costs the rate code's price for its date. Otherwise, the guest has a
     // special price, which also applies to the new night. If there are no earlier nights, uses the price of the stay
     // instead of that of the last night.
     runStatement(
-        "with last as (select nego_rate + 0 as usual, real_rate + 0 as paid from rsv_rate where ?2 and rsv_src_id = ?1 "
-        "and type = 'RMFEE' order by rsv_date desc limit 1), wanted as (select p.*, coalesce(l.usual, f.rate1) as "
-        "usual, coalesce(l.paid, p.real_rate) as paid from priced_unit p join business_day b left join last l left "
-        "join "
-        "code_ratecode_detail f on f.code = p.ratecode and f.rmtype = p.paid_rmtype and f.date = datetime(max(p.arr, "
-        "date(b.biz_date))) where p.id = ?1) insert into rsv_rate(master_id, rsv_src_id, rsv_date, nego_rate, "
-        "real_rate) select w.master_id, w.id, d.date, printf('%.14g', d.rate1), printf('%.14g', iif(abs(w.usual - "
-        "w.paid) < 0.005, d.rate1, w.paid)) from wanted w join code_ratecode_detail d on d.code = w.ratecode and "
-        "d.rmtype = w.paid_rmtype and d.date >= w.arr and d.date < w.dep where not exists (select 1 from rsv_rate "
-        "where rsv_src_id = ?1 and type = 'RMFEE' and rsv_date = d.date)");
+        "with last as ("
+        "    select nego_rate + 0 as usual, real_rate + 0 as paid "
+        "    from rsv_rate "
+        "    where ?2 and rsv_src_id = ?1 and type = 'RMFEE' "
+        "    order by rsv_date desc limit 1), "
+        "wanted as ("
+        "    select p.*, coalesce(l.usual, f.rate1) as usual, coalesce(l.paid, p.real_rate) as paid "
+        "    from priced_unit p "
+        "    join business_day b "
+        "    left join last l "
+        "    left join code_ratecode_detail f on f.code = p.ratecode and f.rmtype = p.paid_rmtype and "
+        "        f.date = datetime(max(p.arr, date(b.biz_date))) "
+        "    where p.id = ?1) "
+        "insert into rsv_rate(master_id, rsv_src_id, rsv_date, nego_rate, real_rate) "
+        "select w.master_id, w.id, d.date, printf('%.14g', d.rate1), "
+        "    printf('%.14g', iif(abs(w.usual - w.paid) < 0.005, d.rate1, w.paid)) "
+        "from wanted w "
+        "join code_ratecode_detail d on d.code = w.ratecode and d.rmtype = w.paid_rmtype and d.date >= w.arr and "
+        "    d.date < w.dep "
+        "where not exists (select 1 from rsv_rate where rsv_src_id = ?1 and type = 'RMFEE' and rsv_date = d.date)");
     for (const auto &night : agreed)
         call.database.run("update rsv_rate set real_rate = ? where rsv_src_id = ? and date(rsv_date) = date(?)",
                           {night.realRate, id, night.rsvDate});
-    runStatement(
-        "update rsv_rate set (rmtype, rmno, ratecode) = (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
-        "where "
-        "rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))");
+    runStatement("update rsv_rate set (rmtype, rmno, ratecode) = "
+                 "    (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
+                 "where rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))");
     runStatement("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in ('I', 'R')");
     // The activity for long stays reduces the price of each night.
     runStatement(
         "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
-        "value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, r.nego_rate, r.real_rate, "
-        "'RMFEE_AD', '20' from rsv_rate r join priced_unit p on p.id = r.rsv_src_id join market_activity a on a.code = "
-        "p.mktact_code where p.id = ?1 and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
-        "r.type = 'RMFEE'");
+        "                     value) "
+        "select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, r.nego_rate, r.real_rate, "
+        "    'RMFEE_AD', '20' "
+        "from rsv_rate r "
+        "join priced_unit p on p.id = r.rsv_src_id "
+        "join market_activity a on a.code = p.mktact_code "
+        "where p.id = ?1 and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
+        "    r.type = 'RMFEE'");
     updateDisplayedPrices(call.database);
 }
 
@@ -328,10 +352,16 @@ void updateDisplayedPrices(HotelDatabase &store)
               "m.master_id and (m.id = m.master_id or (m.sta in ('I', 'R') and m.real_rate <> 0))");
     // A reservation displays the room type and the price of its first block. A block whose rooms were all cancelled is
     // skipped if there is another one.
-    store.run("update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) from (select "
-              "accnt, min(iif(rmnum > 0 or id in (select master_rsv_src_id from master_base where sta not in ('X', "
-              "'N', 'D')), 0, 1e9) + id), rmtype, ratecode, real_rate from rsv_src group by accnt) b where b.accnt = "
-              "master_base.id");
+    store.run(
+        "update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) "
+        "from (select accnt, "
+        "          min(iif(rmnum > 0 or "
+        "                      id in (select master_rsv_src_id from master_base where sta not in ('X', 'N', 'D')), "
+        "                  0, 1e9) + id), "
+        "          rmtype, ratecode, real_rate "
+        "      from rsv_src "
+        "      group by accnt) b "
+        "where b.accnt = master_base.id");
 }
 
 void updateReservationDates(Call &call, double id)
@@ -344,28 +374,35 @@ void updateReservationDates(Call &call, double id)
     // stays.
     runStatement(
         "update rsv_src set rsv_arr_date = l.arr, rsv_dep_date = l.dep, arr_date = date(l.arr) || ' 00:00:00', "
-        "dep_date = date(l.dep) || ' 00:00:00' from (select master_rsv_src_id as block, min(arr) as arr, max(dep) as "
-        "dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D') group by 1) l where "
-        "l.block "
-        "= rsv_src.id and rmnum = 0");
+        "    dep_date = date(l.dep) || ' 00:00:00' "
+        "from (select master_rsv_src_id as block, min(arr) as arr, max(dep) as dep "
+        "      from master_base "
+        "      where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D') "
+        "      group by 1) l "
+        "where l.block = rsv_src.id and rmnum = 0");
     // Adjusts the prices of these blocks to their new dates. If a room is returned to its block later, the guest would
     // otherwise pay for an additional night.
     for (const auto &block :
          call.database.queryRows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
         setNightPrices(call, value(block, "id").toDouble());
     runStatement(
-        "update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, cutoff_date = "
-        "iif(cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day'), datetime(cutoff_date, "
-        "(julianday(date(l.arr)) - julianday(date(master_base.arr))) || ' days'), cutoff_date) from (select min(arr) "
-        "as arr, max(dep) as dep from "
-        "(select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 union all select "
-        "arr, dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D'))) l where id = ?1 and "
-        "rsv_id = id and l.arr is not null");
+        "update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, "
+        "    cutoff_date = iif(cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day'), "
+        "                      datetime(cutoff_date, "
+        "                               (julianday(date(l.arr)) - julianday(date(master_base.arr))) || ' days'), "
+        "                      cutoff_date) "
+        "from (select min(arr) as arr, max(dep) as dep "
+        "      from (select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 "
+        "            union all select arr, dep "
+        "            from master_base "
+        "            where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D'))) l "
+        "where id = ?1 and rsv_id = id and l.arr is not null");
     // A reservation of a single room has the times of that room.
-    runStatement(
-        "update master_base set arr = date(master_base.arr) || substr(l.arr, 11), cutoff_date = l.cutoff_date from "
-        "(select arr, cutoff_date from master_base where rsv_id = ?1 and id <> ?1 and master_id = id and sta = 'R') l "
-        "where id = ?1 and rsv_id = id and rmnum = 1");
+    runStatement("update master_base set arr = date(master_base.arr) || substr(l.arr, 11), cutoff_date = l.cutoff_date "
+                 "from (select arr, cutoff_date "
+                 "      from master_base "
+                 "      where rsv_id = ?1 and id <> ?1 and master_id = id and sta = 'R') l "
+                 "where id = ?1 and rsv_id = id and rmnum = 1");
     updateDisplayedPrices(call.database);
 }
 
@@ -396,8 +433,8 @@ constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"sta", "sta = ?"},
     // The list displays "-" for rooms without a guest name. plain() removes this character, so the whole text is
     // compared, too.
-    {"gname", "exists (select 1 from (select ? as typed) where instr(plain(username, name2, rsv_man), plain(typed)) or "
-              "username = typed)"},
+    {"gname", "exists (select 1 from (select ? as typed) "
+              "        where instr(plain(username, name2, rsv_man), plain(typed)) or username = typed)"},
     {"rmno", "plain(rmno) = plain(?)"},
     {"arr", "arr >= ?"},
     {"arrEnd", "date(arr) <= date(?)"},
@@ -498,10 +535,9 @@ std::optional<FMasterDto> findByMasterId(Call &call, const QVariant &, const QVa
 std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, const QVariant &,
                                                 const CRSQueryDto &query)
 {
-    const auto id =
-        call.database.queryValue("select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and "
-                                 "?3 in ('', sta)",
-                                 {query.masterId.toDouble(), query.rmno, query.sta});
+    const auto id = call.database.queryValue(
+        "select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and ?3 in ('', sta)",
+        {query.masterId.toDouble(), query.rmno, query.sta});
     return id.isValid() ? loadStay(call.database, id.toDouble()) : std::nullopt;
 }
 
@@ -524,10 +560,12 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
 QVariantList listGroupCheckInRooms(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
 {
     return call.database.queryRowsWithFieldNames(
-        "select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, "
-        "g.name, m.arr, m.dep, cast(julianday(date(m.dep)) - julianday(date(m.arr)) as int) as "
-        "stay_days, m.charge, m.pay from master_base m join master_guest g on g.id = m.id where "
-        "instr(?1, ',' || m.id || ',') order by instr(?1, ',' || m.id || ',')",
+        "select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, g.name, m.arr, m.dep, "
+        "    cast(julianday(date(m.dep)) - julianday(date(m.arr)) as int) as stay_days, m.charge, m.pay "
+        "from master_base m "
+        "join master_guest g on g.id = m.id "
+        "where instr(?1, ',' || m.id || ',') "
+        "order by instr(?1, ',' || m.id || ',')",
         {',' + ids.join(',') + ','});
 }
 
@@ -546,15 +584,17 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
     QVariantList records;
     for (const auto &guest : guests) {
         const QVariantList key{value(guest, "idNo"), value(guest, "rmno")};
-        call.database.run("insert into police_guest(id_no, rmno) select ?1, ?2 where not exists (select 1 from "
-                          "police_guest where id_no = ?1 and rmno = ?2)",
+        call.database.run("insert into police_guest(id_no, rmno) "
+                          "select ?1, ?2 "
+                          "where not exists (select 1 from police_guest where id_no = ?1 and rmno = ?2)",
                           key);
         auto row = toMap(guest);
         row.insert(call.database
                        .queryRowsWithFieldNames(
-                           "select p.id, p.is_done, coalesce(r.rmtype, '') as rmtype, iif(r.id is null, 'F', 'T') as "
-                           "is_allow_flag, iif(m.id is null, 'F', 'T') as has_live, coalesce(m.id, '') as "
-                           "has_master_id, coalesce(c.card_no, '') as card_no, coalesce(c.ratecode, '') as rate_code "
+                           "select p.id, p.is_done, coalesce(r.rmtype, '') as rmtype, "
+                           "    iif(r.id is null, 'F', 'T') as is_allow_flag, "
+                           "    iif(m.id is null, 'F', 'T') as has_live, coalesce(m.id, '') as has_master_id, "
+                           "    coalesce(c.card_no, '') as card_no, coalesce(c.ratecode, '') as rate_code "
                            "from police_guest p "
                            "left join room_no r on r.code = p.rmno "
                            "left join master_base m on m.rmno = p.rmno and m.sta = 'I' and m.master_id = m.id "
@@ -587,10 +627,10 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     const bool hasNewPrice = base.realRate != base.negoRate && base.realRate != savedBase->realRate;
     if (hasNewPrice && !base.isDayuse() &&
         call.database
-            .queryValue(
-                "select max(rsv_date) < (select biz_date from business_day) from rsv_rate where type = 'RMFEE' and "
-                "rsv_src_id = ?",
-                {room.id.toDouble()})
+            .queryValue("select max(rsv_date) < (select biz_date from business_day) "
+                        "from rsv_rate "
+                        "where type = 'RMFEE' and rsv_src_id = ?",
+                        {room.id.toDouble()})
             .toBool())
         throw CallRejected{
             call.localized("已没有可改价的房晚：请先续住，或在账务中调整差额",
@@ -623,16 +663,16 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
 std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool isReservedAgain)
 {
     if (call.database
-            .queryValue(
-                "select 1 from account where accnt in (select id from master_base where ?1 in (id, master_id)) and "
-                "coalesce(close_flag, '') <> 'C' and (charge <> 0 or pay <> 0)",
-                {id})
+            .queryValue("select 1 from account "
+                        "where accnt in (select id from master_base where ?1 in (id, master_id)) and "
+                        "    coalesce(close_flag, '') <> 'C' and (charge <> 0 or pay <> 0)",
+                        {id})
             .toBool())
         throw CallRejected{
             call.localized("账户中已有账目，请先冲账，或为宾客结账离店",
                            "There are postings on the folio already: reverse them, or check the guest out")};
-    call.database.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where ?1 in (id, "
-                      "master_id) and sta = 'I'",
+    call.database.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) "
+                      "where ?1 in (id, master_id) and sta = 'I'",
                       {id, isReservedAgain});
     markRoomsVacated(call, loadMainStay(call, id).rmno);
     reselectMainGuest(call, id);
@@ -646,9 +686,12 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
     const auto room = call.database.queryValue("select master_id from master_base where id = ?", {id}).toDouble();
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {room}); };
     // Restores the guests who checked out together, with their original departure dates.
-    runStatement(
-        "update master_base set sta = 'I', dep = coalesce((select dep from departure d where d.accnt = master_base.id "
-        "and d.sta = 'I' order by d.rowid desc limit 1), dep) where master_id = ?1 and sta in ('O', 'S', 'T')");
+    runStatement("update master_base set sta = 'I', "
+                 "    dep = coalesce((select dep from departure d "
+                 "                    where d.accnt = master_base.id and d.sta = 'I' "
+                 "                    order by d.rowid desc limit 1), "
+                 "                   dep) "
+                 "where master_id = ?1 and sta in ('O', 'S', 'T')");
     runStatement(
         "delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
     undoCheckOut(call, room);
@@ -677,20 +720,31 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
     return {
         {"lm",
          call.database.queryRowsWithFieldNames(
-             "with here as materialized (select f.*, sta not in ('I', 'R') as has_left from front_desk f, today where "
-             "sta in ('I', 'R') or (sta in ('O', 'S', 'T') and date(dep) >= min(date(day), date(biz_date))) or "
-             "(sta = 'N' and date(arr) >= date(biz_date, '-1 day'))), found as "
-             "(select *, case when ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') then accnt <> rsv_id "
-             "when instr(plain(username, name2), plain(?1)) or instr(plain(mobile), plain(?1)) = 1 or "
-             "plain(?1) in (plain(id_no), plain(crs_no)) or "
-             "(plain(rmno) = plain(?1) and (not has_left or not exists (select 1 from master_base where rmno = "
-             "here.rmno and sta in ('I', 'R')))) then 1 when instr(plain(rsv_man), plain(?1)) then 2 end as place "
-             "from here) "
+             "with here as materialized ("
+             "    select f.*, sta not in ('I', 'R') as has_left "
+             "    from front_desk f, today "
+             "    where sta in ('I', 'R') or "
+             "        (sta in ('O', 'S', 'T') and date(dep) >= min(date(day), date(biz_date))) or "
+             "        (sta = 'N' and date(arr) >= date(biz_date, '-1 day'))), "
+             "found as ("
+             "    select *, "
+             "        case when ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') then accnt <> rsv_id "
+             "            when instr(plain(username, name2), plain(?1)) or instr(plain(mobile), plain(?1)) = 1 or "
+             "                    plain(?1) in (plain(id_no), plain(crs_no)) or "
+             "                    (plain(rmno) = plain(?1) and "
+             "                     (not has_left or "
+             "                      not exists (select 1 from master_base "
+             "                                  where rmno = here.rmno and sta in ('I', 'R')))) then 1 "
+             "            when instr(plain(rsv_man), plain(?1)) then 2 end as place "
+             "    from here) "
              // "id" identifies the result, not the stay.
              "select 'S' || accnt as id, (select master_id from master_base where id = accnt) as master_id, rmno, "
-             "username as name, arr, dep, case sta when 'I' then ?2 when 'R' then ?3 when 'N' then ?5 else ?4 "
-             "end as type, 'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from found "
-             "where place >= 0 order by has_left, place, sta, rmno, "
+             "    username as name, arr, dep, "
+             "    case sta when 'I' then ?2 when 'R' then ?3 when 'N' then ?5 else ?4 end as type, 'MASTER' as clas, "
+             "    iif(is_secret = '0', 'F', 'T') as is_secret "
+             "from found "
+             "where place >= 0 "
+             "order by has_left, place, sta, rmno, "
              // Main guests come before their sharers.
              "accnt <> master_id limit 20",
              {text, call.localized("在住", "In house"), call.localized("预订", "Reserved"),
@@ -702,8 +756,9 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 CallHandlers stayCallHandlers()
 {
     // ?1 is the new character of `extra_flag`, and ?2 its position, counted from 1.
-    const auto setFlag = runSql("update master_base set extra_flag = substr(extra_flag, 1, ?2 - 1) || ?1 || "
-                                "substr(extra_flag, ?2 + 1) where id = ?3");
+    const auto setFlag =
+        runSql("update master_base set extra_flag = substr(extra_flag, 1, ?2 - 1) || ?1 || substr(extra_flag, ?2 + 1) "
+               "where id = ?3");
     return {
         {"fMasterFacadeService.statReserve1", statReserve1},
         {"fMasterFacadeService.listReserve1", listReserve1},
@@ -731,10 +786,11 @@ CallHandlers stayCallHandlers()
          }},
         {"fMasterFacadeService.updateMasterExtraFlag", setFlag},
         {"masterFacadeService.updateMasterInfoStrByProc",
-         returnCell(
-             "select g.name || '  ' || m.rmno || char(10) || strftime('%m-%d %H:%M', m.arr) || ' - ' || "
-             "strftime('%m-%d %H:%M', m.dep) || char(10) || m.remark from master_base m join master_guest g on g.id = "
-             "m.id where m.id = ?1")},
+         returnCell("select g.name || '  ' || m.rmno || char(10) || strftime('%m-%d %H:%M', m.arr) || ' - ' || "
+                    "    strftime('%m-%d %H:%M', m.dep) || char(10) || m.remark "
+                    "from master_base m "
+                    "join master_guest g on g.id = m.id "
+                    "where m.id = ?1")},
         {"masterFacadeService.updateMasterExtraFlag", setFlag},
         {"masterFacadeService.updateMasterBaseExtraFlag",
          runSql("update master_base set extra_flag = ?2 where id = ?1")},

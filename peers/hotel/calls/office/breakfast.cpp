@@ -33,11 +33,12 @@ Container listSelfServiceRequests(Call &call, const QVariant &, const QVariant &
 {
     const auto requests = call.database.queryRowsWithFieldNames(
         "select s.id, s.type, s.sta, s.master_id, m.sta as master_sta, iif(m.rsv_id > 0, m.rsv_id, m.id) as resrv_id, "
-        "m.rmno, g.name, "
-        "m.rmtype, m.arr, m.dep, m.real_rate, s.modify_user, s.modify_datetime from self_service s join master_base m "
-        "on "
-        "m.id = s.master_id join master_guest g on g.id = m.id where coalesce(?1, '') in ('', s.sta) and "
-        "date(s.biz_date) = date(?2) order by s.id",
+        "    m.rmno, g.name, m.rmtype, m.arr, m.dep, m.real_rate, s.modify_user, s.modify_datetime "
+        "from self_service s "
+        "join master_base m on m.id = s.master_id "
+        "join master_guest g on g.id = m.id "
+        "where coalesce(?1, '') in ('', s.sta) and date(s.biz_date) = date(?2) "
+        "order by s.id",
         {sta, day});
     Container answer;
     answer.totalRows = int(requests.size());
@@ -62,24 +63,31 @@ CallHandlers breakfastCallHandlers()
         {"breakFastInfo", returnRows("select * from meal_today where rmno = ?1 order by id")},
         {"breakFastInfoByRmnoAccnt", returnRows("select * from meal_today where accnt = ?1 order by id")},
         {"breakFastInfoAll", returnRows("select * from meal_today order by rmno, id")},
-        {"breakFastHeardGet",
-         returnRow("select cast(cast(total(quantity) as integer) as text) as bf_total, "
-                   "cast(cast(total(quantity_used) as integer) as text) "
-                   "as bf_used, printf('%.2f', total(quantity_used) * 38) as bf_cost from meal_today")},
+        {"breakFastHeardGet", returnRow("select cast(cast(total(quantity) as integer) as text) as bf_total, "
+                                        "    cast(cast(total(quantity_used) as integer) as text) as bf_used, "
+                                        "    printf('%.2f', total(quantity_used) * 38) as bf_cost "
+                                        "from meal_today")},
         {"bfGuestDetail",
          returnRows(
              "select g.name, g.sex, m.rmno, m.arr, m.dep, m.id as accnt, m.grp_accnt, b.name as company_descript, "
-             "m.remark, m.sta, 'T' as allow_accnt from master_base m join master_guest g on g.id = m.id left join "
-             "company_base b on b.id = "
-             "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ?1 and m.sta = 'I' order by m.id")},
+             "    m.remark, m.sta, 'T' as allow_accnt "
+             "from master_base m "
+             "join master_guest g on g.id = m.id "
+             "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
+             "where m.rmno = ?1 and m.sta = 'I' "
+             "order by m.id")},
         {"breakFastUsed", recordMeal},
         {"breakFastCostList",
          [](Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta) {
              return call.database.queryRowsWithFieldNames(
                  "select c.*, " + call.localized("p.descript", "p.descript_en") +
-                     " as descript from pos_bf_cost c join business_day d left join code_package p on p.code = c.code "
-                     "where date(c.biz_date) = date(d.biz_date) and coalesce(?1, '') in ('', c.accnt) and coalesce(?2, "
-                     "'') in ('', c.rmno) and c.sta = ?3 order by c.id desc",
+                     " as descript "
+                     "from pos_bf_cost c "
+                     "join business_day d "
+                     "left join code_package p on p.code = c.code "
+                     "where date(c.biz_date) = date(d.biz_date) and coalesce(?1, '') in ('', c.accnt) and "
+                     "    coalesce(?2, '') in ('', c.rmno) and c.sta = ?3 "
+                     "order by c.id desc",
                  {accnt, room, sta});
          }},
         {"breakFastCancel",

@@ -9,8 +9,9 @@ QVariantList listBudgetItems(Call &call, const QString &item, const QString &yea
     QVariantList rows;
     const auto items = call.database.queryRows(
         "select 'rep_jour' as category, code, descript, descript_en, target_code as type from budget_item "
-        "union all select 'custom', code, descript, descript_en, input_type from budget_enter where "
-        "budget_date = ? and is_halt = 'F'",
+        "union all select 'custom', code, descript, descript_en, input_type "
+        "from budget_enter "
+        "where budget_date = ? and is_halt = 'F'",
         {year});
     for (const auto &line : items) {
         const auto name = value(line, call.locale.startsWith("zh") ? "descript" : "descript_en").toString();

@@ -290,10 +290,11 @@ CallHandlers memberCardCallHandlers()
          [](Call &call, const QString &id) { return findCardAccount(call, "id = ?", {id}); }},
         {"cardFacadeService.updateCardAccountMaster",
          [](Call &call, const StoredValueAccount &account) {
-             const auto card =
-                 call.database.queryRows("select c.inner_card_no, c.member_id, a.credit from card_account_master "
-                                         "a join member_card c on c.inner_card_no = a.card_id where a.id = ?",
-                                         {account.id.toId()});
+             const auto card = call.database.queryRows("select c.inner_card_no, c.member_id, a.credit "
+                                                       "from card_account_master a "
+                                                       "join member_card c on c.inner_card_no = a.card_id "
+                                                       "where a.id = ?",
+                                                       {account.id.toId()});
              for (const auto &row : card)
                  for (const LogSubject &of : {LogSubject{"CARD_LOG", value(row, "inner_card_no")},
                                               LogSubject{"MEMBER_CARD_LOG", value(row, "member_id")}})

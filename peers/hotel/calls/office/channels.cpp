@@ -133,8 +133,9 @@ int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const 
 {
     return call.database
         .queryValue(
-            "select coalesce(sum(rmnum), 0) from sold_room where date(arr) <= date(?1) and date(dep) > date(?1) and "
-            "?2 in ('', rmtype) and ?3 in ('', channel) and ?4 in ('', ratecode) and ?5 in ('', mktact_code)",
+            "select coalesce(sum(rmnum), 0) from sold_room "
+            "where date(arr) <= date(?1) and date(dep) > date(?1) and ?2 in ('', rmtype) and ?3 in ('', channel) and "
+            "    ?4 in ('', ratecode) and ?5 in ('', mktact_code)",
             {night.startOfDay(), rmtype + "", channel + "", ratecode + "", activity + ""})
         .toInt();
 }
@@ -145,8 +146,8 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
     if (sold.from <= arr.date() && dep.date() <= sold.to)
         return;
     if (const auto fullDay = call.database.queryValue(
-            "select min(day) from free_room where rmtype = ? and day >= date(?) and day < "
-            "date(?) and not (day >= ? and day < ?) and sellable < 0",
+            "select min(day) from free_room "
+            "where rmtype = ? and day >= date(?) and day < date(?) and not (day >= ? and day < ?) and sellable < 0",
             {rmtype, arr, dep, sold.from.toString(Qt::ISODate) + "", sold.to.toString(Qt::ISODate) + ""});
         !fullDay.isNull())
         throw CallRejected{rmtype + call.localized(" 房量不足：", " has too few rooms on ") + fullDay.toString()};
@@ -163,11 +164,12 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
                                    stay.channel + ' ' + line.scopeName + ' ' + day};
         // The room type can't be sold if all its products are closed or sold out.
         if (call.database
-                .queryValue(
-                    "select count(*) > 0 and total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= "
-                    "?4) = 0 from online_product p left join online_day d on d.product_code = p.product_code and "
-                    "d.day = ?1 where p.room_type = ?2 and p.ota = ?3",
-                    {day, rmtype, stay.channel, countSoldRooms(call, night, rmtype, stay.channel)})
+                .queryValue("select count(*) > 0 and "
+                            "    total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= ?4) = 0 "
+                            "from online_product p "
+                            "left join online_day d on d.product_code = p.product_code and d.day = ?1 "
+                            "where p.room_type = ?2 and p.ota = ?3",
+                            {day, rmtype, stay.channel, countSoldRooms(call, night, rmtype, stay.channel)})
                 .toBool())
             throw CallRejected{call.localized("渠道已关房或售完：", "Closed or sold out for the channel: ") +
                                stay.channel + ' ' + rmtype + ' ' + day};
@@ -207,9 +209,8 @@ CallHandlers channelCallHandlers()
         {"wechatRmsumFacade.otaDescript",
          [](Call &call) {
              QList<MetaOtaDto> channels;
-             for (const auto &row :
-                  call.database.queryRows("select code, descript, descript_en from code_base where parent_code "
-                                          "= 'channel'")) {
+             for (const auto &row : call.database.queryRows(
+                      "select code, descript, descript_en from code_base where parent_code = 'channel'")) {
                  MetaOtaDto channel;
                  channel.ota = value(row, "code").toString();
                  channel.name = value(row, call.locale.startsWith("zh") ? "descript" : "descript_en").toString();

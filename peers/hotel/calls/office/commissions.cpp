@@ -84,9 +84,10 @@ Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const
 {
     return createResultPage(
         call.database.find<CmsList>(
-            "?1 in ('', sta) and ?2 in ('', pay_no) and ?3 in (0, belong_id) and ?4 in (0, accnt) and ?5 in "
-            "('', is_auto) and (?6 is null or date(biz_date) >= date(?6)) and (?7 is null or date(biz_date) <= "
-            "date(?7)) order by id desc",
+            "?1 in ('', sta) and ?2 in ('', pay_no) and ?3 in (0, belong_id) and ?4 in (0, accnt) and "
+            "    ?5 in ('', is_auto) and (?6 is null or date(biz_date) >= date(?6)) and "
+            "    (?7 is null or date(biz_date) <= date(?7)) "
+            "order by id desc",
             {searchCriteria.sta, searchCriteria.payNo, searchCriteria.belongId.orZero(), searchCriteria.accnt.orZero(),
              searchCriteria.isAuto, begin.isValid() ? begin : QVariant(), end.isValid() ? end : QVariant()}),
         first, size);

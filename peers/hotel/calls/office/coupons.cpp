@@ -39,10 +39,10 @@ void useCoupons(Call &call, const QVariant &, const QVariant &, const QStringLis
     const bool hasRoom = !rmtype.isEmpty() && !ratecode.isEmpty();
     for (const auto &number : coupons)
         if (call.database
-                .queryValue(
-                    "select 1 from coupon where coupon_no = ? and sta = 'I' and date(e_date) >= date(?) and (?3 or "
-                    "suit_cashier_point <> 'RM')",
-                    {number, call.hotel.businessDate(), hasRoom})
+                .queryValue("select 1 from coupon "
+                            "where coupon_no = ? and sta = 'I' and date(e_date) >= date(?) and "
+                            "    (?3 or suit_cashier_point <> 'RM')",
+                            {number, call.hotel.businessDate(), hasRoom})
                 .isNull())
             throw CallRejected{call.localized("电子券不可用：", "This coupon can't be used: ") + number};
     for (const auto &number : coupons)
@@ -65,9 +65,11 @@ Container listCouponsOfMember(Call &call, const QVariant &, const QString &owner
                               const QString &sta, const QString &code, const QString &page, const QString &size)
 {
     const auto coupons = call.database.queryRowsWithFieldNames(
-        "select id, coupon_no as no, coupon_code, coupon_name, sta, sale_card_no, e_date from coupon where card_id in "
-        "(select inner_card_no from member_card where ?1 = "
-        "iif(?2 = 1, member_id, inner_card_no)) and (sta <> 'I') = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
+        "select id, coupon_no as no, coupon_code, coupon_name, sta, sale_card_no, e_date "
+        "from coupon "
+        "where card_id in (select inner_card_no from member_card "
+        "                  where ?1 = iif(?2 = 1, member_id, inner_card_no)) and "
+        "    (sta <> 'I') = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
         "order by id desc",
         {owner.toLongLong(), kind, history, sta.isNull() ? "" : sta, code.isNull() ? "" : code});
     Container answer;

@@ -42,11 +42,13 @@ void recordCleanedRooms(Call &call, const QVariant &, const QVariant &, const QS
     for (const auto &room :
          call.database.queryRowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
         const bool isOccupied = value(room, "occSta") == QVariant("O");
-        const auto score = call.database.queryValue(
-            "select base_score + iif(date(biz_date) between date(extra_begin_date) and "
-            "date(extra_end_date), coalesce(extra_score, 0), 0) from house_keeping_scores, business_day "
-            "where rmtype = ? and sta_chg = ? and coalesce(is_halt, '') <> 'T'",
-            {value(room, "rmtype"), isOccupied ? "STAY" : "DEP"});
+        const auto score =
+            call.database.queryValue("select base_score + "
+                                     "    iif(date(biz_date) between date(extra_begin_date) and date(extra_end_date), "
+                                     "        coalesce(extra_score, 0), 0) "
+                                     "from house_keeping_scores, business_day "
+                                     "where rmtype = ? and sta_chg = ? and coalesce(is_halt, '') <> 'T'",
+                                     {value(room, "rmtype"), isOccupied ? "STAY" : "DEP"});
         HouseKeepingLog entry;
         entry.rmno = value(room, "code").toString();
         entry.staOld = value(room, "roomSta").toString();
@@ -124,15 +126,21 @@ void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
 QVariantList listStockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &query)
 {
     return call.database.queryRowsWithFieldNames(
-        "with moves as (select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before, m.day < date(?1, "
-        "'start of "
-        "month') as is_earlier from stock_move m where m.day <= date(?1) and coalesce(?4, '') in ('', ta_no)) "
-        "select c.code as article_code, c.descript, c.descript_en, c.unit, total(iif(is_before, came - went, 0)) as "
-        "day_last_balance, total(iif(is_today, came, 0)) as day_in, total(iif(is_today, went, 0)) as day_out, "
-        "total(came - went) as day_balance, total(iif(is_earlier, came - went, 0)) as mont_last_balance, "
-        "total(iif(is_earlier, 0, came)) as month_in, total(iif(is_earlier, 0, went)) as month_out "
-        "from moves m join code_article c on c.code = m.article_code where coalesce(?2, '') in ('', c.code) and "
-        "coalesce(?3, '') in ('', c.ta_code) group by c.code order by c.code",
+        "with moves as ("
+        "    select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before, "
+        "        m.day < date(?1, 'start of month') as is_earlier "
+        "    from stock_move m "
+        "    where m.day <= date(?1) and coalesce(?4, '') in ('', ta_no)) "
+        "select c.code as article_code, c.descript, c.descript_en, c.unit, "
+        "    total(iif(is_before, came - went, 0)) as day_last_balance, total(iif(is_today, came, 0)) as day_in, "
+        "    total(iif(is_today, went, 0)) as day_out, total(came - went) as day_balance, "
+        "    total(iif(is_earlier, came - went, 0)) as mont_last_balance, "
+        "    total(iif(is_earlier, 0, came)) as month_in, total(iif(is_earlier, 0, went)) as month_out "
+        "from moves m "
+        "join code_article c on c.code = m.article_code "
+        "where coalesce(?2, '') in ('', c.code) and coalesce(?3, '') in ('', c.ta_code) "
+        "group by c.code "
+        "order by c.code",
         {query.bizDate, query.articleCode, query.feeCode, query.taNo});
 }
 

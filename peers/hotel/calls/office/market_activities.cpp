@@ -102,8 +102,7 @@ void saveQuotaRules(Call &call, const QVariantList &rows)
 }
 
 constexpr auto isSignedUpSql =
-    "coalesce((select sign_up from mktact_signup s where s.activity_code = obj.code order by id "
-    "desc limit 1), 'F')";
+    "coalesce((select sign_up from mktact_signup s where s.activity_code = obj.code order by id desc limit 1), 'F')";
 
 } // namespace
 
@@ -112,8 +111,8 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
 {
     const auto activity = call.database.first<MarketActivity>(
         QStringLiteral(
-            "code = ? and exists (select 1 from market_activity obj where obj.code = market_activity.code and "
-            "%1 = 'T')")
+            "code = ? and "
+            "    exists (select 1 from market_activity obj where obj.code = market_activity.code and %1 = 'T')")
             .arg(isSignedUpSql),
         {code});
     if (!activity || arr.date() < activity->beginDatetime.date() || arr.date() > activity->endDatetime.date() ||

@@ -11,14 +11,18 @@ namespace {
 const QHash<QString, QString> &unsettledRecordsSqlByStep()
 {
     static const QHash<QString, QString> table{
-        {"arrivals",
-         "front_desk f, business_day b where f.sta = 'R' and f.rmnum > 0 and date(f.arr) <= date(b.biz_date) order by "
-         "f.arr"},
-        {"departures", "front_desk f join master_base m on m.id = f.accnt join room_stay r on r.id = m.master_id, "
-                       "business_day b where f.sta = 'I' and date(r.until) <= date(b.biz_date) order by f.rmno"},
+        {"arrivals", "front_desk f, business_day b "
+                     "where f.sta = 'R' and f.rmnum > 0 and date(f.arr) <= date(b.biz_date) "
+                     "order by f.arr"},
+        {"departures", "front_desk f "
+                       "join master_base m on m.id = f.accnt "
+                       "join room_stay r on r.id = m.master_id, business_day b "
+                       "where f.sta = 'I' and date(r.until) <= date(b.biz_date) "
+                       "order by f.rmno"},
         {"prices",
-         "front_desk f where f.ratecode_category <> 'O' and f.accnt in (select id from overnight_stay where real_rate "
-         "<= 0) order by f.rmno"},
+         "front_desk f "
+         "where f.ratecode_category <> 'O' and f.accnt in (select id from overnight_stay where real_rate <= 0) "
+         "order by f.rmno"},
         {"shifts", "open_cashier"},
         {"adjustments", "code_ratecode_detail_adjust where is_audit = 'F'"},
     };
@@ -48,16 +52,16 @@ QList<AuditStep> listAuditSteps(Call &call)
 
 void markDueArrivalsNoShow(Call &call)
 {
-    for (const auto &stay :
-         call.database.queryRows("select id from master_base, business_day b where sta = 'R' and date(arr) <= "
-                                 "date(b.biz_date) order by rsv_id <> id, id"))
+    for (const auto &stay : call.database.queryRows("select id from master_base, business_day b "
+                                                    "where sta = 'R' and date(arr) <= date(b.biz_date) "
+                                                    "order by rsv_id <> id, id"))
         markNoShow(call, value(stay, "id").toDouble());
     // A reservation ends when all its guests have left.
-    call.database.run(
-        "update master_base set sta = iif(charge = pay, 'O', 'S') where rsv_id = id and sta = 'R' and date(dep) "
-        "<= (select date(biz_date) from business_day) and not exists (select 1 from rsv_src where accnt = "
-        "master_base.id and rmnum > 0) and not exists (select 1 from master_base m where m.rsv_id = "
-        "master_base.id and m.id <> m.rsv_id and m.sta in ('I', 'R'))");
+    call.database.run("update master_base set sta = iif(charge = pay, 'O', 'S') "
+                      "where rsv_id = id and sta = 'R' and date(dep) <= (select date(biz_date) from business_day) and "
+                      "    not exists (select 1 from rsv_src where accnt = master_base.id and rmnum > 0) and "
+                      "    not exists (select 1 from master_base m "
+                      "                where m.rsv_id = master_base.id and m.id <> m.rsv_id and m.sta in ('I', 'R'))");
 }
 
 // Returns the functions that the night audit runs, by the names of its processes.
@@ -134,9 +138,10 @@ AuditResultDto auditStatus(Call &call, const QString &station)
     }
     const auto otherRun = isAuditRunning(call)
                               ? call.database.queryRowsWithFieldNames(
-                                    "select r.*, w.descript, w.descript_en from audit_run r left join "
-                                    "work_station w on w.code = r.station where r.station <> ? and r.at > "
-                                    "datetime('now', 'localtime', '-10 minutes')",
+                                    "select r.*, w.descript, w.descript_en "
+                                    "from audit_run r "
+                                    "left join work_station w on w.code = r.station "
+                                    "where r.station <> ? and r.at > datetime('now', 'localtime', '-10 minutes')",
                                     {station})
                               : QVariantList();
     result.flag = otherRun.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
@@ -167,12 +172,11 @@ QDateTime openNextDay(Call &call)
     updateDisplayedPrices(call.database);
     // Rooms whose repair ended yesterday have to be cleaned. Repairs that begin today take their rooms out of use.
     call.database.runAll(
-        "update room_no set room_sta = 'D' from room_out o, business_day where o.rmno = code and "
-        "end_date < biz_date;"
-        "delete from room_out where end_date < (select biz_date from business_day);"
-        "update room_no set room_sta = iif(kind = 'OOO', 'O', 'S') from room_out o, business_day where "
-        "o.rmno = code and "
-        "begin_date = biz_date and code not in (select rmno from master_base where sta = 'I')");
+        "update room_no set room_sta = 'D' from room_out o, business_day where o.rmno = code and end_date < biz_date; "
+        "delete from room_out where end_date < (select biz_date from business_day); "
+        "update room_no set room_sta = iif(kind = 'OOO', 'O', 'S') "
+        "from room_out o, business_day "
+        "where o.rmno = code and begin_date = biz_date and code not in (select rmno from master_base where sta = 'I')");
     call.database.run("update audit_process set is_done = 'F', is_rebuild = iif(exec_type = 'R', 'T', 'F')");
     call.database.run("delete from audit_run");
     return call.hotel.businessDate();
@@ -188,13 +192,14 @@ void rebuildReport(Call &call, const QString &report, const QDateTime &day)
     const QString columns = isJournal ? "biz_date, code, descript, descript_en, list_order, day, month, year"
                                       : "bs_code, bs_item, remark, dc, amount, biz_date";
     call.database.run(QStringLiteral("delete from %1 where date(biz_date) = date(?)").arg(table), {day});
-    call.database.run(QStringLiteral("insert into %1(hotel_group_id, hotel_id, %2) select %3, %4, %2 from %5 where "
-                                     "date(biz_date) = date(?)")
-                          .arg(table, columns)
-                          .arg(groupId)
-                          .arg(hotelId)
-                          .arg(isJournal ? "day_journal" : "day_voucher"),
-                      {day});
+    call.database.run(
+        QStringLiteral(
+            "insert into %1(hotel_group_id, hotel_id, %2) select %3, %4, %2 from %5 where date(biz_date) = date(?)")
+            .arg(table, columns)
+            .arg(groupId)
+            .arg(hotelId)
+            .arg(isJournal ? "day_journal" : "day_voucher"),
+        {day});
 }
 
 AuditProcess runReportRebuildProcess(Call &call, double id)
@@ -238,12 +243,13 @@ void updateApprovalRequests(Call &call, const QVariant &, const QVariant &, cons
         if (call.database.queryValue("select state from account_deal_record where id = ?", {id.toDouble()}) !=
             QVariant(isDecision ? "R" : "F"))
             throw CallRejected{call.localized("该记录已被处理，请刷新", "Somebody else has dealt with it already")};
-        call.database.run(isDecision
-                              ? "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
-                                "audit_datetime = now() where id = ?1"
-                              : "update account_deal_record set state = ?2, remark = ?3, create_user = ?4, "
-                                "create_datetime = now(), audit_user = '', audit_datetime = null, audit_remark = "
-                                "'' where id = ?1",
+        call.database.run(isDecision ? "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
+                                       "    audit_datetime = now() "
+                                       "where id = ?1"
+                                     : "update account_deal_record set state = ?2, remark = ?3, create_user = ?4, "
+                                       "    create_datetime = now(), audit_user = '', audit_datetime = null, "
+                                       "    audit_remark = '' "
+                                       "where id = ?1",
                           {id.toDouble(), state, remark, call.session->userCode});
     }
 }
@@ -280,30 +286,38 @@ void postDueCharges(Call &call, const QString &charges)
 {
     recordCommissions(call.database, charges);
     call.database.run(
-        "insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
-        "arrange_code, quantity, charge, rmpost_mode, create_user, create_datetime) select m.id, m.rmno, "
-        "b.biz_date, iif(m.rsv_class = 'D', now(), min(now(), datetime(d.night, '+23 hours', '+50 "
-        "minutes'))), t.code, t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, "
-        "iif(d.night < b.biz_date, 'L', ''), 'AUDIT', now() from due_charge d join master_base m on m.id = "
-        "d.accnt join code_transaction t on t.code = d.ta_code, business_day b where (d.charge > 0 or "
-        "d.fixed_id > 0) and " +
+        "insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, arrange_code, "
+        "                    quantity, charge, rmpost_mode, create_user, create_datetime) "
+        "select m.id, m.rmno, b.biz_date, "
+        "    iif(m.rsv_class = 'D', now(), min(now(), datetime(d.night, '+23 hours', '+50 minutes'))), t.code, "
+        "    t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, iif(d.night < b.biz_date, 'L', ''), "
+        "    'AUDIT', now() "
+        "from due_charge d "
+        "join master_base m on m.id = d.accnt "
+        "join code_transaction t on t.code = d.ta_code, business_day b "
+        "where (d.charge > 0 or d.fixed_id > 0) and " +
         charges);
-    call.database.run("update fixed_charge set charged_on = l.night from (select fixed_id, max(night) as night from "
-                      "due_charge d where " +
+    call.database.run("update fixed_charge set charged_on = l.night "
+                      "from (select fixed_id, max(night) as night from due_charge d where " +
                       charges + " group by 1) l where l.fixed_id = id");
 }
 
 void recordCommissions(HotelDatabase &store, const QString &charges)
 {
-    store.run("insert into cms_list(hotel_group_id, hotel_id, sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, "
-              "rmno, src, market, rsv_type, channel, ratecode, belong_id, belong_name, cmscode, nights, nego_rate, "
-              "real_rate, rm_fee_ttl, code_amount, amount, create_user, create_datetime) select ?, ?, 'I', 'T', "
-              "d.night, m.id, g.name, m.arr, m.dep, m.rmtype, m.rmno, m.src, m.market, m.rsv_type, m.channel, "
-              "m.ratecode, c.id, c.name, d.cmscode, 1, m.nego_rate, d.price, d.price, d.amount, d.amount, 'AUDIT', "
-              "b.biz_date from commission_due d join master_base m on m.id = d.accnt join master_guest g on g.id = "
-              "m.id join company_base c on c.id = d.belong_id, business_day b where " +
-                  charges + " order by m.id",
-              {groupId, hotelId});
+    store.run(
+        "insert into cms_list(hotel_group_id, hotel_id, sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, rmno, "
+        "                     src, market, rsv_type, channel, ratecode, belong_id, belong_name, cmscode, nights, "
+        "                     nego_rate, real_rate, rm_fee_ttl, code_amount, amount, create_user, create_datetime) "
+        "select ?, ?, 'I', 'T', d.night, m.id, g.name, m.arr, m.dep, m.rmtype, m.rmno, m.src, m.market, m.rsv_type, "
+        "    m.channel, m.ratecode, c.id, c.name, d.cmscode, 1, m.nego_rate, d.price, d.price, d.amount, d.amount, "
+        "    'AUDIT', b.biz_date "
+        "from commission_due d "
+        "join master_base m on m.id = d.accnt "
+        "join master_guest g on g.id = m.id "
+        "join company_base c on c.id = d.belong_id, business_day b "
+        "where " +
+            charges + " order by m.id",
+        {groupId, hotelId});
 }
 
 QString missingReportsNotice(Call &call)
@@ -346,10 +360,9 @@ CallHandlers nightAuditCallHandlers()
         {"auditFacadeService.updateAuditProcessesOrder",
          [](Call &call, const QVariantList &processes) {
              for (const auto &row : processes)
-                 call.database.run(
-                     "update audit_process set is_rebuild = ?2, is_done = iif(?2 = 'T', 'F', is_done) where "
-                     "id = ?1 and exec_type = 'R'",
-                     {value(row, "id"), value(row, "isRebuild")});
+                 call.database.run("update audit_process set is_rebuild = ?2, is_done = iif(?2 = 'T', 'F', is_done) "
+                                   "where id = ?1 and exec_type = 'R'",
+                                   {value(row, "id"), value(row, "isRebuild")});
          }},
         {"auditFacadeService.updateReportAuditProcess", runReportRebuildProcess},
         {"auditFacadeService.updateReportAuditProcessDone", [](Call &) { return QDateTime::currentDateTime(); }},
@@ -370,10 +383,12 @@ CallHandlers nightAuditCallHandlers()
 
         {"auditFacadeService.listAccountDealRecord",
          returnRows(
-             "select * from account_deal_record where date(biz_date) between date(coalesce(?3, '0001-01-01')) and "
-             "date(coalesce(?4, '9999-12-31')) and coalesce(?5, '') in ('', state) and coalesce(?6, '') in ('', "
-             "create_user) and coalesce(?7, '') in ('', audit_user) and coalesce(?8, '') in ('', accnt_type) and "
-             "coalesce(?9, '') in ('', type) order by id")},
+             "select * from account_deal_record "
+             "where date(biz_date) between date(coalesce(?3, '0001-01-01')) and date(coalesce(?4, '9999-12-31')) and "
+             "    coalesce(?5, '') in ('', state) and coalesce(?6, '') in ('', create_user) and "
+             "    coalesce(?7, '') in ('', audit_user) and coalesce(?8, '') in ('', accnt_type) and "
+             "    coalesce(?9, '') in ('', type) "
+             "order by id")},
         {"auditFacadeService.updateAccountDealRecord", updateApprovalRequests},
 
         {"accountSubFacade.saveBursarCode", createSaveRecordHandler<BursarCode>()},

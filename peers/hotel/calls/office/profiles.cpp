@@ -77,8 +77,9 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
     const auto id = profile.guestBase.id.orZero();
     if (!profile.guestBase.idNo.isEmpty() &&
         !store
-             .queryValue("select 1 from guest_base b join guest_type t on t.guest_id = "
-                         "b.id where b.id_no = ? collate nocase and b.id <> ? and t.sta = 'I'",
+             .queryValue("select 1 from guest_base b "
+                         "join guest_type t on t.guest_id = b.id "
+                         "where b.id_no = ? collate nocase and b.id <> ? and t.sta = 'I'",
                          {profile.guestBase.idNo, id})
              .isNull())
         throw CallRejected{call.localized("已有此证件号的客史", "There is a profile with this document already")};
@@ -161,11 +162,10 @@ void saveCompany(Call &call, CompanyProfileDto profile)
 {
     auto &store = call.database;
     if (!store
-             .queryValue(
-                 "select 1 from company_base b join company_type t on t.company_id = b.id where b.name = ? and b.id "
-                 "<> ? and t.sta = 'I' "
-                 "and t.hotel_id = ?",
-                 {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId})
+             .queryValue("select 1 from company_base b "
+                         "join company_type t on t.company_id = b.id "
+                         "where b.name = ? and b.id <> ? and t.sta = 'I' and t.hotel_id = ?",
+                         {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId})
              .isNull())
         throw CallRejected{call.localized("已有此单位：", "There is a company of this name already: ") +
                            profile.companyBase.name};
@@ -179,18 +179,18 @@ void saveCompany(Call &call, CompanyProfileDto profile)
     }
     const auto code = profile.companyBase.id.toString();
     store.run("delete from translate_table where catalog = 'company_base' and code = ?", {code});
-    store.run(
-        "insert into translate_table(catalog, code, descript, descript_en, is_halt, hotel_group_id, hotel_id) values "
-        "('company_base', ?, ?, ?, 'F', ?, ?)",
-        {code, profile.companyBase.name, profile.companyBase.name2, groupId, hotelId});
+    store.run("insert into translate_table(catalog, code, descript, descript_en, is_halt, hotel_group_id, hotel_id) "
+              "values ('company_base', ?, ?, ?, 'F', ?, ?)",
+              {code, profile.companyBase.name, profile.companyBase.name2, groupId, hotelId});
 }
 
 QVariant findCompanyByName(Call &call, const QString &name)
 {
-    const auto id = call.database.queryValue(
-        "select b.id from company_base b join company_type t on t.company_id = b.id where b.name = ? "
-        "and t.sta <> 'X' order by t.hotel_id desc limit 1",
-        {name});
+    const auto id = call.database.queryValue("select b.id from company_base b "
+                                             "join company_type t on t.company_id = b.id "
+                                             "where b.name = ? and t.sta <> 'X' "
+                                             "order by t.hotel_id desc limit 1",
+                                             {name});
     if (id.isNull())
         return {};
     const auto profile = *loadCompany(call, id.toDouble());

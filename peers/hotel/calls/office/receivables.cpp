@@ -28,9 +28,10 @@ ArAccount createReceivableEntry(Call &call, const QString &code)
 {
     return toRecord<ArAccount>(
         call.database
-            .queryRowsWithFieldNames("select code as ta_code, descript as ta_descript, descript_en as "
-                                     "ta_descript_en, arrange_code as arrage_code from code_transaction where "
-                                     "code = ?",
+            .queryRowsWithFieldNames("select code as ta_code, descript as ta_descript, descript_en as ta_descript_en, "
+                                     "    arrange_code as arrage_code "
+                                     "from code_transaction "
+                                     "where code = ?",
                                      {code})
             .value(0));
 }
@@ -66,8 +67,7 @@ void postMissingPhonePayment(Call &call, const QVariant &scan, bool isRefund)
 QVariantList findUnpostedPhonePayments(Call &call, const char *kind, const char *field, double id)
 {
     return call.database.queryRowsWithFieldNames(
-        QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and "
-                       "log_type = ? and %1 = ?")
+        QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and log_type = ? and %1 = ?")
             .arg(field),
         {kind, id});
 }
@@ -204,12 +204,11 @@ void saveReceivableAccount(Call &call, double id, ArMaster account, ArMasterGues
     guest.id = double(accountId);
     guest.name = name;
     if (guest.name2.isEmpty())
-        guest.name2 =
-            call.database
-                .queryValue("select name2 from ar_master_guest where id = ?1 and name = ?2 union all select name2 "
-                            "from company_base where name = ?2 limit 1",
-                            {accountId, name})
-                .toString();
+        guest.name2 = call.database
+                          .queryValue("select name2 from ar_master_guest where id = ?1 and name = ?2 "
+                                      "union all select name2 from company_base where name = ?2 limit 1",
+                                      {accountId, name})
+                          .toString();
     call.database.save(guest);
     logChange(call, {"AR_MASTER", accountId}, "名称", "Name", savedName, name);
     logChange(call, {"AR_MASTER", accountId}, "等级", "Level", saved.limitType, account.limitType);
@@ -237,10 +236,11 @@ void requireOpenReceivable(Call &call, const QString &account, const QString &ta
 void postFolioLineToReceivable(Call &call, const QString &account, double line)
 {
     const auto folioLine = call.database
-                               .queryRowsWithFieldNames(
-                                   "select a.*, g.name from account a left join master_guest g on g.id = a.accnt where "
-                                   "a.id = ?",
-                                   {line})
+                               .queryRowsWithFieldNames("select a.*, g.name "
+                                                        "from account a "
+                                                        "left join master_guest g on g.id = a.accnt "
+                                                        "where a.id = ?",
+                                                        {line})
                                .value(0);
     const auto fieldText = [&](const char *field) { return valueToText(value(folioLine, field)); };
     auto entry = createReceivableEntry(call, "3900");
@@ -285,9 +285,10 @@ CallHandlers receivableCallHandlers()
          returnRows("select * from ar_account_sub where accnt = ?1")},
         // Links two accounts, and all accounts that are already linked with one of them.
         {"arAccountFacadeService.addParty",
-         runSql("with known as (select link_id from ar_master where id in (?1, ?2) and link_id + 0 > 0 order by id = "
-                "?1 desc) update ar_master set link_id = coalesce((select link_id from known), ?1) where id in (select "
-                "id from ar_master where id in (?1, ?2) or link_id in known)")},
+         runSql("with known as ("
+                "    select link_id from ar_master where id in (?1, ?2) and link_id + 0 > 0 order by id = ?1 desc) "
+                "update ar_master set link_id = coalesce((select link_id from known), ?1) "
+                "where id in (select id from ar_master where id in (?1, ?2) or link_id in known)")},
         {"arAccountFacadeService.removeParty",
          [](Call &call, const QString &account) {
              const auto linkId = call.database.queryValue("select link_id from ar_master where id = ?", {account});
@@ -309,21 +310,30 @@ CallHandlers receivableCallHandlers()
         // Returns a row for each of the last ?2 months, with its charges, payments and balance. The row with the date
         // 1991-01-01 contains the time before them, and the row without a date contains the totals.
         {"arAccountFacadeService.findAccountAnalysisByAccount",
-         returnRows(
-             "with month as (select iif(biz_date < date('now', 'localtime', 'start of month', (1 - ?2) || ' months'), "
-             "'1991-01-01 00:00:00', strftime('%Y-%m-01 00:00:00', biz_date)) as now_date, coalesce(charge, 0) + "
-             "coalesce(charge0, 0) as charge, coalesce(pay, 0) + coalesce(pay0, 0) as pay, open from receivable_entry "
-             "where accnt = ?1) select now_date, total(charge) as charge, total(pay) as pay, total(open) as balance "
-             "from month group by now_date union all select null, total(charge), total(pay), total(open) from month")},
+         returnRows("with month as ("
+                    "    select iif(biz_date < date('now', 'localtime', 'start of month', (1 - ?2) || ' months'), "
+                    "               '1991-01-01 00:00:00', strftime('%Y-%m-01 00:00:00', biz_date)) as now_date, "
+                    "        coalesce(charge, 0) + coalesce(charge0, 0) as charge, "
+                    "        coalesce(pay, 0) + coalesce(pay0, 0) as pay, open "
+                    "    from receivable_entry "
+                    "    where accnt = ?1) "
+                    "select now_date, total(charge) as charge, total(pay) as pay, total(open) as balance "
+                    "from month "
+                    "group by now_date "
+                    "union all select null, total(charge), total(pay), total(open) from month")},
         // Returns the lines that an entry consists of: the folio lines of a guest's settlement, or the dishes on a
         // restaurant bill.
         {"arAccountFacadeService.findArDetailByAccount",
          returnRows(
              "select a.gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, a.create_user, "
-             "a.ta_remark from ar_account e join account a on (a.accnt = e.trans_accnt and a.id = e.inumber) or "
-             "a.close_id = nullif(e.close_id, '') where e.id = ?1 union all select d.biz_date, '', d.code, "
-             "d.descript, d.descript_en, d.fee, 0, '', '' from pos_dish d where d.link_accnt_id = ?1 and d.code in "
-             "(select code from code_transaction where cat_posting = 'TA') order by 1")},
+             "    a.ta_remark "
+             "from ar_account e "
+             "join account a on (a.accnt = e.trans_accnt and a.id = e.inumber) or a.close_id = nullif(e.close_id, '') "
+             "where e.id = ?1 "
+             "union all select d.biz_date, '', d.code, d.descript, d.descript_en, d.fee, 0, '', '' "
+             "from pos_dish d "
+             "where d.link_accnt_id = ?1 and d.code in (select code from code_transaction where cat_posting = 'TA') "
+             "order by 1")},
         {"arAccountFacadeService.updateArAccountTa", runSql("update ar_account set ta_remark = ?3 where id = ?1")},
         {"arAccountFacadeService.addaccount", postToOpenReceivable},
         {"arAccountFacadeService.auditArAccount",
@@ -333,15 +343,18 @@ CallHandlers receivableCallHandlers()
 
         {"arAccountFacadeService.updateOutAmount", matchPayments},
         {"arAccountFacadeService.findArApplyByAccount",
-         returnRows(
-             "select close_id, create_datetime, create_user, total(charge) as charge, count(distinct number) as "
-             "charges, count(distinct inumber) as payments from ar_apply_detail_dto where accnt = ?1 group by close_id "
-             "order by close_id desc")},
+         returnRows("select close_id, create_datetime, create_user, total(charge) as charge, "
+                    "    count(distinct number) as charges, count(distinct inumber) as payments "
+                    "from ar_apply_detail_dto "
+                    "where accnt = ?1 "
+                    "group by close_id "
+                    "order by close_id desc")},
         {"arAccountFacadeService.listArApplyDetail",
          [](Call &call, const ArApplyDetailDto &searchCriteria) {
              return call.database.queryRowsWithFieldNames(
-                 "select * from ar_apply_detail_dto where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 "
-                 "in (number, inumber)) order by close_id desc, id",
+                 "select * from ar_apply_detail_dto "
+                 "where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 in (number, inumber)) "
+                 "order by close_id desc, id",
                  {searchCriteria.accnt.toId(), searchCriteria.closeId.orZero(), searchCriteria.number.orZero()});
          }},
         {"arFacadeService.updateApplyBack", undoPaymentMatch},
@@ -358,12 +371,16 @@ CallHandlers receivableCallHandlers()
         // Recalculates the matched amount of each entry from the pairs of charges and payments. A reversed charge can
         // take the place of the payment in a pair.
         {"arFacadeService.updateRebuildAr",
-         runSql(
-             "update ar_account set charge9 = iif(now.paid, charge9, printf('%.2f', now.covered)), pay9 = "
-             "iif(now.paid, printf('%.2f', 0 - now.covered), pay9) from (select e.id, coalesce(e.pay, 0) + "
-             "coalesce(e.pay0, 0) <> 0 as paid, total(iif(a.number || '' = e.number, a.charge, -a.charge)) as "
-             "covered from ar_account e left join ar_apply_detail_dto a on a.accnt || '' = e.accnt and e.number in "
-             "(a.number || '', a.inumber || '') where e.accnt = ?1 group by e.id) now where ar_account.id = now.id")},
+         runSql("update ar_account set charge9 = iif(now.paid, charge9, printf('%.2f', now.covered)), "
+                "    pay9 = iif(now.paid, printf('%.2f', 0 - now.covered), pay9) "
+                "from (select e.id, coalesce(e.pay, 0) + coalesce(e.pay0, 0) <> 0 as paid, "
+                "          total(iif(a.number || '' = e.number, a.charge, -a.charge)) as covered "
+                "      from ar_account e "
+                "      left join ar_apply_detail_dto a on a.accnt || '' = e.accnt and "
+                "          e.number in (a.number || '', a.inumber || '') "
+                "      where e.accnt = ?1 "
+                "      group by e.id) now "
+                "where ar_account.id = now.id")},
 
         {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",
@@ -381,16 +398,20 @@ CallHandlers receivableCallHandlers()
          }},
 
         {"superSystemFacadeService.getGrpAr",
-         returnRows(
-             "select id as accnt, arno, arno as coding, arr, dep, remark, name as descript, sta, credit, balance as "
-             "amount from receivable order by id")},
+         returnRows("select id as accnt, arno, arno as coding, arr, dep, remark, name as descript, sta, credit, "
+                    "    balance as amount "
+                    "from receivable "
+                    "order by id")},
         {"superSystemFacadeService.getGrpAccount",
          [](Call &call, const QVariant &, const QVariant &, double account) {
              return call.database.queryRows(
-                 "select ta_code, gen_date, ta_descript, rmno, guest_name, act_tag, coalesce(charge, "
-                 "0) + coalesce(charge0, 0) as charge, charge9, coalesce(pay, 0) + coalesce(pay0, 0) "
-                 "as pay, pay9, open as balance9, ta_no, ta_remark, trans_accnt, create_user, "
-                 "cashier, create_datetime from receivable_entry where accnt = ? order by gen_date",
+                 "select ta_code, gen_date, ta_descript, rmno, guest_name, act_tag, "
+                 "    coalesce(charge, 0) + coalesce(charge0, 0) as charge, charge9, "
+                 "    coalesce(pay, 0) + coalesce(pay0, 0) as pay, pay9, open as balance9, ta_no, ta_remark, "
+                 "    trans_accnt, create_user, cashier, create_datetime "
+                 "from receivable_entry "
+                 "where accnt = ? "
+                 "order by gen_date",
                  {Num(account).toString()});
          }},
     };

@@ -292,9 +292,12 @@ void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
 {
     store.run(
         "insert into rep_audit(hotel_group_id, hotel_id, biz_date, rep_id, rep_code, rep_descript, rep_descript_en, "
-        "rep_audit) select c.hotel_group_id, c.hotel_id, ?1, c.id, c.code, c.descript, c.descript_en, '' from "
-        "report_audit a join report_center c on c.code = a.report_code where not exists (select 1 from rep_audit r "
-        "where r.rep_code = c.code and date(r.biz_date) = date(?1)) order by a.id",
+        "                      rep_audit) "
+        "select c.hotel_group_id, c.hotel_id, ?1, c.id, c.code, c.descript, c.descript_en, '' "
+        "from report_audit a "
+        "join report_center c on c.code = a.report_code "
+        "where not exists (select 1 from rep_audit r where r.rep_code = c.code and date(r.biz_date) = date(?1)) "
+        "order by a.id",
         {bizDate});
 }
 
@@ -302,15 +305,17 @@ void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
 static JieDaiDto createGuestLedger(Call &call, const QString &date, const QString &period)
 {
     const auto figures = call.database.queryRows(
-        "select total(iif(day < first, charge - pay, 0)) as HQ1, total(iif(day >= first and arrange_code < '20', "
-        "charge, "
-        "0)) as A1, total(iif(day >= first and arrange_code between '20' and '29', charge, 0)) as A2, total(iif(day >= "
-        "first and arrange_code >= '30', charge, 0)) as A3, total(iif(day >= first and ta_code like '90%', pay, 0)) as "
-        "B1, "
-        "total(iif(day >= first and ta_code like '91%', pay, 0)) as B2, total(iif(day >= first and ta_code not like "
-        "'90%' "
-        "and ta_code not like '91%', pay, 0)) as B3, total(charge - pay) as HP1 from (select *, date(biz_date) as day, "
-        "iif(?2 = 'M', date(?1, 'start of month'), date(?1)) as first from account) where day <= date(?1)",
+        "select total(iif(day < first, charge - pay, 0)) as HQ1, "
+        "    total(iif(day >= first and arrange_code < '20', charge, 0)) as A1, "
+        "    total(iif(day >= first and arrange_code between '20' and '29', charge, 0)) as A2, "
+        "    total(iif(day >= first and arrange_code >= '30', charge, 0)) as A3, "
+        "    total(iif(day >= first and ta_code like '90%', pay, 0)) as B1, "
+        "    total(iif(day >= first and ta_code like '91%', pay, 0)) as B2, "
+        "    total(iif(day >= first and ta_code not like '90%' and ta_code not like '91%', pay, 0)) as B3, "
+        "    total(charge - pay) as HP1 "
+        "from (select *, date(biz_date) as day, iif(?2 = 'M', date(?1, 'start of month'), date(?1)) as first "
+        "      from account) "
+        "where day <= date(?1)",
         {date, period});
     return toRecord<JieDaiDto>(figures.value(0));
 }
@@ -352,15 +357,16 @@ CallHandlers reportCallHandlers()
          [](Call &call, const RepAudit &searchCriteria) {
              return call.database.find<RepAudit>(
                  "date(biz_date) = date(?1) and (?2 = '' or rep_audit = ?2) and "
-                 "instr(rep_code || rep_descript || rep_descript_en, ?3) order by id",
+                 "    instr(rep_code || rep_descript || rep_descript_en, ?3) "
+                 "order by id",
                  {searchCriteria.bizDate, searchCriteria.repAudit, searchCriteria.repCode});
          }},
         {"repAuditFacadeService.updateRepAuditByIds",
          [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &decision,
             const QString &remark) {
              call.database.run(
-                 "update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = "
-                 "now() where instr(?, ',' || id || ',')",
+                 "update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = now() "
+                 "where instr(?, ',' || id || ',')",
                  {decision, remark, call.session->userCode, ',' + ids});
          }},
     };

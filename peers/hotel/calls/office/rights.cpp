@@ -41,8 +41,9 @@ CallHandlers rightsCallHandlers()
          returnRow("select * from user_auth where lower(code) = lower(?1)")},
         // Also returns the groups to which the requested rights belong.
         {"userAuthTempFacadeService.findUserAuthByCodes",
-         returnRows("select * from user_auth where find_in_set(lower(code), lower(?1)) or code in "
-                    "(select parent_code from user_auth where find_in_set(lower(code), lower(?1)))")},
+         returnRows("select * from user_auth "
+                    "where find_in_set(lower(code), lower(?1)) or "
+                    "    code in (select parent_code from user_auth where find_in_set(lower(code), lower(?1)))")},
         {"userAuthTempFacadeService.saveUserAuthTemp", saveUserAuthTemp},
         {"superUserRatePrivilegeFacadeService.discounted", isDiscountAllowed},
         {"vyFansMainFacadeService.findVyFansByUserCode",

@@ -28,10 +28,9 @@ void saveSalesPerson(Call &call, SalesManDto person)
 CallHandler createSalesPersonStatusHandler(const char *sta)
 {
     return [sta](Call &call, const SalesManDto &person) {
-        call.database.run(
-            "update sales_man_business set sta = ?, modify_user = ?, modify_datetime = now() where sales_man = "
-            "? and hotel_id = ?",
-            {sta, call.session->userCode, person.salesman.code, hotelId});
+        call.database.run("update sales_man_business set sta = ?, modify_user = ?, modify_datetime = now() "
+                          "where sales_man = ? and hotel_id = ?",
+                          {sta, call.session->userCode, person.salesman.code, hotelId});
     };
 }
 
@@ -56,9 +55,10 @@ CallHandlers salesPeopleCallHandlers()
          [](Call &call, const QVariant &, double hotel, const QString &code) {
              call.database.run(
                  "insert into sales_man_business(hotel_group_id, hotel_id, sales_man, sta, dept, sales_group) "
-                 "select hotel_group_id, ?1, sales_man, 'I', dept, sales_group from sales_man_business where "
-                 "sales_man = ?2 and not exists (select 1 from sales_man_business where sales_man = ?2 and "
-                 "hotel_id = ?1) limit 1",
+                 "select hotel_group_id, ?1, sales_man, 'I', dept, sales_group "
+                 "from sales_man_business "
+                 "where sales_man = ?2 and "
+                 "    not exists (select 1 from sales_man_business where sales_man = ?2 and hotel_id = ?1) limit 1",
                  {hotel, code});
          }},
         {"superSalesManFacadeService.updateSalesManStop", createSalesPersonStatusHandler("O")},
@@ -70,8 +70,8 @@ CallHandlers salesPeopleCallHandlers()
         {"superSalesManFacadeService.deleteSalesGroupByCode",
          [](Call &call, const QString &code) {
              if (call.database
-                     .queryValue("select 1 from sales_man_business where sales_group = ?1 union all select 1 from "
-                                 "sales_group where parent_code = ?1",
+                     .queryValue("select 1 from sales_man_business where sales_group = ?1 "
+                                 "union all select 1 from sales_group where parent_code = ?1",
                                  {code})
                      .toBool())
                  throw CallRejected{call.localized("该销售组仍在使用", "This group is still in use")};
