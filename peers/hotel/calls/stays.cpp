@@ -737,9 +737,12 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
              "                                  where rmno = here.rmno and sta in ('I', 'R')))) then 1 "
              "            when instr(plain(rsv_man), plain(?1)) then 2 end as place "
              "    from here) "
-             // "id" identifies the result, not the stay.
-             "select 'S' || accnt as id, (select master_id from master_base where id = accnt) as master_id, rmno, "
-             "    username as name, arr, dep, "
+             // "id" identifies the result, not the stay. Guests who haven't arrived with the main guest have a stay of
+             // their own.
+             "select 'S' || accnt as id, "
+             "    coalesce((select main.id from master_base own join master_base main on main.id = own.master_id "
+             "              where own.id = accnt and main.sta = own.sta), accnt) as master_id, "
+             "    rmno, username as name, arr, dep, "
              "    case sta when 'I' then ?2 when 'R' then ?3 when 'N' then ?5 else ?4 end as type, 'MASTER' as clas, "
              "    iif(is_secret = '0', 'F', 'T') as is_secret "
              "from found "
