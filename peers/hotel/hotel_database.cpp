@@ -80,7 +80,10 @@ void addServerFunctions(sqlite3 *file)
                 if (const auto text = normalizeForSearch(sqlValueToText(values[i])); !text.isEmpty())
                     texts += text + u'\n';
             texts.chop(1);
-            texts.isEmpty() ? sqlite3_result_null(context) : setSqlResult(context, texts);
+            if (texts.isEmpty())
+                sqlite3_result_null(context);
+            else
+                setSqlResult(context, texts);
         },
         SQLITE_DETERMINISTIC);
 }
@@ -152,7 +155,9 @@ QVariant readColumnValue(sqlite3_stmt *statement, int index)
         return toByteArray(sqlite3_column_blob(statement, index));
     }
     const auto text = QString::fromUtf8(toByteArray(sqlite3_column_text(statement, index)));
-    if (text.size() < 19 || text.size() > 23 || text[4] != u'-' || text[13] != u':')
+    // "2024-05-03 14:05:00", with or without milliseconds
+    const bool isTimestamp = text.size() >= 19 && text.size() <= 23 && text[4] == u'-' && text[13] == u':';
+    if (!isTimestamp)
         return text;
     auto time = QDateTime::fromString(text, Qt::ISODateWithMs);
     if (!time.isValid()) // the clock was set forward and skipped this time
@@ -349,15 +354,17 @@ qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
             const auto field = action + QLatin1String(suffix);
             // A request may contain the time at which the user started it.
             const bool hasRequestTime = field == u"createDatetime" && row.value(field).toDateTime().isValid();
-            if (tableColumns.contains(fieldToColumnName(field.toLatin1())) &&
-                (isNew ? !hasRequestTime : action == u"modify"))
+            const bool isSetNow = isNew ? !hasRequestTime : action == u"modify";
+            if (isSetNow && tableColumns.contains(fieldToColumnName(field.toLatin1())))
                 row[field] = now;
             else if (row.value(field).toString().isEmpty())
                 row.remove(field);
         }
-    for (const auto &[field, id] : {std::pair("hotelGroupId", groupId), {"hotelId", hotelId}})
-        if (row.contains(field) && !std::isfinite(row[field].isNull() ? qQNaN() : row[field].toDouble()))
-            row[field] = id;
+    for (const auto &[field, ownId] : {std::pair("hotelGroupId", groupId), {"hotelId", hotelId}}) {
+        const bool isUnset = row.value(field).isNull() || !std::isfinite(row.value(field).toDouble());
+        if (row.contains(field) && isUnset)
+            row[field] = ownId;
+    }
     QStringList columns, changes;
     QVariantList values;
     for (auto field = row.begin(); field != row.end(); ++field) {

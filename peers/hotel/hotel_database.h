@@ -58,7 +58,7 @@ public:
         return found.isEmpty() ? std::nullopt : std::optional(found.first());
     }
     // Returns a QList of the record type.
-    QVariant load(const RecordType &type, const QString &condition, const QVariantList &values = {});
+    QVariant load(const RecordType &type, const QString &condition = "1", const QVariantList &values = {});
     // Inserts a row, or updates the one with the same id. Returns the id. Also sets the columns for the user, the time
     // and the hotel. Nested records and lists are ignored. Throws if the table has no column for a field, or if another
     // user has changed the row since it was read.

@@ -70,12 +70,13 @@ void HttpServer::readRequest(QTcpSocket *socket)
         for (const auto &line : lines)
             request.headers.insert(line.first(qMax(0, line.indexOf(':'))).toLower(),
                                    line.mid(line.indexOf(':') + 1).trimmed());
+        const auto bodyStart = headSize + 4;
         const auto bodySize = request.headers.value("content-length").toLongLong();
         if (requestLine.size() != 3 || bodySize < 0 || bodySize > maxBodySize)
             return socket->abort();
-        if (socket->bytesAvailable() < headSize + 4 + bodySize)
+        if (socket->bytesAvailable() < bodyStart + bodySize)
             return;
-        socket->skip(headSize + 4);
+        socket->skip(bodyStart);
         request.body = socket->read(bodySize);
 
         const QUrl address(QString::fromLatin1(requestLine[1]));

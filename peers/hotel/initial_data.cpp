@@ -47,6 +47,8 @@ static QList<const RecordType *> recordTypeList()
     return {&RecordType::of<T>()...};
 }
 
+// Reads a file of opening/. The files contain the default id of the hotel and the default weekend, which are replaced
+// by those of this hotel.
 static QByteArray readSqlFile(const char *part)
 {
     QFile file(QStringLiteral(":/opening/%1.sql").arg(part));
@@ -77,14 +79,14 @@ QString renameOutdatedDatabase(const QString &file)
     return file;
 }
 
-// Runs a statement for each text column of the database: %1 is the table, %2 the column.
+// Runs a statement for each text column of the database that matches `columnCondition`: %1 is the table, %2 the column.
 static void runSqlForTextColumns(HotelDatabase &store, const QString &statement, const QVariantList &values = {},
-                                 const QString &columns = "1")
+                                 const QString &columnCondition = "1")
 {
     for (const auto &column : store.queryRows(
              "select t.name as table_name, c.name as column_name from sqlite_master t, pragma_table_info(t.name) c "
              "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '') and " +
-             columns))
+             columnCondition))
         store.run(statement.arg(value(column, "table_name").toString(), value(column, "column_name").toString()),
                   values);
 }

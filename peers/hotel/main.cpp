@@ -18,17 +18,18 @@ static void registerHotelOnWorkstation(const QString &workstation, PracticeHotel
     using namespace EncryptedLocalStoreUtil;
     setStorageFolder(workstation);
     const auto hotelRecord = hotel.database.first<Hotel>("id = ?", {hotelId}).value_or(Hotel());
-    storeHotelRegistration({hotelRecord.code, hotelRecord.descript, "", "", address});
+    storeHotelRegistration({hotelRecord.code, hotelRecord.descript, "", "", address}); // without province and city
     setServerItem(hotelRecord.code, address, 0);
     if (getItem(HOTEL_OR_GROUP_CODE).isEmpty())
         setItem(HOTEL_OR_GROUP_CODE, hotelRecord.code);
     if (getItem("language").isEmpty() && !language.isEmpty())
         setItem("language", language);
     // Also stores the lists for emergencies. A workstation that is in use would have received them from the server.
-    const auto setting = EmergencyPlanUtil::getEmergency_treatment(hotelRecord.code, false);
-    if (getItem(setting).isEmpty())
-        setItem(setting, "5");
-    QFile lists(EmergencyPlanUtil::archivePath(hotelRecord.code, false));
+    constexpr bool isTraining = false;
+    const auto downloadIntervalKey = EmergencyPlanUtil::getEmergency_treatment(hotelRecord.code, isTraining);
+    if (getItem(downloadIntervalKey).isEmpty())
+        setItem(downloadIntervalKey, "5"); // minutes
+    QFile lists(EmergencyPlanUtil::archivePath(hotelRecord.code, isTraining));
     if (QDir().mkpath(QFileInfo(lists).path()) && lists.open(QFile::WriteOnly))
         lists.write(createEmergencyArchive(hotel.database));
 }

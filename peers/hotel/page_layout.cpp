@@ -5,8 +5,10 @@
 namespace {
 constexpr double leftMargin = 45, contentWidth = 505, contentBottom = 780;
 
+bool isEastAsian(QChar letter) { return letter.unicode() >= 0x2e80; }
+
 // Returns the estimated width of a letter, slightly more than in most fonts.
-double letterWidth(QChar letter, double size) { return letter.unicode() >= 0x2e80 ? size : size * 0.6; }
+double letterWidth(QChar letter, double size) { return isEastAsian(letter) ? size : size * 0.6; }
 
 // Breaks a text into lines: at blanks, between Chinese characters, and within words that are longer than a line.
 QString wrapText(const QString &text, double width, double size)
@@ -31,7 +33,7 @@ QString wrapText(const QString &text, double width, double size)
         }
         lines += letter;
         lineWidth += letterWidth(letter, size);
-        if (letter == u' ' || letter == u'-' || letter.unicode() >= 0x2e80)
+        if (letter == u' ' || letter == u'-' || isEastAsian(letter))
             lastBreak = int(lines.size());
     }
     return lines;
@@ -50,16 +52,16 @@ void PageLayout::beginPage()
 {
     report.pages.insert(report.pageCount++, {});
     nextY = 40;
-    addText(leftMargin, contentWidth, hotel.descript, 15, true, "center", 22);
+    addText(leftMargin, contentWidth, hotel.descript, 15, Bold, "center", 22);
     nextY += 22;
     // A hotel with English data has the same name in both languages.
     if (hotel.descriptEn != hotel.descript) {
-        addText(leftMargin, contentWidth, hotel.descriptEn, 10, false, "center");
+        addText(leftMargin, contentWidth, hotel.descriptEn, 10, Normal, "center");
         nextY += 16;
     }
     QStringList addressLines{hotel.address1, hotel.address2, hotel.phone};
     addressLines.removeDuplicates();
-    addText(leftMargin, contentWidth, addressLines.join("  ·  "), 8, false, "center");
+    addText(leftMargin, contentWidth, addressLines.join("  ·  "), 8, Normal, "center");
     nextY += 20;
     addHorizontalLine();
 }
@@ -70,8 +72,8 @@ void PageLayout::reserveHeight(double height)
         beginPage();
 }
 
-void PageLayout::addText(double x, double textWidth, const QString &text, double size, bool bold, const QString &align,
-                         double height)
+void PageLayout::addText(double x, double textWidth, const QString &text, double size, FontWeight weight,
+                         const QString &align, double height)
 {
     ReportPageItem item;
     item.x = x;
@@ -79,7 +81,7 @@ void PageLayout::addText(double x, double textWidth, const QString &text, double
     item.width = textWidth;
     item.height = height;
     item.size = size;
-    item.bold = bold;
+    item.bold = weight == Bold;
     item.align = align;
     item.content = text;
     report.pages.last() += std::move(item);
@@ -104,7 +106,7 @@ void PageLayout::addTitle(const QString &chinese, const QString &english, const 
     names.removeDuplicates(); // both names are the same if the hotel's data is English
     footer = names.join(' ') + ' ' + note;
     nextY += 6;
-    addText(leftMargin, contentWidth, names.join("  "), 13, true, "center", 22);
+    addText(leftMargin, contentWidth, names.join("  "), 13, Bold, "center", 22);
     nextY += 32;
 }
 
@@ -121,8 +123,8 @@ void PageLayout::addFields(const QList<std::pair<QString, QString>> &pairs)
         }
         reserveHeight(height + 6);
         for (int j = 0; j < line.size(); ++j) {
-            addText(leftMargin + j * columnWidth, captionWidth, line[j].first, 9, false, "left", size + 4);
-            addText(leftMargin + j * columnWidth + captionWidth, columnWidth - captionWidth, values[j], size, true,
+            addText(leftMargin + j * columnWidth, captionWidth, line[j].first, 9, Normal, "left", size + 4);
+            addText(leftMargin + j * columnWidth + captionWidth, columnWidth - captionWidth, values[j], size, Bold,
                     "left", textHeight(values[j], size));
         }
         nextY += height + 6;
@@ -134,24 +136,24 @@ void PageLayout::addTotals(const QList<std::pair<QString, QString>> &pairs)
 {
     reserveHeight(18.0 * double(pairs.size()));
     for (const auto &[caption, sum] : pairs) {
-        addText(leftMargin + contentWidth - 260, 170, caption, 9, false, "right");
-        addText(leftMargin + contentWidth - 85, 80, sum, 10, true, "right");
+        addText(leftMargin + contentWidth - 260, 170, caption, 9, Normal, "right");
+        addText(leftMargin + contentWidth - 85, 80, sum, 10, Bold, "right");
         nextY += 18;
     }
     nextY += 6;
 }
 
-void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts, bool bold)
+void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts, FontWeight weight)
 {
     double x = leftMargin, height = 0;
     if (texts.size() == 1) { // a single text uses the whole width
-        addText(leftMargin, contentWidth, texts.first(), 9, bold);
+        addText(leftMargin, contentWidth, texts.first(), 9, weight);
         nextY += 17;
         return;
     }
     for (int i = 0; i < columns.size(); ++i) {
         const auto text = wrapText(texts.value(i), columns[i].width - 5, 9);
-        addText(x, columns[i].width - 5, text, 9, bold, columns[i].align, textHeight(text, 9));
+        addText(x, columns[i].width - 5, text, 9, weight, columns[i].align, textHeight(text, 9));
         x += columns[i].width;
         height = qMax(height, textHeight(text, 9));
     }
@@ -165,7 +167,7 @@ void PageLayout::addTable(const QList<Column> &columns, const QList<QStringList>
         QStringList captions;
         for (const auto &column : columns)
             captions << column.caption;
-        addCells(columns, captions, true);
+        addCells(columns, captions, Bold);
         addHorizontalLine(2);
     };
     reserveHeight(60);
@@ -176,12 +178,12 @@ void PageLayout::addTable(const QList<Column> &columns, const QList<QStringList>
             beginPage();
             addHeader();
         }
-        addCells(columns, rows[i], boldRows.contains(i));
+        addCells(columns, rows[i], boldRows.contains(i) ? Bold : Normal);
     }
     addHorizontalLine(2);
     if (!totals.isEmpty()) {
         reserveHeight(30);
-        addCells(columns, totals, true);
+        addCells(columns, totals, Bold);
         addHorizontalLine(2);
     }
 }
@@ -191,7 +193,7 @@ void PageLayout::addParagraph(const QString &text)
     const auto lines = wrapText(text, contentWidth, 9);
     const auto height = textHeight(lines, 9) + 8;
     reserveHeight(height);
-    addText(leftMargin, contentWidth, lines, 9, false, "left", height);
+    addText(leftMargin, contentWidth, lines, 9, Normal, "left", height);
     nextY += height + 6;
 }
 
@@ -199,8 +201,8 @@ void PageLayout::addSignatureField(const QVariantMap &parameters, const QByteArr
 {
     reserveHeight(90);
     nextY += 14;
-    addText(leftMargin, 150, "客人签名 Guest's signature", 9, false, "left", 60);
-    addText(leftMargin + 150, 230, {}, 10, false, "left", 60);
+    addText(leftMargin, 150, "客人签名 Guest's signature", 9, Normal, "left", 60);
+    addText(leftMargin + 150, 230, {}, 10, Normal, "left", 60);
     auto &signatureField = report.pages.last().last();
     signatureField.hyperlinkAnchor = SignaturePlaceholderParameters::GUEST_SIGN;
     signatureField.parameters = parameters;

@@ -35,12 +35,13 @@ public:
     ReportDocument finishWithPageNumbers();
 
 private:
+    enum FontWeight { Normal, Bold };
     void beginPage();
     void reserveHeight(double height);
-    void addText(double x, double width, const QString &text, double size = 10, bool bold = false,
+    void addText(double x, double width, const QString &text, double size = 10, FontWeight weight = Normal,
                  const QString &align = "left", double height = 16);
     void addHorizontalLine(double spaceAbove = 0);
-    void addCells(const QList<Column> &columns, const QStringList &texts, bool bold);
+    void addCells(const QList<Column> &columns, const QStringList &texts, FontWeight weight);
 
     const Hotel hotel;
     QString footer;

@@ -34,15 +34,17 @@ const QSet<QByteArray> callsNeedingOpenShift{"fAccountFacade.saveAccount",
                                              "cardFacadeService.saveScanAccountForCard",
                                              "cardFacadeService.saveReturnScanPay"};
 
+enum RejectionStyle { ShownAsNotice, ShownAsError };
+
 // The client recognizes the hotel's own messages by "from", and notices that aren't errors by "bizType".
-ErrorMessage createRejectionMessage(const QString &text, const QString &detail, bool isNotice)
+ErrorMessage createRejectionMessage(const QString &text, const QString &detail, RejectionStyle style)
 {
     ErrorMessage error;
     error.faultCode = "1";
     error.faultString = text;
     error.faultDetail = detail;
     error.extendedData = {{"from", "VY"}};
-    if (isNotice)
+    if (style == ShownAsNotice)
         error.extendedData.insert("bizType", "1");
     return error;
 }
@@ -219,8 +221,8 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
     call.arguments = value(packet.message, "body").toList();
     answer.body = amf::packReply(
         packet, executeCall(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), failure));
-    return simulateResponseFailure(failure == "fail" || failure == "refuse" || failure == "wait" ? QString() : failure,
-                                   answer);
+    const bool isReplyAlreadyError = failure == "fail" || failure == "refuse" || failure == "wait";
+    return isReplyAlreadyError ? answer : simulateResponseFailure(failure, answer);
 }
 
 // Runs a call. Returns its result, or an ErrorMessage.
@@ -235,19 +237,20 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     if (failure == "fail")
         return toReply(createErrorMessage("Server.Processing", "Trouble, as ordered"));
     if (failure == "refuse")
-        return toReply(createRejectionMessage(call.localized("酒店拒绝了", "The hotel says no"), {}, true));
+        return toReply(createRejectionMessage(call.localized("酒店拒绝了", "The hotel says no"), {}, ShownAsNotice));
     if (failure == "wait") {
-        auto retryError = createRejectionMessage(call.localized("请稍候", "Not yet"), "2", false);
-        retryError.faultCode = "6999";
+        constexpr auto retryLaterCode = "6999", secondsUntilRetry = "2";
+        auto retryError = createRejectionMessage(call.localized("请稍候", "Not yet"), secondsUntilRetry, ShownAsError);
+        retryError.faultCode = retryLaterCode;
         return toReply(retryError);
     }
     if (method == callHandlers.constEnd())
         return toReply(createErrorMessage("Server.ResourceUnavailable",
                                           "The practice hotel has no method " + QString::fromLatin1(name)));
-    if (!callsAllowedWithoutLogin.contains(name) &&
-        (!call.session || (call.session->isPasswordRequired && !callsAllowedWhileLocked.contains(name))))
-        return toReply(
-            createRejectionMessage(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID", false));
+    const bool isLocked = call.session && call.session->isPasswordRequired && !callsAllowedWhileLocked.contains(name);
+    if (!callsAllowedWithoutLogin.contains(name) && (!call.session || isLocked))
+        return toReply(createRejectionMessage(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID",
+                                              ShownAsError));
     Session colleague;
     if (failure == "colleague") {
         colleague.userCode = "ZHOU";
@@ -274,7 +277,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         return answer;
     } catch (const CallRejected &rejection) {
         database.runAll("rollback");
-        return toReply(createRejectionMessage(rejection.text, rejection.text, true));
+        return toReply(createRejectionMessage(rejection.text, rejection.text, ShownAsNotice));
     } catch (const std::exception &exception) {
         database.runAll("rollback");
         qWarning("%s: %s", name.constData(), exception.what());
