@@ -4,9 +4,10 @@
 
 #include "hotel/stay/stay.h"
 
-// Returns a stay with the guests who share its room. If `links` is true, also returns the linked rooms. A reservation
-// contains its blocks and, if `links` is true, the stays of its rooms.
-std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links = true);
+// Returns a stay with the guests who share its room, and a reservation with its blocks. WithLinkedStays also returns
+// the linked rooms or, for a reservation, the stays of its rooms.
+enum LinkedStays { WithLinkedStays, WithoutLinkedStays };
+std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, LinkedStays links = WithLinkedStays);
 // Saves a stay, then the stays of the guests who share its room. Returns the id.
 double saveStay(Call &call, FMasterDto stay, Num main = {});
 // Returns the stay of the main guest in the room of this stay. The returned dates are the first arrival and the last

@@ -18,6 +18,11 @@ QString formatPriceRange(const QVariant &stay)
 }
 const auto formatCurrentDateTime = [] { return dateTimeText(QDateTime::currentDateTime()); };
 
+// The positions in a stay's `extra_flag` that mark its documents as signed.
+constexpr int registrationFormFlag = 20, guestBillFlag = 21;
+// Prices include the value-added tax.
+constexpr int serviceTaxPercent = 6, articleTaxPercent = 13;
+
 struct BillRequest
 {
     Call &call;
@@ -46,9 +51,9 @@ struct BillRequest
     }
     QVariantList loadLines() const
     {
-        const auto table = lineListId == "checkOutBillEdit" ? "edited_account"
-                           : lineListId == "arCheckoutBill" ? "receivable_bill"
-                                                            : "account";
+        static const QHash<QString, QString> tablesOfOtherLists{{"checkOutBillEdit", "edited_account"},
+                                                                {"arCheckoutBill", "receivable_bill"}};
+        const auto table = tablesOfOtherLists.value(lineListId, "account");
         // Without a filter, the bill contains all lines of the account that weren't reversed. For a reservation or
         // group, it also contains the lines of its rooms.
         const auto folioCondition =
@@ -57,7 +62,7 @@ struct BillRequest
         const auto lineCondition =
             lineFilterSql.isEmpty() ? folioCondition.arg(printedRecordId.toLongLong()) : lineFilterSql;
         // Settled lines aren't due any more, no matter which account paid them.
-        const auto isDueSql = QLatin1String(table) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
+        const auto isDueSql = table == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
         return call.database.runClientQuery(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
                            "    %3 as is_due "
@@ -113,7 +118,7 @@ void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
     paper.addParagraph(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
                                       "Please leave valuables in the safe at reception. Check-out time is %1.")
                            .arg(formatTime(stay["dep"])));
-    addSignatureField(paper, request, 20);
+    addSignatureField(paper, request, registrationFormFlag);
 }
 
 void layOutReservation(PageLayout &paper, const BillRequest &request)
@@ -121,8 +126,10 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
     const auto stay = request.stay();
     const auto sta = stay["sta"].toString();
     const bool isCancelled = sta == StaySta::CANCELLED, isInactive = isCancelled || sta == StaySta::NO_SHOW;
-    isCancelled ? paper.addTitle("预订取消确认单", "Cancellation Confirmation")
-                : paper.addTitle("预订确认单", "Reservation Confirmation");
+    if (isCancelled)
+        paper.addTitle("预订取消确认单", "Cancellation Confirmation");
+    else
+        paper.addTitle("预订确认单", "Reservation Confirmation");
     paper.addFields({{"预订号 Reservation no.", request.text("RESRV_NO")},
                      {"姓名 Name", request.text("NAME")},
                      {"电话 Phone", request.text("MOBILE", request.text("PHONE"))},
@@ -173,14 +180,13 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
             : "我们期待您的光临。\nWe look forward to your stay.");
 }
 
-// Adds the totals. Prices include the value-added tax.
-void addTotals(PageLayout &paper, Money charge, Money due, int tax)
+void addTotals(PageLayout &paper, Money charge, Money due, int taxPercent)
 {
-    const Money net = charge.toDouble() * 100 / (100 + tax);
-    paper.addTotals(
-        {{"不含税金额 Net amount", net.toString()},
-         {QStringLiteral("增值税 VAT %1%").arg(tax), (charge - net).toString()},
-         {due < Money(0) ? "预付余额 Credit" : "应付 Amount due", (due < Money(0) ? Money(0) - due : due).toString()}});
+    const Money net = charge.toDouble() * 100 / (100 + taxPercent);
+    const bool isCredit = due < Money(0);
+    paper.addTotals({{"不含税金额 Net amount", net.toString()},
+                     {QStringLiteral("增值税 VAT %1%").arg(taxPercent), (charge - net).toString()},
+                     {isCredit ? "预付余额 Credit" : "应付 Amount due", (isCredit ? Money(0) - due : due).toString()}});
 }
 
 // Adds the lines of a bill, the totals and the included tax.
@@ -203,8 +209,9 @@ void addBillLinesAndTotals(PageLayout &paper, const QVariantList &lines, bool is
             rows << QStringList{formatDate(value(line, "gen_date")), value(line, "rmno").toString(), text,
                                 toCellText(charged), toCellText(paid)};
     }
-    for (auto code = sumsByText.begin(); isSummary && code != sumsByText.end(); ++code)
-        rows << QStringList{code.key(), toCellText(code->first), toCellText(code->second)};
+    if (isSummary)
+        for (auto code = sumsByText.begin(); code != sumsByText.end(); ++code)
+            rows << QStringList{code.key(), toCellText(code->first), toCellText(code->second)};
     QList<PageLayout::Column> columns{{"日期 Date", 75},
                                       {"房号 Room", 60},
                                       {"项目 Description", 210},
@@ -217,7 +224,7 @@ void addBillLinesAndTotals(PageLayout &paper, const QVariantList &lines, bool is
         totals = totals.mid(2);
     }
     paper.addTable(columns, rows, totals);
-    addTotals(paper, charge, due, 6);
+    addTotals(paper, charge, due, serviceTaxPercent);
 }
 
 // Lays out the receipt for a sale of articles that was paid immediately.
@@ -247,7 +254,7 @@ void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
                     {"金额 Amount", 80, "right"}},
                    rows, {"合计 Total", "", "", charge.toString()});
     paper.addTable({{"付款方式 Paid by", 425}, {"金额 Amount", 80, "right"}}, payments);
-    addTotals(paper, charge, charge - pay, 13);
+    addTotals(paper, charge, charge - pay, articleTaxPercent);
     paper.addParagraph("感谢您的惠顾。  Thank you for your purchase.");
 }
 
@@ -266,7 +273,7 @@ void layOutGuestBill(PageLayout &paper, const BillRequest &request, const char *
                      {"打印时间 Printed", formatCurrentDateTime()},
                      {"收银员 Cashier", request.call.session->userCode}});
     addBillLinesAndTotals(paper, request.loadLines(), isSummary);
-    addSignatureField(paper, request, 21);
+    addSignatureField(paper, request, guestBillFlag);
     paper.addParagraph("感谢您的光临，欢迎再次入住。  Thank you for staying with us.");
 }
 
@@ -333,16 +340,19 @@ void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const
 ReportDocument layOutBill(const BillRequest &request, const QString &bill)
 {
     PageLayout paper(*request.call.database.first<Hotel>("id = ?", {hotelId}));
+    // The record of a sale is its settlement. The records of other bills are stays and accounts.
+    const bool isArticleSale = request.printedRecordId == request.text("VARO_FO_BILL_KEY");
+    const bool isSummary = bill == "206";
     if (bill == "201")
         layOutRegistrationForm(paper, request);
     else if (bill == "202")
         layOutReservation(paper, request);
     else if (bill.startsWith("MC_"))
         layOutCardEntryReceipt(paper, request, bill);
-    else if (request.printedRecordId == request.text("VARO_FO_BILL_KEY"))
+    else if (isArticleSale)
         layOutSaleReceipt(paper, request);
-    else if (bill == "205" || bill == "206")
-        layOutGuestBill(paper, request, "宾客账单", "Guest Bill", bill == "206");
+    else if (bill == "205" || isSummary)
+        layOutGuestBill(paper, request, "宾客账单", "Guest Bill", isSummary);
     else if (bill == "207")
         layOutGuestBill(paper, request, "团队账单", "Group Bill", false);
     else if (bill == "208")
@@ -401,9 +411,10 @@ CallHandlers billCallHandlers()
          [](Call &call, const QVariantMap &print) { call.database.upsert("bill_print_log", print); }},
         {"billFacadeService.saveOrUpdatePhotoSign",
          [](Call &call, const QVariantMap &bill) {
-             call.database.run(
-                 "insert or replace into guest_signature(stay, flag, file) values (?, ?, ?)",
-                 {bill["accnt"], bill["billType"] == QVariant("register_bill") ? 20 : 21, bill["photoSign"]});
+             call.database.run("insert or replace into guest_signature(stay, flag, file) values (?, ?, ?)",
+                               {bill["accnt"],
+                                bill["billType"] == QVariant("register_bill") ? registrationFormFlag : guestBillFlag,
+                                bill["photoSign"]});
          }},
         {"billFacadeService.listBillLines",
          [](Call &call, const QString &statement) { return call.database.runClientQueryAsLists(statement); }},

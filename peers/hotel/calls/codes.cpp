@@ -30,7 +30,7 @@ QByteArray listCompressedCache(Call &call, const QVariantMap &clientTimestamps)
         const auto stamp = codeTableTimestamp(call.database, *table);
         if (stamp.modifyDatetime <= clientTimestamps.value(stamp.entityName).toDateTime())
             continue;
-        changed.insert(stamp.entityName, call.database.load(*table, "1"));
+        changed.insert(stamp.entityName, call.database.load(*table));
         changed.insert("time." + stamp.entityName, QVariant::fromValue(stamp));
     }
     return compress(changed);
@@ -40,7 +40,7 @@ QByteArray findCompressedCache(Call &call, const QVariant &, const QString &name
 {
     for (const auto *table : codeTableTypes())
         if (name == QLatin1String(table->wireName))
-            return compress(call.database.load(*table, "1"));
+            return compress(call.database.load(*table));
     throw CallRejected{call.localized("没有这个代码表：", "There is no code table ") + name};
 }
 

@@ -11,8 +11,9 @@ void logDoorCardCountChange(Call &call, const DoorcardMakeDto &card, int num)
         "insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, remark, "
         "                         create_user, create_datetime) "
         "values (?, ?, ?, ?, ?, ?, ?, (select biz_date from business_day), ?, ?, ?, datetime('now', 'localtime'))",
-        {card.id.toDouble(), card.rmno, card.name, card.arr, card.dep, card.cardType ? 1 : 2, num, card.cardno,
-         card.remark, call.session ? call.session->userCode : QString()});
+        {card.id.toDouble(), card.rmno, card.name, card.arr, card.dep,
+         card.cardType ? DoorcardLog::NewGuestCard : DoorcardLog::CopiedGuestCard, num, card.cardno, card.remark,
+         call.session ? call.session->userCode : QString()});
 }
 
 void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
@@ -22,7 +23,8 @@ void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
         "insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, card_no, "
         "                              \"begin\", \"end\") "
         "values (?, ?, ?, ?, ?, ?, ?, ?, ?)",
-        {card.id.toDouble(), card.rmno, card.name, card.cardType ? 1 : 2, card.physicalCardNo, card.uniqueFlag,
+        {card.id.toDouble(), card.rmno, card.name,
+         card.cardType ? DoorcardLog::NewGuestCard : DoorcardLog::CopiedGuestCard, card.physicalCardNo, card.uniqueFlag,
          card.cardno, card.arr, card.dep});
 }
 
@@ -45,7 +47,7 @@ void cancelIssuedDoorCard(Call &call, const QVariant &issuedCard, const QString 
     card.name = value(issuedCard, "guestName").toString();
     card.arr = value(issuedCard, "begin").toDateTime();
     card.dep = value(issuedCard, "end").toDateTime();
-    card.cardType = value(issuedCard, "cardType").toInt() == 1;
+    card.cardType = value(issuedCard, "cardType").toInt() == DoorcardLog::NewGuestCard;
     card.cardno = value(issuedCard, "cardNo").toString();
     card.remark = remark;
     logDoorCardCountChange(call, card, -1);
@@ -53,6 +55,7 @@ void cancelIssuedDoorCard(Call &call, const QVariant &issuedCard, const QString 
 
 void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
 {
+    // A card without a stay is found by its room and its departure, which may differ by a quarter of an hour.
     const auto issuedCard =
         card.id > 0
             ? findIssuedDoorCard(call, "accnt = ?", {card.id.toDouble()})
@@ -66,12 +69,12 @@ void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
 // guest.
 QVariant findDoorCardByCriteria(Call &call, const QVariant &searchCriteria)
 {
-    const auto mark = value(searchCriteria, "uniqueFlag").toString(),
-               number = value(searchCriteria, "physicalCardNo").toString();
-    if (!mark.isEmpty())
-        return findIssuedDoorCard(call, "unique_flag = ?", {mark});
-    if (!number.isEmpty())
-        return findIssuedDoorCard(call, "physical_card_no = ?", {number});
+    const auto uniqueFlag = value(searchCriteria, "uniqueFlag").toString(),
+               physicalCardNo = value(searchCriteria, "physicalCardNo").toString();
+    if (!uniqueFlag.isEmpty())
+        return findIssuedDoorCard(call, "unique_flag = ?", {uniqueFlag});
+    if (!physicalCardNo.isEmpty())
+        return findIssuedDoorCard(call, "physical_card_no = ?", {physicalCardNo});
     return findIssuedDoorCard(call, "accnt = ?", {value(searchCriteria, "accnt").toDouble()});
 }
 

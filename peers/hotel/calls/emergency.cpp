@@ -77,7 +77,8 @@ QByteArray createEmergencyArchive(HotelDatabase &store)
         files.append({list.name, text});
     }
     auto plain = createZipArchive(files);
-    plain.append((16 - plain.size() % 16) % 16, '\0');
+    constexpr int blockSize = 16; // of AES
+    plain.append((blockSize - plain.size() % blockSize) % blockSize, '\0');
 
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);

@@ -17,13 +17,15 @@ double postFolioLine(Call &call, QVariantMap line)
                   .value(0));
     completeLine.insert(line);
     completeLine.insert({{"bizDate", call.hotel.businessDate()}, {"cashier", call.session->shift}});
-    const auto payer = completeLine["cardNo"].toString();
-    const bool isPaidLater = payer.startsWith("CAR");
+    // If a company pays later, `cardNo` contains the company's receivable account.
+    const auto cardNo = completeLine["cardNo"].toString();
+    const bool isPaidLater = cardNo.startsWith(Account::receivableNumberPrefix);
+    const auto receivableAccount = cardNo.mid(Account::receivableNumberPrefix.size());
     if (isPaidLater)
-        requireOpenReceivable(call, payer.mid(3));
+        requireOpenReceivable(call, receivableAccount);
     const auto id = call.database.upsert("account", completeLine);
     if (isPaidLater)
-        postFolioLineToReceivable(call, payer.mid(3), id);
+        postFolioLineToReceivable(call, receivableAccount, id);
     return id;
 }
 
@@ -58,7 +60,8 @@ double saveAccount(Call &call, QVariantMap line)
     // sold.
     if (!line["reason"].toString().isEmpty() && line["actFlag"].toString().isEmpty())
         line["quantity"] = 0;
-    // After a departure or cancellation, the account accepts new lines only as long as it has open ones.
+    // An account accepts new lines while the guest is expected (R) or in house (I), or if the guest has left without
+    // paying (S). After another departure or a cancellation, it accepts them only as long as it has open ones.
     const auto acceptsPostings = call.database.queryValue(
         "select 1 from master_base m "
         "where id = ? and "
@@ -102,6 +105,7 @@ Money dayUsePrice(const QVariant &stay, bool isHalfDay)
     return value(stay, "price").toDouble() / (isHalfDay ? 2 : 1);
 }
 
+// The client sends the accounts in the field `arrangeCode`.
 QStringList accountsToCharge(const QVariantMap &request)
 {
     return value(request, "fixedCharge.arrangeCode").toString().split(u',', Qt::SkipEmptyParts);
@@ -139,7 +143,7 @@ QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLi
         {reservation, onlyOpenLines});
     for (auto &room : rooms) {
         auto row = room.toMap();
-        row["children"] = QVariantList{QVariantMap{{"id", "Loading"}}};
+        row["children"] = QVariantList{QVariantMap{{"id", "Loading"}}}; // so that the client can expand the row
         room = row;
     }
     return rooms;
@@ -161,8 +165,10 @@ QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString 
 QString addRoomCharge(Call &call, const QVariantMap &request)
 {
     const auto accounts = accountsToCharge(request);
+    // `amount` is the number of days: 0 stands for half a day, 1 for a whole day.
     const bool isHalfDay = value(request, "fixedCharge.amount").toDouble() == 0;
-    const auto code = isHalfDay ? "1010" : readHotelOption(call, "audit", "ta_code_for_room_fee");
+    constexpr auto halfDayCode = "1010";
+    const auto code = isHalfDay ? halfDayCode : readHotelOption(call, "audit", "ta_code_for_room_fee");
     for (const auto &account : accounts) {
         const auto stay =
             call.database
@@ -206,7 +212,8 @@ double scanAndCharge(Call &call, const QVariantMap &line, const QString &phoneCo
 
 void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, double stay)
 {
-    if (kind == 1 || kind == 4)
+    constexpr int memberCard = 1, memberCardOfOtherVendor = 4;
+    if (kind == memberCard || kind == memberCardOfOtherVendor)
         requireCardBalance(call, accredit["cardNo"], accredit["amount"].toDouble());
     accredit.insert({{"accnt", stay}, {"createBizDate", call.hotel.businessDate()}});
     call.database.upsert("accredit", accredit);

@@ -19,7 +19,8 @@ QVariant validateIdCardNo(Call &, const QString &number)
         return {};
     IdentityCardVO holder;
     holder.birth = birth.startOfDay();
-    holder.sex = number[16].digitValue() % 2 ? "1" : "2";
+    const bool isMale = number[16].digitValue() % 2 != 0;
+    holder.sex = isMale ? "1" : "2";
     return QVariant::fromValue(holder);
 }
 
@@ -38,18 +39,19 @@ QVariantMap splitName(Call &, const QString &name, bool)
     const bool isKnown = !name.isEmpty() && std::ranges::all_of(name, [](QChar character) {
         return transliterations.contains(character);
     });
-    QString firstName, shortCut;
+    QString givenName, shortCut;
     for (const QChar character : isKnown ? name.mid(1) : QString())
-        firstName += transliterations.value(character).toLower();
+        givenName += transliterations.value(character).toLower();
     for (const QChar character : name)
         if (character.isLetterOrNumber())
             shortCut += transliterations.value(character, character.unicode() < 128 ? QString(character) : QString())
                             .left(1)
                             .toUpper();
+    // The server calls the family name the first name, because a Chinese name begins with it.
     return {{"cnFirstName", name.left(1)},
             {"cnLastName", name.mid(1)},
             {"enFirstName", isKnown ? transliterations.value(name[0]) : QString()},
-            {"enLastName", firstName},
+            {"enLastName", givenName},
             {"shortCut", shortCut}};
 }
 

@@ -37,7 +37,7 @@ QString invoiceDeletionHint(const Call &call)
 
 void requirePositiveAmount(Call &call, Money amount, const QString &settlements)
 {
-    if (!(amount > Money(0)))
+    if (!(amount > Money(0))) // also rejects an unset amount
         throw CallRejected{call.localized("没有可开票的金额：", "There is nothing to invoice: ") + settlements};
 }
 
@@ -50,7 +50,7 @@ void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList
                         {receipt.accnt, receipt.id.orZero()})
             .toDouble();
     const Money invoiceable = invoiceableAmount(call, {}, {}, receipt.accnt.toDouble());
-    if (receipt.accntType == u"FO" && receipt.sta != u"3" &&
+    if (receipt.accntType == u"FO" && receipt.sta != Receipt::Voided &&
         alreadyInvoiced + Money(receipt.amount.toDouble()) > invoiceable)
         throw CallRejected{call.localized("开票金额超过可开票金额", "More than can be invoiced") +
                            (alreadyInvoiced > Money(0) ? call.localized("。此前已开票：", ". Invoiced already: ") +
@@ -71,6 +71,23 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
     saveInvoiceWithLines(call, receipt, lines);
 }
 
+// Selects the account and the amount of the settlement ?1. `accountType` is "POS" for the bill of a restaurant, and
+// "AR" for an entry of a receivable account.
+const char *settlementAmountSql(const QString &accountType)
+{
+    if (accountType == u"POS")
+        return "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge "
+               "from pos_menu "
+               "left join code_transaction t on t.code = pay_code "
+               "where menu_no = ?";
+    if (accountType == u"AR")
+        return "select accnt, coalesce(charge, 0) + coalesce(charge0, 0) as charge from ar_account where id = ?";
+    return "select min(m.master_id) as accnt, round(total(b.billed), 2) as charge "
+           "from invoiceable_line b "
+           "join master_base m on m.id = b.accnt "
+           "where b.close_id = ? and b.close_flag = 'B'";
+}
+
 // Issues an invoice through the tax office's interface. If it covers several settlements, all of them get the same
 // invoice number. A settlement with a negative amount, such as a refund, reduces the total.
 void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDto &request)
@@ -85,24 +102,15 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
             throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +
                                settlement.toString() +
                                (request.accntType == u"FO" ? invoiceDeletionHint(call) : QString())};
-        const auto billedRows = call.database.queryRows(
-            request.accntType == u"POS"
-                ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
-                  "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"
-            : request.accntType == "AR"
-                ? "select accnt, coalesce(charge, 0) + coalesce(charge0, 0) as charge from ar_account where id = ?"
-                : "select min(m.master_id) as accnt, round(total(b.billed), 2) as charge from invoiceable_line b join "
-                  "master_base "
-                  "m on m.id = b.accnt where b.close_id = ? and b.close_flag = 'B'",
-            {settlement});
+        const auto billed = call.database.queryRows(settlementAmountSql(request.accntType), {settlement}).value(0);
         Receipt receipt;
         receipt.accntType = request.accntType;
-        receipt.accnt = value(billedRows.value(0), "accnt").toString();
-        receipt.sta = "1";
+        receipt.accnt = value(billed, "accnt").toString();
+        receipt.sta = Receipt::IssuedAtCheckOut;
         receipt.companyName = request.customerName;
         receipt.closeId = settlement.toString();
-        receipt.amount = receipt.orgAmount = value(billedRows.value(0), "charge").toString();
-        requirePositiveAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId);
+        receipt.amount = receipt.orgAmount = value(billed, "charge").toString();
+        requirePositiveAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId); // a refund is negative
         sum += receipt.amount.toDouble();
         receipts.append(receipt);
     }
@@ -126,14 +134,15 @@ QList<TaobaoInvoice> listInvoiceRequests(Call &call, const TaobaoInvoice &search
 
 TaobaoInvoice issueRequestedInvoice(Call &call, TaobaoInvoice request)
 {
-    request.success = request.taxpayerID.isEmpty() ? request.invoiceType != Num(2) : true;
+    const bool needsTaxpayerId = request.invoiceType == Num(TaobaoInvoice::VatInvoice);
+    request.success = !needsTaxpayerId || !request.taxpayerID.isEmpty();
     if (!request.success) {
         request.errorSubMsg = QString();
         request.errorMsg = call.localized("专用发票缺少纳税人识别号", "A VAT invoice needs the taxpayer's number");
         return request;
     }
     call.database.run("update taobao_invoice set status = '1' where id = ?", {request.id.toDouble()});
-    request.status = "1";
+    request.status = TaobaoInvoice::Issued;
     return request;
 }
 
@@ -197,7 +206,7 @@ CallHandlers invoiceCallHandlers()
          [](Call &call, TaobaoFacescan scan) {
              call.database.run("update master_guest set id_no = ?, id_code = '01' where id = ?",
                                {scan.certificateNum, scan.accnt});
-             scan.status = "1";
+             scan.status = FaceScanStatus::HAS_STAY;
              updateFaceScan(call, scan);
          }},
     };

@@ -65,7 +65,9 @@ SessionDto resetSession(Call &call, SessionDto session)
     const auto user = call.database.first<User>("id = ? and is_halt = 'F'", {session.userId});
     if (!user)
         throw CallRejected{call.localized("用户不存在或已停用", "There is no such user, or it is inactive")};
-    call.hotel.sessions.insert(call.sessionId, {user->code, true, std::max(1, session.cashier.toInt())});
+    call.hotel.sessions.insert(
+        call.sessionId,
+        {.userCode = user->code, .isPasswordRequired = true, .shift = std::max(1, session.cashier.toInt())});
     session.bizDate = call.hotel.businessDate();
     session.bizDateStr = session.bizDate.toString("yyyy-MM-dd");
     return session;
@@ -136,7 +138,8 @@ QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QStrin
     const auto scan = database.queryValue("select id from scan where status = 'success' and upper(user_code) = ?",
                                           {userCode.toUpper()});
     database.run("update scan set status = 'used' where id = ?", {scan});
-    if (byPhone ? scan.isNull() : !isCorrectPassword(userCode, password))
+    const bool isAuthorized = byPhone ? !scan.isNull() : isCorrectPassword(userCode, password);
+    if (!isAuthorized)
         throw CallRejected{call.localized("用户名或密码不正确", "The user or the password is wrong")};
     if (database.first<User>("code = ? and is_halt = 'T'", {userCode}))
         throw CallRejected{call.localized("该用户已停用", "This user is inactive")};

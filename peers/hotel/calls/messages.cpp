@@ -1,9 +1,12 @@
 #include "practice_hotel.h"
 
-// Returns the messages for users and one for each changed code table, sorted by time.
+constexpr int dayInMilliseconds = 24 * 60 * 60 * 1000;
+
+// Returns the messages for users and one for each changed code table, sorted by time. `since` is the timestamp of the
+// client's latest message. If it is empty, returns the messages of one day.
 static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVariant &, const TextOrNull &since)
 {
-    const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - 86400000 : since.toLongLong();
+    const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - dayInMilliseconds : since.toLongLong();
     auto messages = call.database.queryRowsWithFieldNames("select * from async_message where timestamp > ?", {after});
     for (const auto &row : call.database.queryRows("select * from code_cache")) {
         const auto changeTime = value(row, "modify_datetime").toDateTime().toMSecsSinceEpoch();
@@ -13,7 +16,7 @@ static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVaria
                                     {"header", "CODE_SYNC"},
                                     {"body", body},
                                     {"timestamp", changeTime},
-                                    {"timeToLive", 86400000}};
+                                    {"timeToLive", dayInMilliseconds}};
     }
     std::stable_sort(messages.begin(), messages.end(), [](const QVariant &a, const QVariant &b) {
         return value(a, "timestamp").toLongLong() < value(b, "timestamp").toLongLong();

@@ -21,10 +21,10 @@ HttpResponse jsonResponse(const QJsonObject &object)
 HttpResponse loginCenter(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto locale = request.formField("flex.messaging.request.language");
+    const bool byPhone = request.formField("pwdMod") == "1";
     try {
         return textResponse(hotel.createLoginToken(request.formField("userName"), request.formField("password"),
-                                                   request.formField("pwdMod") == "1", request.formField("typeCode"),
-                                                   locale));
+                                                   byPhone, request.formField("typeCode"), locale));
     } catch (const CallRejected &refusal) {
         return textResponse("faultCode=1;faultDetail=" + refusal.text.toUtf8());
     }

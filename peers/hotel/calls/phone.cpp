@@ -66,7 +66,7 @@ CallHandlers qrCodeCallHandlers()
              const bool isDone =
                  call.database.queryValue("select status from scan where id = ?", {id}) == QVariant("success");
              VyFansPolling answer;
-             answer.resultCode = isDone ? "0" : "1304";
+             answer.resultCode = isDone ? "0" : "1304"; // "1304": not linked yet
              return answer;
          }},
         {"vyFansMainFacadeService.updateVyFansPopAfter", [](Call &) {}},

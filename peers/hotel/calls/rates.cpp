@@ -81,17 +81,20 @@ void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, co
         call.database.save(period);
         times << std::pair(period.beginDate, period.endDate);
     }
-    if (adjustment.isAudit != u'T')
+    const bool isApproved = adjustment.isAudit == u'T';
+    if (!isApproved)
         return;
     const auto row = toMap(QVariant::fromValue(adjustment));
-    static const QHash<QString, QString> changes{
+    // The SQL expression for the new price, by the operation. %1 is the value.
+    static const QHash<QString, QString> priceSql{
         {"+", "d.rate1 + %1"}, {"-", "max(0, d.rate1 - %1)"}, {"x", "d.rate1 * %1"}, {"set", "%1"}};
     for (const auto &[begin, end] : times)
-        for (int day = 0; day < 7; ++day)
-            if (const auto weekday = 'w' + QString::number(day); changes.contains(row[weekday].toString()))
-                setWeekdayPrices(
-                    call, begin, end, day, adjustment.ratecodes, adjustment.rmtypes,
-                    changes[row[weekday].toString()].arg(u'(' + formatPrice(row[weekday + "Value"].toString()) + u')'));
+        for (int day = 0; day < 7; ++day) {
+            const auto weekday = 'w' + QString::number(day), operation = row[weekday].toString();
+            if (priceSql.contains(operation))
+                setWeekdayPrices(call, begin, end, day, adjustment.ratecodes, adjustment.rmtypes,
+                                 priceSql[operation].arg(u'(' + formatPrice(row[weekday + "Value"].toString()) + u')'));
+        }
 }
 
 // Compares the average prices of room types, or the average price with the rack rate.

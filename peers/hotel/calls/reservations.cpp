@@ -38,18 +38,21 @@ void updateGuestFromReservation(Call &call, const MasterBase &room, const FMaste
                               (guest.profileId.orZero() > 0 && guest.profileId != previousGuest.profileId);
     const bool hasReservationName = guest.name == previousGuest.name &&
                                     !(isIdentified && previousGuest.name != changedReservation.masterGuest.name);
-    if (room.sta == StaySta::IN_HOUSE ? !isOnlyRoom || guest.idNo != changedReservation.masterGuest.idNo
-                                      : !isOnlyRoom && !hasReservationName)
+    const bool hasReservationDocument = guest.idNo == changedReservation.masterGuest.idNo;
+    const bool isGuestOfReservation =
+        room.sta == StaySta::IN_HOUSE ? isOnlyRoom && hasReservationDocument : isOnlyRoom || hasReservationName;
+    if (!isGuestOfReservation)
         return;
     auto changedGuest = guest;
     for (const auto &field : RecordType::of<MasterGuest>().ownFields()) {
         const auto roomValue = field.value(&guest), previousValue = field.value(&previousGuest),
                    newValue = field.value(&changedReservation.masterGuest);
-        // If the room's guest has no document number or profile yet, doesn't copy those of the reservation. They may
-        // belong to another person.
-        const bool isCopied = roomValue == previousValue && !(field.name == "idNo" && guest.idNo.isEmpty()) &&
-                              !(field.name == "profileId" && guest.profileId.orZero() == 0);
-        if (isOnlyRoom ? previousValue != newValue : isCopied)
+        // If the guest of one of several rooms has no document number or profile yet, doesn't copy those of the
+        // reservation. They may belong to another person.
+        const bool isMissingIdentity = (field.name == "idNo" && guest.idNo.isEmpty()) ||
+                                       (field.name == "profileId" && guest.profileId.orZero() == 0);
+        const bool isCopied = isOnlyRoom ? previousValue != newValue : roomValue == previousValue && !isMissingIdentity;
+        if (isCopied)
             field.setValue(&changedGuest, newValue);
     }
     if (changedGuest != guest)
@@ -72,11 +75,12 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
              "sta = 'R' and id <> ?1 and master_id in (select id from master_base where rsv_id = ?1)",
              {changedReservation.masterBase.id.toDouble()})) {
         auto room = savedRoom;
+        const bool isMainGuest = room.id == room.masterId;
         for (const auto field : {&MasterBase::rsvMan, &MasterBase::mobile, &MasterBase::salesman, &MasterBase::remark})
-            if (field != &MasterBase::remark || room.id == room.masterId)
+            if (isMainGuest || field != &MasterBase::remark)
                 copyIfUnchanged(room.*field, savedReservation.masterBase.*field, changedReservation.masterBase.*field);
-        for (const auto hour : {&MasterBase::arr, &MasterBase::cutoffDate})
-            copyTimeIfUnchanged(room.*hour, savedReservation.masterBase.*hour, changedReservation.masterBase.*hour);
+        for (const auto field : {&MasterBase::arr, &MasterBase::cutoffDate})
+            copyTimeIfUnchanged(room.*field, savedReservation.masterBase.*field, changedReservation.masterBase.*field);
         // The hotel keeps the room until `cutoffDate`, which is on the day of arrival or the next day. The guest of
         // this room may arrive on another day than the others, so the days are counted from the room's own arrival
         // date.
@@ -100,7 +104,7 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
 
 std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
 {
-    const auto savedReservation = loadStay(call.database, reservation.masterBase.id.orZero(), false);
+    const auto savedReservation = loadStay(call.database, reservation.masterBase.id.orZero(), WithoutLinkedStays);
     const auto savedBase = savedReservation ? std::optional(savedReservation->masterBase) : std::nullopt;
     if (!savedBase && !reservation.rsvSrcList.isEmpty()) { // A reservation displays the data of its first block.
         reservation.masterBase.rmtype = reservation.rsvSrcList[0].rmtype;
@@ -166,7 +170,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     const auto block = call.database.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
         throw CallRejected{call.localized("该预留已没有房间", "This block has no room left")};
-    auto stay = *loadStay(call.database, block->accnt.toDouble(), false);
+    auto stay = *loadStay(call.database, block->accnt.toDouble(), WithoutLinkedStays);
     stay.rsvSrcList.clear();
     auto &base = stay.masterBase;
     base.rsvId = block->accnt;
@@ -279,7 +283,10 @@ double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno
     if (room.sta != StaySta::RESERVED)
         throw createNotReservedError(call);
     call.database.run("update master_base set rmno = ? where master_id = ? and sta = 'R'", {rmno, room.id.toDouble()});
-    rmno.isEmpty() ? returnRoomToBlock(call, id) : requireFreeRoom(call, id);
+    if (rmno.isEmpty())
+        returnRoomToBlock(call, id);
+    else
+        requireFreeRoom(call, id);
     return id;
 }
 
@@ -320,13 +327,13 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
-        const auto freeRoom = call.database.queryValue("select code from room_now r where " +
-                                                           QString(isVacatedInTimeSql) + " and " + isRoomUsableSql +
-                                                           " and rmtype = ?1 "
-                                                           "and not exists (" +
-                                                           QString(conflictingReservationsSql).arg("r.code") +
-                                                           ") order by room_sta <> 'R', room_sta, code limit 1",
-                                                       {row.rmtype, row.arr, row.dep});
+        const auto freeRoom =
+            call.database.queryValue(QStringLiteral("select code from room_now r "
+                                                    "where %1 and %2 and rmtype = ?1 and not exists (%3) "
+                                                    "order by room_sta <> 'R', room_sta, code limit 1")
+                                         .arg(QLatin1String(isVacatedInTimeSql), QLatin1String(isRoomUsableSql),
+                                              QString(conflictingReservationsSql).arg("r.code")),
+                                     {row.rmtype, row.arr, row.dep});
         if (freeRoom.isValid() && row.rmno.isEmpty())
             assignRoomNumber(call, row, freeRoom.toString());
     }
@@ -411,7 +418,7 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
     if (stay.isNew()) {
         ResrvListDto row;
         row.masterRsvSrcId = block;
-        auto roomStay = *loadStay(call.database, createStayForBlockRoom(call, row), false);
+        auto roomStay = *loadStay(call.database, createStayForBlockRoom(call, row), WithoutLinkedStays);
         roomStay.masterGuest = stay.masterGuest;
         roomStay.masterGuest.modifyDatetime = {}; // this timestamp was copied from the reservation
         const auto id = saveStay(call, roomStay);
@@ -459,9 +466,9 @@ void markNoShow(Call &call, double id)
     call.database.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
                           missingStaysSql + ')',
                       {id});
-    const auto rooms = call.database.queryRows("select id from master_base where " + missingStaysSql, {id});
-    cancelRooms(call, id, "N", missingStaysSql);
-    for (const auto &stay : rooms)
+    const auto missingStays = call.database.queryRows("select id from master_base where " + missingStaysSql, {id});
+    cancelRooms(call, id, StaySta::NO_SHOW, missingStaysSql);
+    for (const auto &stay : missingStays)
         reselectMainGuest(call, value(stay, "id").toDouble());
     updateRoomCountOfParentReservation(call, id);
 }
@@ -534,7 +541,7 @@ CallHandlers reservationCallHandlers()
                  throw CallRejected{
                      call.localized("已有客人入住，请取消其余房间",
                                     "Guests of this reservation are in the house. Cancel the other rooms")};
-             cancelRooms(call, id, "X", "?1 in (id, rsv_id) and sta = 'R'");
+             cancelRooms(call, id, StaySta::CANCELLED, "?1 in (id, rsv_id) and sta = 'R'");
          }},
         {"fMasterFacadeService.recoverResrv",
          [restoreStay](Call &call, const QVariant &, const QVariant &, double id) {

@@ -58,7 +58,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
             .value(0);
     };
     // For a later day, counts the repairs that are planned for it.
-    const auto countClosedRooms = [&](const char *state) {
+    const auto countClosedRooms = [&](const QString &state) {
         return QVariantMap{
             {"rooms",
              call.database.queryValue("select count(*) from room_no r, business_day b "
@@ -71,8 +71,8 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     };
     const std::tuple<const char *, const char *, const char *, QVariant> lines[] = {
         {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.database.queryValue("select count(*) from room_no")}}},
-        {"维修房", "Out of Order", "1", countClosedRooms("O")},
-        {"锁房", "Out of Service", "1", countClosedRooms("S")},
+        {"维修房", "Out of Order", "1", countClosedRooms(RoomSta::OUT_OF_ORDER)},
+        {"锁房", "Out of Service", "1", countClosedRooms(RoomSta::OUT_OF_SERVICE)},
         {"预抵", "Arrivals", "2", countRoomsWhere("sta = 'R' and date(arr) = ?1")},
         {"预离", "Departures", "2", countRoomsWhere("date(dep) = ?1")},
         {"过夜", "Staying Overnight", "2", countRoomsWhere("date(arr) <= ?1 and date(dep) > ?1")},
@@ -170,13 +170,16 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
     return call.database.queryRowsWithFieldNames(
-        "select code, rmtype, floor, building, feature, iif(room_sta = 'R', 'VC', 'VD') as flag, "
-        "type_descript as descript, type_short_en as descript_en from room_now where " +
-            QString(isVacatedInTimeSql) + " and " + isRoomUsableSql +
-            " and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (" +
-            QString(conflictingReservationsSql).arg("room_now.code") +
-            ") order by rmtype, exists (select 1 from master_base m where m.rmno = room_now.code and m.sta = 'R' and "
-            "date(m.arr) = date(?2)), room_sta <> 'R', room_sta, code",
+        QStringLiteral("select code, rmtype, floor, building, feature, iif(room_sta = 'R', 'VC', 'VD') as flag, "
+                       "    type_descript as descript, type_short_en as descript_en "
+                       "from room_now "
+                       "where %1 and %2 and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (%3) "
+                       "order by rmtype, "
+                       "    exists (select 1 from master_base m "
+                       "            where m.rmno = room_now.code and m.sta = 'R' and date(m.arr) = date(?2)), "
+                       "    room_sta <> 'R', room_sta, code")
+            .arg(QLatin1String(isVacatedInTimeSql), QLatin1String(isRoomUsableSql),
+                 QString(conflictingReservationsSql).arg("room_now.code")),
         {value(query, "rmtype"), arrival, departure});
 }
 
@@ -296,7 +299,8 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
             .toBool())
         throw CallRejected{call.localized("房间有客人在住", "Somebody is in this room")};
     if (begin.date() <= QDate::currentDate()) {
-        call.database.run("update room_no set room_sta = ? where code = ?", {kind == u"OOO" ? "O" : "S", room});
+        const auto state = kind == u"OOO" ? RoomSta::OUT_OF_ORDER : RoomSta::OUT_OF_SERVICE;
+        call.database.run("update room_no set room_sta = ? where code = ?", {state, room});
         endRepair(call, room);
     }
     call.database.run(

@@ -20,7 +20,7 @@ double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList
     const auto number = nextSettlementNumber(call);
     for (auto line : payments + QVariantList{charge}) {
         auto row = toMap(line);
-        row.insert({{"closeFlag", "B"}, {"closeId", number}});
+        row.insert({{"closeFlag", Account::Settled}, {"closeId", number}});
         chargeMemberCard(call, row);
         postFolioLine(call, row);
     }
@@ -44,7 +44,7 @@ void undoArticleSale(Call &call, const AccountDto &request)
         line.genDate = line.createDatetime = QDateTime::currentDateTime();
         line.charge = -line.charge;
         line.pay = -line.pay;
-        line.closeFlag = "C";
+        line.closeFlag = Account::CancelledOut;
         chargeMemberCard(call, toMap(QVariant::fromValue(line)));
         postFolioLine(call, toMap(QVariant::fromValue(line)));
     }

@@ -4,9 +4,9 @@
 
 namespace {
 
-// Returns the payments that the payment channel has completed, but that aren't posted to any folio yet. `kind` is the
-// type of the log entries; pre-authorisations have a separate type.
-QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind,
+// Returns the payments that the payment channel has completed, but that aren't posted to any folio yet.
+// Pre-authorisations have another `logType` than payments.
+QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDateTime &to, const QString &logType,
                                   const QString &account, const QString &channel = "", const QString &accountType = "")
 {
     return call.database.queryRowsWithFieldNames(
@@ -16,7 +16,7 @@ QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDate
         "    (?4 = '' or scan_channel = ?4) and (?5 = '' or accnt_type = ?5) and "
         "    (coalesce(?6, '') = '' or accnt = ?6) "
         "order by create_datetime",
-        {kind, from, to, channel, accountType, account});
+        {logType, from, to, channel, accountType, account});
 }
 
 void postUnpostedPhonePayments(Call &call, const QVariant &, const QVariant &, double account)
@@ -48,12 +48,13 @@ CallHandlers phonePaymentCallHandlers()
         {"scanPayFacadeService.isConfigured", [](Call &) { return true; }},
         {"scanPayFacadeService.listScanPayLogDto",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
-            const QString &channel, const QString &status, const TextOrNull &account, const QString &accountType) {
-             return listUnpostedPayments(call, from, to, status, account, channel, accountType);
+            const QString &channel, const QString &logType, const TextOrNull &account, const QString &accountType) {
+             return listUnpostedPayments(call, from, to, logType, account, channel, accountType);
          }},
         {"accreditFacadeService.findAlipayAuthLog",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
             const QString &status, const TextOrNull &account) {
+             // The log contains "FREEZE_NOT_IN_PMS" as "FREEZE".
              return listUnpostedPayments(call, from, to, status.section('_', 0, 0), account);
          }},
         {"accreditFacadeService.checkAlipayAccredit",

@@ -151,7 +151,7 @@ void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, i
         {number});
     const auto rooms = call.database.queryValue(
         "select group_concat(distinct rmno) from master_base where sta = 'I' and id in (" + accounts + ')');
-    if (sta == "O")
+    if (sta == StaySta::CHECKED_OUT)
         call.database.run("update accredit set tag = 'X' where id in (select id from card_hold) and accnt in (" +
                           accounts + ')');
     call.database.run(
@@ -190,7 +190,7 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
         throw CallRejected{call.localized("客人不在店", "The guest is not in house")};
     }
     const auto number = settleLines(call, requestedLinesSql(call, request));
-    checkOutAccounts(call, accounts, "O", number);
+    checkOutAccounts(call, accounts, StaySta::CHECKED_OUT, number);
     return number;
 }
 
@@ -205,7 +205,7 @@ void checkOutUnpaid(Call &call, const AccountDto &request)
 {
     const auto accounts = accountsOfSharers(call, FolioOperationParameters::fromAccountDto(request).accounts);
     postChargesDueOnDeparture(call, accounts);
-    checkOutAccounts(call, accounts, "S", 0);
+    checkOutAccounts(call, accounts, StaySta::LEFT_ACCOUNT_OPEN, 0);
 }
 
 QVariantMap prepareMarketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double stay)
@@ -259,7 +259,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
                                  {number}))
         throw CallRejected{
             value(departed, "name").toString() +
-            (value(departed, "sta") == QVariant("S")
+            (value(departed, "sta") == QVariant(StaySta::LEFT_ACCOUNT_OPEN)
                  ? call.localized(" 之后已挂账离店，请先重新入住", " has left unpaid since: check them in again first")
                  : call.localized(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first"))};
     call.database.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
@@ -283,8 +283,8 @@ void reverseLines(Call &call, const QStringList &lines, const QString &, const Q
     for (const auto &line : loadOpenLines(call, FolioOperationParameters::parseIds(lines.join(u',')))) {
         auto reversal = createReversalLine(line);
         reversal.genDate = reversal.createDatetime = QDateTime::currentDateTime();
-        reversal.actFlag = "C";
-        reversal.closeFlag = "C";
+        reversal.actFlag = Account::Reversal;
+        reversal.closeFlag = Account::CancelledOut;
         reversal.closeId = number;
         reversal.reason = reason;
         chargeMemberCard(call, toMap(QVariant::fromValue(reversal)));
@@ -318,7 +318,7 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
         reversal.actFlag = "LT";
         reversal.transFlag = "TO";
         reversal.transAccnt = target.id;
-        reversal.closeFlag = "C";
+        reversal.closeFlag = Account::CancelledOut;
         reversal.closeId = number;
         reversal.reason = reason;
         postLineCopy(call, reversal);
@@ -338,13 +338,15 @@ void splitAccount(Call &call, const AccountDto &account)
         throw CallRejected{call.localized("账目已变动，请刷新后再试", "The entry has changed meanwhile")};
     const auto amount = Money::ofCents(line.isPayment() ? line.pay.cents() : line.charge.cents());
     const auto splitAmount = request.splitAmount;
-    if (splitAmount == Money(0) || (splitAmount < Money(0)) != (amount < Money(0)) ||
-        std::abs(splitAmount.cents()) >= std::abs(amount.cents()))
+    const bool hasSameSign = (splitAmount < Money(0)) == (amount < Money(0));
+    const bool isSmaller = std::abs(splitAmount.cents()) < std::abs(amount.cents());
+    if (splitAmount == Money(0) || !hasSameSign || !isSmaller)
         throw CallRejected{call.localized("拆分金额应小于原金额", "The part must be smaller than the entry")};
     // The new line keeps the date, the shift and the user of the original one. It isn't posted with postFolioLine(). If
     // a company pays it, that function would add the amount to the company's account a second time.
     auto newLine = line;
-    (line.isPayment() ? newLine.pay : newLine.charge) = splitAmount;
+    auto &newAmount = line.isPayment() ? newLine.pay : newLine.charge;
+    newAmount = splitAmount;
     newLine.id = {};
     newLine.taNo.clear();
     newLine.splitFlag = "T";

@@ -94,7 +94,7 @@ void reselectMainGuest(Call &call, double id)
         setNightPrices(call, newMain.toDouble());
 }
 
-std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
+std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, LinkedStays links)
 {
     const auto loadPart = [&]<class T>(T &part) { part = store.first<T>("id = ?", {id}).value_or(T()); };
     FMasterDto stay;
@@ -104,14 +104,14 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
     loadPart(stay.masterGuest);
     loadPart(stay.masterStalog);
     loadPart(stay.masterSub);
-    if (links)
+    if (links == WithLinkedStays)
         stay.valueMap = staySummaryTexts(store, id);
     stay.discountNo = stay.masterBase.promotion;
     stay.liveDayNum = double(stay.masterBase.arr.date().daysTo(stay.masterBase.dep.date()));
     const auto appendStays = [&](const char *condition, QList<FMasterDto> &list) {
         for (const auto &other :
              store.find<MasterBase>(QString::fromLatin1(condition), {id, stay.masterBase.linkId.toDouble()}))
-            list.append(*loadStay(store, other.id.toDouble(), false));
+            list.append(*loadStay(store, other.id.toDouble(), WithoutLinkedStays));
     };
     // Guests who were cancelled or have left aren't listed with those who are still in the room.
     appendStays("master_id = ?1 and id <> ?1 and sta <> 'D' and "
@@ -122,9 +122,11 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
         stay.locked = store.queryValue("select locked from master_base where id = ?", {id}).toString();
         stay.rsvSrcList = store.find<RsvSrc>("accnt = ? order by id", {id});
     }
-    if (links && stay.isWholeReservation())
+    if (links == WithoutLinkedStays)
+        return stay;
+    if (stay.isWholeReservation())
         appendStays("?1 in (rsv_id, grp_accnt) and id <> ?1 and master_id = id", stay.masterLinkList);
-    else if (links)
+    else
         appendStays("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
     return stay;
 }
@@ -281,7 +283,7 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
     if (!call.database.queryValue("select 1 from priced_unit where id = ?", {id}).toBool())
         return;
     // A changed rate code or price applies to all nights to come.
-    const bool isKnown =
+    const bool isPriceUnchanged =
         call.database
             .queryValue("select 1 from next_night n "
                         "join priced_unit p on p.id = n.rsv_src_id "
@@ -289,7 +291,7 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
                         {id})
             .toBool();
     const auto runStatement = [&](const char *statement) {
-        call.database.run(QString::fromLatin1(statement), {id, isKnown});
+        call.database.run(QString::fromLatin1(statement), {id, isPriceUnchanged});
     };
     runStatement(
         "delete from rsv_rate "
@@ -460,8 +462,9 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     QVariantList values;
     for (const auto &[field, condition] : searchFieldConditions) {
         const auto fieldValue = value(query, field);
-        if (fieldValue.toString().isEmpty() || fieldValue.toString() == "nan" ||
-            (listIndex == unsettledListIndex && !qstrcmp(field, "sta")))
+        const bool isUnset = fieldValue.toString().isEmpty() || fieldValue.toString() == "nan";
+        const bool isStatusOfList = listIndex == unsettledListIndex && field == QByteArrayView("sta");
+        if (isUnset || isStatusOfList)
             continue;
         conditions << QString::fromLatin1(condition);
         values << fieldValue;
@@ -714,7 +717,8 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
 
 // Searches for stays by the number of the reservation, the room, the guest's name, telephone or document, and the name
 // of the person who has made the reservation. Guests who have left or didn't arrive come last. They are found by their
-// room number only if the room has no new guest.
+// room number only if the room has no new guest. `place` is the rank of a match: the number of the reservation comes
+// first, the person who has made it last.
 QVariantMap findSearchCondition(Call &call, const QString &text)
 {
     return {
