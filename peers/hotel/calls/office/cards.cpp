@@ -27,20 +27,23 @@ StoredValueAccount requireOpenCardAccount(Call &call, const QString &id, const Q
     return *account;
 }
 
-double parseAmount(Call &call, const QString &text, bool isSigned = false)
+enum AllowedSign { Positive, PositiveOrNegative };
+
+double parseAmount(Call &call, const QString &text, AllowedSign sign = Positive)
 {
     const double amount = text.toDouble();
-    if (isSigned ? amount == 0 : !(amount > 0))
+    const bool isValid = sign == Positive ? amount > 0 : amount != 0;
+    if (!isValid)
         throw CallRejected{call.localized("金额不正确", "The amount isn't right")};
     return amount;
 }
 
-int parseWholeNumber(Call &call, const QString &text, bool isSigned = false)
+int parseWholeNumber(Call &call, const QString &text, AllowedSign sign = Positive)
 {
-    const double uses = parseAmount(call, text, isSigned);
-    if (uses != std::floor(uses))
+    const double number = parseAmount(call, text, sign);
+    if (number != std::floor(number))
         throw CallRejected{call.localized("次数必须为整数", "Uses are whole")};
-    return int(uses);
+    return int(number);
 }
 
 double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap entry)
@@ -145,15 +148,15 @@ QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channe
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
     if (phoneCode.startsWith(u'0'))
         return "FAIL," + call.localized("余额不足, 请更换付款方式", "Not enough money, pay another way");
-    const bool confirms = phoneCode.startsWith(u'1');
+    const bool needsConfirmation = phoneCode.startsWith(u'1');
     call.database.upsert("card_scan", {{"cardId", card},
                                        {"channel", channel},
                                        {"amount", parseAmount(call, amount)},
                                        {"taCode", entry.taCode},
                                        {"accnt", account->id.toId()},
                                        {"genDate", entry.genDate},
-                                       {"paidAt", QDateTime::currentDateTime().addSecs(confirms ? 5 : 0)}});
-    if (confirms)
+                                       {"paidAt", QDateTime::currentDateTime().addSecs(needsConfirmation ? 5 : 0)}});
+    if (needsConfirmation)
         return "USERPAYING,";
     bookDuePhonePaymentsToCard(call, card);
     return "SUCCESS,";
@@ -216,14 +219,15 @@ void chargeMemberCard(Call &call, const QVariantMap &payment)
     const auto kindOfPayment =
         call.database.queryValue("select cat_posting from code_transaction where code = ?", {payment["taCode"]})
             .toString();
-    if (amount == 0 || (kindOfPayment != u"RCV" && kindOfPayment != u"RCP"))
+    const bool isStoredMoney = kindOfPayment == u"RCV", isPoints = kindOfPayment == u"RCP";
+    if (amount == 0 || !(isStoredMoney || isPoints))
         return;
     // If a guest pays for a sale with points, only the remark contains the card number.
     const auto number = payment["cardNo"].toString().isEmpty() ? payment["taRemark"] : payment["cardNo"];
     const auto card = payment["cardId"].toDouble() > 0 ? findMemberCard(call, "id = ?", payment["cardId"])
                                                        : findMemberCard(call, "card_no = ?", number);
     const auto id = card ? card->cardBase.innerCardNo : QString();
-    if (kindOfPayment == u"RCP") {
+    if (isPoints) {
         const auto pointsPerUnit =
             call.database.queryValue("select set_value from sys_option where item = 'point_money_rate'");
         return bookPoints(call, id, -amount * pointsPerUnit.toDouble(), "积分付款", "Paid");
@@ -290,15 +294,15 @@ CallHandlers memberCardCallHandlers()
          [](Call &call, const QString &id) { return findCardAccount(call, "id = ?", {id}); }},
         {"cardFacadeService.updateCardAccountMaster",
          [](Call &call, const StoredValueAccount &account) {
-             const auto card = call.database.queryRows("select c.inner_card_no, c.member_id, a.credit "
-                                                       "from card_account_master a "
-                                                       "join member_card c on c.inner_card_no = a.card_id "
-                                                       "where a.id = ?",
-                                                       {account.id.toId()});
-             for (const auto &row : card)
-                 for (const LogSubject &of : {LogSubject{"CARD_LOG", value(row, "inner_card_no")},
-                                              LogSubject{"MEMBER_CARD_LOG", value(row, "member_id")}})
-                     logChange(call, of, "信用额度", "Credit", Money(value(row, "credit").toDouble()).toString(),
+             const auto cards = call.database.queryRows("select c.inner_card_no, c.member_id, a.credit "
+                                                        "from card_account_master a "
+                                                        "join member_card c on c.inner_card_no = a.card_id "
+                                                        "where a.id = ?",
+                                                        {account.id.toId()});
+             for (const auto &row : cards)
+                 for (const LogSubject &subject : {LogSubject{"CARD_LOG", value(row, "inner_card_no")},
+                                                   LogSubject{"MEMBER_CARD_LOG", value(row, "member_id")}})
+                     logChange(call, subject, "信用额度", "Credit", Money(value(row, "credit").toDouble()).toString(),
                                account.credit.toString());
              call.database.run("update card_account_master set credit = ?, charge_limit = ? where id = ?",
                                {account.credit.toDouble(), account.chargeLimit.toDouble(), account.id.toId()});
@@ -343,7 +347,7 @@ CallHandlers memberCardCallHandlers()
         {"cardFacadeService.adjustAccount",
          [](Call &call, const QString &card, const QString &account, const QString &amount, const QString &code,
             const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
-             const double difference = parseAmount(call, amount, true);
+             const double difference = parseAmount(call, amount, PositiveOrNegative);
              bookCardEntry(
                  call, requireOpenCardAccount(call, account, card),
                  {{difference > 0 ? "pay" : "charge", std::abs(difference)}, {"taCode", code}, {"taRemark", reason}});
@@ -351,7 +355,7 @@ CallHandlers memberCardCallHandlers()
         {"cardFacadeService.adjustAccountTimes",
          [](Call &call, const QString &card, const QString &account, const QString &uses, const QString &code,
             const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
-             const int difference = parseWholeNumber(call, uses, true);
+             const int difference = parseWholeNumber(call, uses, PositiveOrNegative);
              bookCardEntry(call, requireOpenCardAccount(call, account, card),
                            {{difference > 0 ? "timesPay" : "timesCharge", std::abs(difference)},
                             {"taCode", code},
@@ -405,8 +409,9 @@ CallHandlers memberCardCallHandlers()
         {"cardFacadeService.adjustPoint",
          [](Call &call, const QString &card, const QString &points, const QString &kind, const QString &reason) {
              const bool isInput = kind == u"INPUT";
-             bookPoints(call, card, parseAmount(call, points, !isInput), isInput ? "积分录入" : "积分调整",
-                        isInput ? "Entered" : "Adjusted", {{"src", kind}, {"remark", reason}});
+             bookPoints(call, card, parseAmount(call, points, isInput ? Positive : PositiveOrNegative),
+                        isInput ? "积分录入" : "积分调整", isInput ? "Entered" : "Adjusted",
+                        {{"src", kind}, {"remark", reason}});
          }},
         {"cardFacadeService.transferPoint",
          [](Call &call, const QString &card, const QString &to, const QString &text, const QVariant &,

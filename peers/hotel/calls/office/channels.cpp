@@ -1,6 +1,7 @@
 #include "sales_quotas.h"
 
 #include "base/rows.h"
+#include "base/text/string_utils.h"
 #include "hotel/room/room.h"
 #include "hotel/sales/sales_channel.h"
 #include "hotel/stay/stay.h"
@@ -29,7 +30,8 @@ struct Allotment
     std::function<std::optional<int>(const QDate &night)> findRoomCount;
 };
 QList<Allotment> listAllotments(Call &call, const QString &channel, const QStringList &rmtypes,
-                                const QStringList &ratecodes, bool ofHotel, bool ofRmtypes, bool ofRatecodes)
+                                const QStringList &ratecodes, bool ofHotel = true, bool ofRmtypes = true,
+                                bool ofRatecodes = true)
 {
     QList<Allotment> allotments;
     if (ofHotel)
@@ -136,7 +138,8 @@ int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const 
             "select coalesce(sum(rmnum), 0) from sold_room "
             "where date(arr) <= date(?1) and date(dep) > date(?1) and ?2 in ('', rmtype) and ?3 in ('', channel) and "
             "    ?4 in ('', ratecode) and ?5 in ('', mktact_code)",
-            {night.startOfDay(), rmtype + "", channel + "", ratecode + "", activity + ""})
+            {night.startOfDay(), StringUtils::nullToEmpty(rmtype), StringUtils::nullToEmpty(channel),
+             StringUtils::nullToEmpty(ratecode), StringUtils::nullToEmpty(activity)})
         .toInt();
 }
 
@@ -148,7 +151,8 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
     if (const auto fullDay = call.database.queryValue(
             "select min(day) from free_room "
             "where rmtype = ? and day >= date(?) and day < date(?) and not (day >= ? and day < ?) and sellable < 0",
-            {rmtype, arr, dep, sold.from.toString(Qt::ISODate) + "", sold.to.toString(Qt::ISODate) + ""});
+            {rmtype, arr, dep, StringUtils::nullToEmpty(sold.from.toString(Qt::ISODate)),
+             StringUtils::nullToEmpty(sold.to.toString(Qt::ISODate))});
         !fullDay.isNull())
         throw CallRejected{rmtype + call.localized(" 房量不足：", " has too few rooms on ") + fullDay.toString()};
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
@@ -157,7 +161,7 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
         const auto day = night.toString(Qt::ISODate);
         if (stay.channel.isEmpty())
             continue;
-        for (const auto &line : listAllotments(call, stay.channel, {rmtype}, {ratecode}, true, true, true))
+        for (const auto &line : listAllotments(call, stay.channel, {rmtype}, {ratecode}))
             if (const auto rooms = line.findRoomCount(night);
                 rooms && countSoldRooms(call, night, line.rmtype, stay.channel, line.ratecode) > *rooms)
                 throw CallRejected{call.localized("渠道配额已售完：", "The allotment of the channel is sold: ") +

@@ -35,10 +35,13 @@ void saveCommissionRule(Call &call, CodeCmsDetail rule)
 
 QString statusText(Call &call, const QString &sta)
 {
-    return sta == CommissionSta::Paid        ? call.localized("已支付", "paid")
-           : sta == CommissionSta::Audited   ? call.localized("已审核", "audited")
-           : sta == CommissionSta::Cancelled ? call.localized("已删除", "deleted")
-                                             : call.localized("未审核", "not audited");
+    if (sta == CommissionSta::Paid)
+        return call.localized("已支付", "paid");
+    if (sta == CommissionSta::Audited)
+        return call.localized("已审核", "audited");
+    if (sta == CommissionSta::Cancelled)
+        return call.localized("已删除", "deleted");
+    return call.localized("未审核", "not audited");
 }
 
 // Rejects a change of state if another user has changed the commission since the client read it.

@@ -60,8 +60,9 @@ QVariantList undoCouponUses(Call &call, const QVariant &, const QVariant &, cons
     return {};
 }
 
-// Returns the valid coupons of a member, or the used and expired ones.
-Container listCouponsOfMember(Call &call, const QVariant &, const QString &owner, int kind, int history,
+// Returns the valid coupons of a member, or the former ones if `isFormer` is 1. `owner` is the id of the member if
+// `ownerKind` is 1, and that of a card if it is 2.
+Container listCouponsOfMember(Call &call, const QVariant &, const QString &owner, int ownerKind, int isFormer,
                               const QString &sta, const QString &code, const QString &page, const QString &size)
 {
     const auto coupons = call.database.queryRowsWithFieldNames(
@@ -71,7 +72,7 @@ Container listCouponsOfMember(Call &call, const QVariant &, const QString &owner
         "                  where ?1 = iif(?2 = 1, member_id, inner_card_no)) and "
         "    (sta <> 'I') = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
         "order by id desc",
-        {owner.toLongLong(), kind, history, sta.isNull() ? "" : sta, code.isNull() ? "" : code});
+        {owner.toLongLong(), ownerKind, isFormer, sta.isNull() ? "" : sta, code.isNull() ? "" : code});
     Container answer;
     answer.totalRows = int(coupons.size());
     answer.results = coupons.mid((std::max(1, page.toInt()) - 1) * size.toInt(), size.toInt());

@@ -62,18 +62,19 @@ void recordCleanedRooms(Call &call, const QVariant &, const QVariant &, const QS
     setRoomState(call, rooms, state);
 }
 
-// Saves a rental item (`kind` is 1) or a category of rental items (2). The keys of the client's row are column names.
+// Saves a rental item or a category of rental items. The keys of the client's row are column names.
 void operateRental(Call &call, const QString &action, int kind, const QVariantMap &row)
 {
+    const bool isNew = action == "add", isItem = kind == 1, isCategory = kind == 2;
     auto item = convertRowKeysToFieldNames(row);
-    const QString table = kind == 1 ? "code_rental_plu" : "code_rental_sort";
+    const QString table = isItem ? "code_rental_plu" : "code_rental_sort";
     const auto existingId =
         call.database.queryValue("select id from " + table + " where code = ? collate nocase", {item["code"]});
-    if (action == "add" && !existingId.isNull())
+    if (isNew && !existingId.isNull())
         throw CallRejected{call.localized("代码已存在：", "There is a code already: ") + item["code"].toString()};
-    if (action == "add" && kind == 2)
-        item.insert({{"codeType", "ZL"}, {"isHalt", "F"}});
-    if (action == "add" && kind == 1)
+    if (isNew && isCategory)
+        item.insert({{"codeType", CodeRentalSort::LentToGuests}, {"isHalt", "F"}});
+    if (isNew && isItem)
         item["isHalt"] = "F";
     const auto existing =
         call.database.queryRowsWithFieldNames("select * from " + table + " where id = ?", {item["id"]});

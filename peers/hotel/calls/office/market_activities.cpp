@@ -1,6 +1,7 @@
 #include "sales_quotas.h"
 
 #include "base/rows.h"
+#include "base/text/string_utils.h"
 #include "hotel/sales/activity_quota.h"
 #include "local/codes/code_tables.h"
 
@@ -22,6 +23,15 @@ QDateTime quotaRuleEnd(const T &rule)
     else
         return rule.endDatetime;
 }
+// Returns the code of the activity, or of the group of activities, that a rule is for.
+template <class T>
+QString quotaRuleActivity(const T &rule)
+{
+    if constexpr (requires { rule.activityCode; })
+        return rule.activityCode;
+    else
+        return rule.codeGroup;
+}
 
 QList<MarketActivityHotelLimit> findQuotaRulesOfActivity(Call &call, const MarketActivity &activity)
 {
@@ -42,7 +52,7 @@ std::optional<QuotaDay> findRoomTypeQuota(const QList<T> &rules, const QDate &ni
         const auto rooms = value(row, day + "Num").toString();
         if (!rooms.isEmpty() && quotaRuleBegin(rule).date() <= night && quotaRuleEnd(rule).date() >= night &&
             rule.rmtypes.split(u',').contains(rmtype))
-            return QuotaDay{rooms.toInt(), 0, value(row, day + "Open") == QVariant("T")};
+            return QuotaDay{.rooms = rooms.toInt(), .isOpen = value(row, day + "Open") == QVariant("T")};
     }
     return {};
 }
@@ -54,9 +64,9 @@ QVariantList createQuotaCalendar(Call &call, const MarketActivity &activity, con
 {
     QVariantList days;
     const auto types = call.database.find<RoomType>("is_halt = 'F'");
-    const auto codes =
-        call.database.queryRows("select code from market_activity where code = ?1 or (?1 = '' and code_group = ?2)",
-                                {activity.code + "", activity.codeGroup + ""});
+    const auto codes = call.database.queryRows(
+        "select code from market_activity where code = ?1 or (?1 = '' and code_group = ?2)",
+        {StringUtils::nullToEmpty(activity.code), StringUtils::nullToEmpty(activity.codeGroup)});
     for (auto day = activity.beginDatetime.date(); day.isValid() && day <= activity.endDatetime.date();
          day = day.addDays(1)) {
         QVariantMap row{{"date", day.startOfDay()}};
@@ -80,18 +90,12 @@ void saveQuotaRules(Call &call, const QVariantList &rows)
         rule.id = {};
         // Replaces the rule for the same period and room types.
         for (const auto &other : call.database.find<T>())
-            if (quotaRuleBegin(other).date() == quotaRuleBegin(rule).date() &&
-                quotaRuleEnd(other).date() == quotaRuleEnd(rule).date() && other.rmtypes == rule.rmtypes) {
-                bool isSame = false;
-                if constexpr (std::is_same_v<T, MarketActivityHotelLimit>)
-                    isSame = other.activityCode == rule.activityCode;
-                else
-                    isSame = other.codeGroup == rule.codeGroup;
-                if (isSame)
-                    call.database.run(
-                        QStringLiteral("delete from %1 where id = ?").arg(fieldToColumnName(RecordType::of<T>().name)),
-                        {other.id.toDouble()});
-            }
+            if (quotaRuleActivity(other) == quotaRuleActivity(rule) && other.rmtypes == rule.rmtypes &&
+                quotaRuleBegin(other).date() == quotaRuleBegin(rule).date() &&
+                quotaRuleEnd(other).date() == quotaRuleEnd(rule).date())
+                call.database.run(
+                    QStringLiteral("delete from %1 where id = ?").arg(fieldToColumnName(RecordType::of<T>().name)),
+                    {other.id.toDouble()});
         call.database.save(rule);
         if constexpr (std::is_same_v<T, MarketActivityHotelLimit>) {
             auto row = toMap(QVariant::fromValue(rule));
@@ -144,7 +148,13 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
     auto sql = condition;
     for (const auto &field : RecordType::of<MarketActivity>().fields)
         sql.replace("obj." + QString::fromLatin1(field.name), "obj." + fieldToColumnName(field.name));
-    const auto isSelected = [&](int position) { return filter.mid(position, 1) == u'1'; };
+    // The first digit of the filter is for activities that the hotel has signed up for, the second one for those that
+    // it can sign up for, and the third one for all others.
+    const auto filterDigit = [&](const MarketActivityAuditedDto &activity) {
+        if (activity.signUp)
+            return filter.mid(0, 1);
+        return filter.mid(activity.canSignUp == u"T" ? 1 : 2, 1);
+    };
     QVariantList activities;
     for (const auto &row : call.database.runClientQuery(
              QStringLiteral("select obj.id, %1 as sign_up from market_activity obj where 1 %2 order by obj.id")
@@ -152,8 +162,7 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
         auto activity = toRecord<MarketActivityAuditedDto>(
             QVariant::fromValue(*call.database.first<MarketActivity>("id = ?", {value(row, "id")})));
         activity.signUp = value(row, "sign_up") == QVariant("T");
-        const bool isOpen = activity.canSignUp == u"T";
-        if (!filter.contains(u'1') || (activity.signUp ? isSelected(0) : isOpen ? isSelected(1) : isSelected(2)))
+        if (!filter.contains(u'1') || filterDigit(activity) == u'1')
             activities << QVariant::fromValue(activity);
     }
     Container answer;

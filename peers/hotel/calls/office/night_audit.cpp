@@ -6,6 +6,9 @@
 
 namespace {
 
+// Values of AuditProcess::execType: closes the business day, or creates one of its reports.
+constexpr auto closingProcess = "A", reportProcess = "R";
+
 // Before the night audit, the user has to settle certain records, such as guests who should have left. Returns the SQL
 // that selects these records, by the name of the audit's step.
 const QHash<QString, QString> &unsettledRecordsSqlByStep()
@@ -109,7 +112,7 @@ bool isAuditRunning(Call &call)
 AuditProcess runAuditProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
-    const auto process = requirePendingAuditProcess(call, id, "A");
+    const auto process = requirePendingAuditProcess(call, id, closingProcess);
     if (call.database
             .queryValue("select 1 from audit_process where exec_type = 'A' and is_done = 'F' and exec_order < ?",
                         {process.execOrder})
@@ -205,7 +208,7 @@ void rebuildReport(Call &call, const QString &report, const QDateTime &day)
 AuditProcess runReportRebuildProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
-    const auto process = requirePendingAuditProcess(call, id, "R");
+    const auto process = requirePendingAuditProcess(call, id, reportProcess);
     rebuildReport(call, process.execMethodName, call.hotel.businessDate().addDays(-1));
     return markAuditProcessFinished(call, process, start);
 }
@@ -239,9 +242,10 @@ void updateApprovalRequests(Call &call, const QVariant &, const QVariant &, cons
                             const QString &state, const QString &kind, const QString &remark)
 {
     const bool isDecision = kind == "1";
+    const QVariant expectedState = isDecision ? "R" : "F"; // "R": not decided yet, "F": refused
     for (const auto &id : ids) {
         if (call.database.queryValue("select state from account_deal_record where id = ?", {id.toDouble()}) !=
-            QVariant(isDecision ? "R" : "F"))
+            expectedState)
             throw CallRejected{call.localized("该记录已被处理，请刷新", "Somebody else has dealt with it already")};
         call.database.run(isDecision ? "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
                                        "    audit_datetime = now() "

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr auto selectReceivablesSql = "select * from receivable where ";
+constexpr auto chargeFromFolioCode = "3900"; // a transaction code
 
 double postReceivableEntry(Call &call, ArAccount entry)
 {
@@ -19,7 +20,7 @@ double postReceivableEntry(Call &call, ArAccount entry)
     entry.cashier = QString::number(call.session->shift);
     entry.auditTag = "0";
     if (entry.moduCode.isEmpty())
-        entry.moduCode = "22";
+        entry.moduCode = Account::receivableModuleCode;
     call.database.save(entry);
     return entry.id.toDouble();
 }
@@ -51,7 +52,7 @@ double postPhonePayment(Call &call, const ArAccount &entry, const QString &phone
     return postToOpenReceivable(call, entry.accnt, {}, {}, entry);
 }
 
-// Posts a payment or refund that the payment channel completed, but that is missing on all accounts.
+// Posts a payment or refund by phone that was completed, but never posted to an account.
 void postMissingPhonePayment(Call &call, const QVariant &scan, bool isRefund)
 {
     const Money amount = value(scan, "totalFee").toDouble();
@@ -64,12 +65,12 @@ void postMissingPhonePayment(Call &call, const QVariant &scan, bool isRefund)
     call.database.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
 }
 
-QVariantList findUnpostedPhonePayments(Call &call, const char *kind, const char *field, double id)
+QVariantList findUnpostedPhonePayments(Call &call, const char *logType, const char *field, double id)
 {
     return call.database.queryRowsWithFieldNames(
         QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and log_type = ? and %1 = ?")
             .arg(field),
-        {kind, id});
+        {logType, id});
 }
 
 ArAccount requireReceivableEntry(Call &call, const QString &id)
@@ -91,14 +92,15 @@ void auditReceivableEntry(Call &call, const QString &id, const QString &remark)
     call.database.save(entry);
 }
 
+bool hasMatchedAmount(const ArAccount &entry) { return entry.charge9.toDouble() != 0 || entry.pay9.toDouble() != 0; }
+
 void transferReceivableEntries(Call &call, const QVariantList &entries, const QString &account, const QString &remark)
 {
     requireOpenReceivable(call, account);
     QList<ArAccount> movedEntries;
     for (const auto &id : entries) {
         movedEntries << requireReceivableEntry(call, id.toString());
-        if (!movedEntries.last().isEntryAudited() || movedEntries.last().charge9.toDouble() != 0 ||
-            movedEntries.last().pay9.toDouble() != 0)
+        if (!movedEntries.last().isEntryAudited() || hasMatchedAmount(movedEntries.last()))
             throw CallRejected{call.localized("未审核或已核销的账目不能转账：",
                                               "Only approved entries that aren't matched yet can be transferred: ") +
                                movedEntries.last().number};
@@ -121,6 +123,8 @@ void transferReceivableEntries(Call &call, const QVariantList &entries, const QS
     }
 }
 
+bool haveSameSign(Money a, Money b) { return (a > Money(0)) == (b > Money(0)); }
+
 // Changes the open amounts of a payment and the charge that it covers.
 void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
 {
@@ -133,10 +137,10 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
                                               "Nothing was matched, one of the entries is on another account by now")};
         const auto previousAmount = entry.entryOpenAmount();
         entry.subtractFromEntryOpenAmount(change);
-        const bool hasChangedSign =
-            (previousAmount > Money(0)) != (change > Money(0)) ||
-            (entry.entryOpenAmount() != Money(0) && (entry.entryOpenAmount() > Money(0)) != (change > Money(0)));
-        if (!entry.isEntryAudited() || (amount > Money(0) && hasChangedSign))
+        const auto remainingAmount = entry.entryOpenAmount();
+        const bool exceedsOpenAmount = !haveSameSign(previousAmount, change) ||
+                                       (remainingAmount != Money(0) && !haveSameSign(remainingAmount, change));
+        if (!entry.isEntryAudited() || (amount > Money(0) && exceedsOpenAmount))
             throw CallRejected{
                 call.localized("账目已变动，未核销：", "Nothing was matched, this entry has changed meanwhile: ") +
                 QStringList{DateUtils::formatDate(entry.bizDate), entry.rmno, entry.guestName,
@@ -221,14 +225,14 @@ void requireOpenReceivable(Call &call, const QString &account, const QString &ta
 {
     const auto sta =
         call.database.queryValue("select sta from ar_master where id = ?", {account.toLongLong()}).toString();
-    if (sta != "I")
+    if (sta != ArAccountDto::InUse)
         throw CallRejected{
             sta.isEmpty() ? call.localized("没有这个应收账户：", "There is no such AR account: ") + account
                           : call.localized("应收账户已停用，不能入账：", "This AR account is inactive: ") + account};
     const auto allowed = call.database.queryValue("select ta_codes from ar_account_sub where accnt = ?", {account})
                              .toString()
                              .split(',');
-    const bool isCharge = !taCode.isEmpty() && taCode < "9";
+    const bool isCharge = !taCode.isEmpty() && taCode < "9"; // the codes of payments begin with 9
     if (isCharge && !allowed.contains("*") && !allowed.contains(taCode))
         throw CallRejected{call.localized("该账户不允许入账：", "This account doesn't take ") + taCode};
 }
@@ -243,10 +247,10 @@ void postFolioLineToReceivable(Call &call, const QString &account, double line)
                                                         {line})
                                .value(0);
     const auto fieldText = [&](const char *field) { return valueToText(value(folioLine, field)); };
-    auto entry = createReceivableEntry(call, "3900");
+    auto entry = createReceivableEntry(call, chargeFromFolioCode);
     entry.accnt = account;
-    entry.moduCode = "02";
-    entry.actTag = "P";
+    entry.moduCode = ArAccount::FrontDeskModule;
+    entry.actTag = ArAccount::FolioBill;
     entry.inumber = Num(line).toString();
     entry.transAccnt = fieldText("accnt");
     entry.charge = Money(value(folioLine, "pay").toDouble()).toString();
@@ -263,10 +267,11 @@ CallHandlers receivableCallHandlers()
     return {
         {"arAccountFacadeService.findArByArid",
          [](Call &call, const QString &account, const QString &link) {
-             return account == "0" ? call.database.queryRowsWithFieldNames(
-                                         selectReceivablesSql + QStringLiteral("link_id = ? order by id"), {link})
-                                   : call.database.queryRowsWithFieldNames(
-                                         selectReceivablesSql + QStringLiteral("id = ?"), {account});
+             const bool listsLinkedAccounts = account == "0";
+             if (listsLinkedAccounts)
+                 return call.database.queryRowsWithFieldNames(
+                     selectReceivablesSql + QStringLiteral("link_id = ? order by id"), {link});
+             return call.database.queryRowsWithFieldNames(selectReceivablesSql + QStringLiteral("id = ?"), {account});
          }},
         {"arAccountFacadeService.findArAccountInfo", returnRows("select * from receivable where id = ?1")},
         {"arAccountFacadeService.addArAccount",
@@ -366,7 +371,7 @@ CallHandlers receivableCallHandlers()
              if (call.database.queryValue("select balance from receivable where id = ?", {account}).toDouble() != 0)
                  throw CallRejected{call.localized("账户尚有余额，不能关闭", "Something is still owed")};
              call.database.run("update ar_master set sta = 'O' where id = ?", {account});
-             logChange(call, {"AR_MASTER", account}, "状态", "Status", "I", "O");
+             logChange(call, {"AR_MASTER", account}, "状态", "Status", ArAccountDto::InUse, ArAccountDto::Closed);
          }},
         // Recalculates the matched amount of each entry from the pairs of charges and payments. A reversed charge can
         // take the place of the payment in a pair.

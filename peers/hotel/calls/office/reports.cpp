@@ -120,6 +120,7 @@ constexpr int pagesPerReply = 5;
 ROResult getXmlReport(Call &call, const QVariant &, const QVariant &, const QString &code, const QVariant &,
                       const QVariant &, const QVariantMap &parameters, int first, int last)
 {
+    // If `last` is 0, the user opens or reloads the report.
     auto report = findOrCreateReport(call, code, parameters, last == 0);
     const int lastPage = last > 0 ? last : first + pagesPerReply - 1;
     QMap<int, ReportPageItems> selectedPages;
@@ -269,12 +270,13 @@ ReportDocument createReportPages(Call &call, const QString &code, const QVariant
                         {"打印时间 Printed", QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm")},
                         {"打印人 Printed by", call.session->userCode + ' ' + user}});
     QList<ReportColumn> columns;
-    bool isUsed = false;
+    bool areColumnsPrinted = false;
     for (const auto &part : statements) {
         const auto statement = part.trimmed();
         if (statement.startsWith("column")) {
-            if (std::exchange(isUsed, false))
+            if (areColumnsPrinted) // a column of the next table
                 columns.clear();
+            areColumnsPrinted = false;
             const auto words = parseParenthesizedArguments(statement);
             const auto kind = words.value(2);
             columns << ReportColumn{{words.value(0), words.value(1).toDouble(), kind.isEmpty() ? "left" : "right"},
@@ -282,7 +284,7 @@ ReportDocument createReportPages(Call &call, const QString &code, const QVariant
         } else if (statement.startsWith("select") || statement.startsWith("with")) {
             addTableWithTotals(paper, columns,
                                call.database.runClientQueryAsLists(bindParameters(call, statement, parameters)));
-            isUsed = true;
+            areColumnsPrinted = true;
         }
     }
     return paper.finishWithPageNumbers();

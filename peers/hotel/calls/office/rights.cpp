@@ -8,9 +8,10 @@ void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts
                       const QString &supervisor, const QString &password, const QString &withPassword)
 {
     const auto flag = call.database.queryValue("select auth_flag from user_auth where code = ?", {right}).toString();
-    if (!rightCodesOf(call.database, supervisor.toUpper()).split(u',').contains(right) || (flag != "1" && flag != "2"))
+    const bool isGrantable = flag == "1" || flag == "2", needsPassword = flag == "1" || withPassword == "T";
+    if (!rightCodesOf(call.database, supervisor.toUpper()).split(u',').contains(right) || !isGrantable)
         throw CallRejected{call.localized("该用户不能授权此项操作", "This user can't allow it")};
-    if ((flag == "1" || withPassword == "T") && !call.hotel.isCorrectPassword(supervisor.toUpper(), password))
+    if (needsPassword && !call.hotel.isCorrectPassword(supervisor.toUpper(), password))
         throw CallRejected{call.localized("密码不正确", "The password is wrong")};
     const auto joinIds = [](const QVariant &ids) { return ids.toStringList().join(u','); };
     call.database.run(

@@ -25,7 +25,7 @@ void saveSalesPerson(Call &call, SalesManDto person)
     call.database.save(person.salesmanBusiness);
 }
 
-CallHandler createSalesPersonStatusHandler(const char *sta)
+CallHandler createSalesPersonStatusHandler(const QString &sta)
 {
     return [sta](Call &call, const SalesManDto &person) {
         call.database.run("update sales_man_business set sta = ?, modify_user = ?, modify_datetime = now() "
@@ -61,8 +61,8 @@ CallHandlers salesPeopleCallHandlers()
                  "    not exists (select 1 from sales_man_business where sales_man = ?2 and hotel_id = ?1) limit 1",
                  {hotel, code});
          }},
-        {"superSalesManFacadeService.updateSalesManStop", createSalesPersonStatusHandler("O")},
-        {"superSalesManFacadeService.updateSalesManRecovery", createSalesPersonStatusHandler("I")},
+        {"superSalesManFacadeService.updateSalesManStop", createSalesPersonStatusHandler(SalesManBusiness::Stopped)},
+        {"superSalesManFacadeService.updateSalesManRecovery", createSalesPersonStatusHandler(SalesManBusiness::Active)},
         {"superSalesManFacadeService.findSalesGroupByCode",
          [](Call &call, const QString &code) { return call.database.first<SalesGroup>("code = ?", {code}); }},
         {"superSalesManFacadeService.saveSalesGroup", saveSalesGroup},

@@ -4,7 +4,6 @@
 #include "hotel/texts/language_service.h"
 
 // Saves a record of the settings screen that is neither a code nor an option.
-
 static void saveRow(Call &call, const char *table, const QVariant &record)
 {
     auto row = toMap(record);

@@ -20,7 +20,10 @@ User saveUser(Call &call, User user)
     const bool isNew = !(user.id > 0);
     const auto savedUser = call.database.first<User>("id = ?", {user.id.orZero()});
     const bool changesStatus = savedUser && savedUser->isHalt != user.isHalt;
-    requireRight(call, isNew ? "auth!user!add" : changesStatus ? "auth!user!del" : "auth!user!edit");
+    if (isNew)
+        requireRight(call, "auth!user!add");
+    else
+        requireRight(call, changesStatus ? "auth!user!del" : "auth!user!edit");
     if (user.code.isEmpty() || user.name.isEmpty())
         throw CallRejected{call.localized("请输入用户代码和姓名", "A user needs a code and a name")};
     if (call.database.first<User>("code = ? collate nocase and id <> ?", {user.code, user.id.orZero()}))
@@ -62,9 +65,13 @@ template <class T>
 void saveRecordOfUser(Call &call, T record)
 {
     const auto existing = call.database.first<T>("user_id = ?", {record.userId.toDouble()});
-    requireRight(call, "auth!user!edit", std::is_same_v<T, UserRatePrivilege> && !existing);
+    const bool isFirstRateOfNewUser = std::is_same_v<T, UserRatePrivilege> && !existing;
+    requireRight(call, "auth!user!edit", isFirstRateOfNewUser);
     auto row = toMap(QVariant::fromValue(record));
-    existing ? void(row["id"] = existing->id.toDouble()) : void(row.remove("id"));
+    if (existing)
+        row["id"] = existing->id.toDouble();
+    else
+        row.remove("id");
     call.database.upsert(fieldToColumnName(RecordType::of<T>().name), row);
 }
 
