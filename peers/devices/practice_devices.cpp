@@ -1,11 +1,17 @@
 #include "practice_devices.h"
 
+#include "device/commands.h"
+
 #include <QBuffer>
 #include <QDateTime>
 #include <QDir>
 #include <QImage>
 #include <QPainter>
 #include <QTimer>
+
+using namespace IntSocketUtil;
+
+constexpr QLatin1String takePhoto{"F"}; // a command for the scanner
 
 // The documents that are put on the scanner, in this order. Their ID numbers belong to a region that doesn't exist, so
 // that no real person has them.
@@ -65,17 +71,17 @@ bool PracticeDevices::setSimulatedState(const QString &channel, const QString &c
 {
     static const QStringList commands{"works", "fail",  "off",  "stall", "halves", "close", "lose",  "slow",
                                       "done",  "wrong", "full", "empty", "pin",    "says",  "blind", "file"};
-    if (channel == "206" && command.startsWith("card")) {
+    if (channel == DOORCARD && command.startsWith("card")) {
         doorCard = command == "card" ? MessageFields{} : command.mid(5).split(',');
         return true;
     }
-    if (channel == "301" && command.startsWith("card,")) {
+    if (channel == POS301 && command.startsWith("card,")) {
         insertedBankCard = command.mid(5);
         return true;
     }
-    if (channel == "101" && command == "lay") {
+    if (channel == SCAN && command == "lay") {
         if (scannerConnection)
-            scannerConnection->write(encodeFrame("101|" + scanDocument({"E", "20"}).join('|')));
+            scannerConnection->write(encodeFrame(channel + '|' + scanDocument({"E", "20"}).join('|')));
         return scannerConnection;
     }
     simulatedStates[channel] = command;
@@ -96,13 +102,13 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
     receivedCommands += text;
     const auto channel = fields.takeFirst();
     const auto state = simulatedStates.value(channel);
-    if (channel == "101")
+    if (channel == SCAN)
         scannerConnection = socket;
     if (text == "close" || state == "close") {
         socket->disconnectFromHost();
         return;
     }
-    if (state == "stall" || (state == "blind" && fields.value(0) == "F"))
+    if (state == "stall" || (state == "blind" && fields.value(0) == takePhoto))
         return;
     if (state == "pin" && fields.value(0) != "retry") {
         delayedReplies[channel].append([this, command = QStringList{channel} + fields] { executeCommand(command); });
@@ -111,13 +117,18 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
     }
     // A card terminal also returns the operation number.
     const auto makeError = [&](const char *message) {
-        return channel == "301" ? MessageFields{"FAILED", fields.value(1), "XX", message}
-                                : MessageFields{"FAILED", message};
+        return channel == POS301 ? MessageFields{"FAILED", fields.value(1), "XX", message}
+                                 : MessageFields{"FAILED", message};
     };
-    auto reply = state == "fail"    ? makeError("设备故障")
-                 : state == "off"   ? makeError("服务未开启")
-                 : state == "empty" ? MessageFields{"SUCCESS", ""}
-                                    : executeCommand(QStringList{channel} + fields);
+    MessageFields reply;
+    if (state == "fail")
+        reply = makeError("设备故障");
+    else if (state == "off")
+        reply = makeError("服务未开启");
+    else if (state == "empty")
+        reply = {"SUCCESS", ""};
+    else
+        reply = executeCommand(QStringList{channel} + fields);
     if (state.startsWith("says,"))
         reply[2] = state.mid(5);
     if (state == "lose") {
@@ -149,7 +160,8 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
 PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFields &command)
 {
     const auto acceptCommand = [](const MessageFields &) { return MessageFields{"SUCCESS", "完成"}; };
-    const auto signatureFile = simulatedStates.value("212").section("file,", 1);
+    const auto signatureFile = simulatedStates.value(WACOM).section("file,", 1);
+    // The guest's screen has the same channel as the signature pad, but its command has only one field.
     const auto captureSignature = [&](const MessageFields &fields) {
         const auto image = signatureFile.isEmpty() ? makePassportPhoto(0).toBase64() : QByteArray();
         return fields[0] == "10" && fields.size() > 1
@@ -160,17 +172,17 @@ PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFiel
         return [this, handler](const MessageFields &fields) { return (this->*handler)(fields); };
     };
     const QHash<QString, std::function<MessageFields(const MessageFields &)>> handlersByChannel{
-        {"101", bindHandler(&PracticeDevices::scanDocument)},
-        {"103", bindHandler(&PracticeDevices::printDocument)},
-        {"111", acceptCommand},
-        {"206", bindHandler(&PracticeDevices::handleDoorCardCommand)},
-        {"208", bindHandler(&PracticeDevices::handleMemberCardCommand)},
-        {"210", bindHandler(&PracticeDevices::handlePoliceSystemCommand)},
-        {"212", captureSignature},
-        {"213", acceptCommand},
-        {"301", bindHandler(&PracticeDevices::handleCardPaymentCommand)},
-        {"302", acceptCommand},
-        {"303", acceptCommand},
+        {SCAN, bindHandler(&PracticeDevices::scanDocument)},
+        {PRINT, bindHandler(&PracticeDevices::printDocument)},
+        {BURSAR, acceptCommand},
+        {DOORCARD, bindHandler(&PracticeDevices::handleDoorCardCommand)},
+        {MEMCARD, bindHandler(&PracticeDevices::handleMemberCardCommand)},
+        {POLICE, bindHandler(&PracticeDevices::handlePoliceSystemCommand)},
+        {WACOM, captureSignature},
+        {PADSIGN, acceptCommand},
+        {POS301, bindHandler(&PracticeDevices::handleCardPaymentCommand)},
+        {POS302, acceptCommand},
+        {POS303, acceptCommand},
     };
     const auto handler = handlersByChannel.value(command[0]);
     return handler ? handler(command.mid(1)) : MessageFields{"FAILED", "服务未开启"};
@@ -178,34 +190,38 @@ PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFiel
 
 PracticeDevices::MessageFields PracticeDevices::printDocument(const MessageFields &fields)
 {
-    const auto command = fields[0];
-    const bool isFile = command == "3" || command == "4";
-    const auto file =
-        saveOutputFile(isFile           ? "file.pdf"
-                       : command == "2" ? "bill.txt"
-                                        : "report.txt",
-                       isFile ? QByteArray::fromBase64(fields.last().toLatin1()) : fields.join('\n').toUtf8());
+    const bool isBill = fields[0] == "2", isFile = fields[0] == "3" || fields[0] == "4";
+    const auto file = isFile ? saveOutputFile("file.pdf", QByteArray::fromBase64(fields.last().toLatin1()))
+                             : saveOutputFile(isBill ? "bill.txt" : "report.txt", fields.join('\n').toUtf8());
     if (file.isEmpty())
         return {"FAILED", "打印机缺纸"};
-    return command == "2" ? MessageFields{"SUCCESS", file, fields.value(7), fields.value(6), fields.value(12)}
-                          : MessageFields{"SUCCESS", file};
+    if (!isBill)
+        return {"SUCCESS", file};
+    const auto billCode = fields.value(7), printedRecordId = fields.value(6), copies = fields.value(12);
+    return {"SUCCESS", file, billCode, printedRecordId, copies};
 }
 
-// "10" and "40" write a card, "20" reads it, "30" cancels it.
 PracticeDevices::MessageFields PracticeDevices::handleDoorCardCommand(const MessageFields &fields)
 {
     const auto command = fields[0];
-    const bool isWriting = command == "10" || command == "40";
-    if (fields.size() == (isWriting ? 14 : 5)) {
-        const auto reply = isWriting ? "11" : command == "20" ? "24" : "34";
-        return {"SUCCESS", reply, fields.value(isWriting ? 10 : 1), fields.value(isWriting ? 2 : 3), "1", "完成"};
+    const bool isWriting =
+        command == DoorCardOperation::Write || command == DoorCardOperation::WriteAndReportOverwritten;
+    const bool isStaffCard = fields.size() == (isWriting ? 14 : 5); // has the additional fields of StaffDoorCard
+    if (isStaffCard) {
+        auto replyCode = "34";
+        if (isWriting)
+            replyCode = "11";
+        else if (command == DoorCardOperation::Read)
+            replyCode = "24";
+        const auto kind = fields.value(isWriting ? 10 : 1), lockNumber = fields.value(isWriting ? 2 : 3);
+        return {"SUCCESS", replyCode, kind, lockNumber, "1", "完成"};
     }
     const auto previousCard = doorCard;
-    if (isWriting && simulatedStates.value("206") == "full")
+    if (isWriting && simulatedStates.value(DOORCARD) == "full")
         return {"FAILED", command, "卡片已满，请换一张卡"};
     if (isWriting) {
         const auto cardNumber = QString::number(2000 + receivedCommands.size());
-        const bool hasWrongRoom = simulatedStates.value("206") == "wrong";
+        const bool hasWrongRoom = simulatedStates.value(DOORCARD) == "wrong";
         doorCard = {hasWrongRoom ? "0808" : fields.value(2),
                     fields.value(4),
                     fields.value(5),
@@ -213,26 +229,28 @@ PracticeDevices::MessageFields PracticeDevices::handleDoorCardCommand(const Mess
                     'C' + cardNumber,
                     fields.value(10),
                     'M' + cardNumber};
-        if (command == "10")
-            return MessageFields{"SUCCESS", "10"} + doorCard;
+        if (command == DoorCardOperation::Write)
+            return MessageFields{"SUCCESS", command} + doorCard;
         MessageFields replacedCardFields;
         if (!previousCard.isEmpty())
             replacedCardFields = {previousCard[6], previousCard[1], previousCard[2], "已覆盖原卡"};
-        return MessageFields{"SUCCESS", "40"} + doorCard.first(4) + replacedCardFields;
+        return MessageFields{"SUCCESS", command} + doorCard.first(4) + replacedCardFields;
     }
     if (previousCard.isEmpty())
         return {"FAILED", command, "空白卡"};
-    if (command == "30")
+    const bool isCancelling = command == DoorCardOperation::Cancel;
+    if (isCancelling)
         doorCard.clear();
-    return MessageFields{"SUCCESS", command} + previousCard.first(3) + MessageFields{command == "30" ? "已注销" : ""} +
+    return MessageFields{"SUCCESS", command} + previousCard.first(3) + MessageFields{isCancelling ? "已注销" : ""} +
            previousCard.mid(4);
 }
 
 PracticeDevices::MessageFields PracticeDevices::handleMemberCardCommand(const MessageFields &fields)
 {
-    if (fields[0] == "3")
+    const bool isWriting = fields[0] == "3", isReading = fields[0] == "4";
+    if (isWriting)
         memberCardContent = fields.last();
-    return {"SUCCESS", fields[0], fields[0] == "4" ? memberCardContent : "完成"};
+    return {"SUCCESS", fields[0], isReading ? memberCardContent : "完成"};
 }
 
 // Processes a payment. A repeated operation number returns the first result without a second charge. Amounts that end
@@ -265,11 +283,11 @@ PracticeDevices::MessageFields PracticeDevices::handleCardPaymentCommand(const M
 PracticeDevices::MessageFields PracticeDevices::scanDocument(const MessageFields &fields)
 {
     const int scannedDocument = currentDocumentIndex;
-    // After the photo is taken, the next document is put on the scanner. In batch mode ("20") this happens without a
-    // photo.
-    if (fields[0] == "F" || fields.value(1) == "20")
+    const bool isPhoto = fields[0] == takePhoto, isBatchMode = fields.value(1) == "20";
+    // After the photo is taken, the next document is put on the scanner. In batch mode, this happens without a photo.
+    if (isPhoto || isBatchMode)
         currentDocumentIndex = (currentDocumentIndex + 1) % int(std::size(scannerDocuments));
-    if (fields[0] != "F")
+    if (!isPhoto)
         return {"SUCCESS", "TEXT:" + scannerDocuments[scannedDocument]};
     const auto photo = makePassportPhoto(scannedDocument);
     return {"SUCCESS", "IMAGE:" + QString::fromLatin1(photo.toBase64())};
@@ -292,7 +310,7 @@ static QString policeGuestRecords()
 
 PracticeDevices::MessageFields PracticeDevices::handlePoliceSystemCommand(const MessageFields &fields)
 {
-    if (fields[0] == "M")
+    if (fields[0] == "M") // requests the registered guests
         return {"SUCCESS", "TEXT:" + policeGuestRecords()};
     return saveOutputFile("police.txt", fields.join('\n').toUtf8()).isEmpty() ? MessageFields{"FAILED", "无法保存"}
                                                                               : MessageFields{"SUCCESS", "已接收"};
