@@ -40,11 +40,20 @@ insert into code_base(parent_code, code, descript, descript_en) values ('account
 create table account_deal_record(id integer primary key, hotel_group_id default 2, hotel_id default 9, state text default 'R', type text,
     accnt_type text, accnt text, reserve_one text default '', biz_date text, name text, value_before text, value_after text,
     remark text, create_user text, create_datetime text, audit_user text default '', audit_datetime text, audit_remark text default '');
-insert into account_deal_record(state, type, accnt_type, accnt, biz_date, name, value_before, value_after, remark, create_user, create_datetime)
-select iif(n = 3, 'F', 'R'), iif(n % 2, 'ADJUST', 'CANCEL'), 'FO', id, biz_date, rmno || ' ' || name, printf('%.2f', real_rate),
-    iif(n % 2, printf('%.2f', real_rate - 20), '0.00'), iif(n % 2, '空调有噪音', '重复入账'), 'LIN', datetime(biz_date, '+9 hours')
-from (select m.id, m.rmno, m.real_rate, g.name, b.biz_date, row_number() over (order by m.id) as n from master_base m
-    join master_guest g on g.id = m.id, business_day b where m.sta = 'I' and m.rsv_class = 'F') where n < 5
-union all select 'R', 'CREDIT', 'AR', '801', biz_date, '青禾软件', '20000.00', '30000.00', '季度结算前', 'LIN', datetime(biz_date, '+10 hours') from business_day
-union all select 'R', 'CANCEL', 'POS', '', biz_date, 'R0001', '186.00', '0.00', '菜未上', 'LIN', datetime(biz_date, '+11 hours') from business_day;
+insert into account_deal_record(state, type, accnt_type, accnt, biz_date, name, value_before, value_after, remark,
+                                create_user, create_datetime)
+select iif(n = 3, 'F', 'R'), iif(n % 2, 'ADJUST', 'CANCEL'), 'FO', id, biz_date, rmno || ' ' || name,
+    printf('%.2f', real_rate), iif(n % 2, printf('%.2f', real_rate - 20), '0.00'), iif(n % 2, '空调有噪音', '重复入账'), 'LIN',
+    datetime(biz_date, '+9 hours')
+from (select m.id, m.rmno, m.real_rate, g.name, b.biz_date, row_number() over (order by m.id) as n
+      from master_base m
+      join master_guest g on g.id = m.id, business_day b
+      where m.sta = 'I' and m.rsv_class = 'F')
+where n < 5
+union all select 'R', 'CREDIT', 'AR', '801', biz_date, '青禾软件', '20000.00', '30000.00', '季度结算前', 'LIN',
+    datetime(biz_date, '+10 hours')
+from business_day
+union all select 'R', 'CANCEL', 'POS', '', biz_date, 'R0001', '186.00', '0.00', '菜未上', 'LIN',
+    datetime(biz_date, '+11 hours')
+from business_day;
 update account_deal_record set reserve_one = 'R0001' where accnt_type = 'POS';

@@ -9,8 +9,10 @@ update bill_define set template = 'T' || code;
 -- The layouts of the documents. A layout without a scene suits every document.
 create table bill_template(id integer primary key, scene_code text, code text, descript text, descript_en text);
 insert into bill_template(scene_code, code, descript, descript_en)
-select case code when '201' then 'RECEPT' when '205' then 'FO_BILL' when '206' then 'FO_BILL' when '208' then 'AR_BILL' else '' end,
-    template, descript, descript_en from bill_define;
+select case code when '201' then 'RECEPT' when '205' then 'FO_BILL' when '206' then 'FO_BILL' when '208' then 'AR_BILL'
+        else '' end,
+    template, descript, descript_en
+from bill_define;
 insert into bill_template(scene_code, code, descript, descript_en) values ('FO_BILL', 'T205L', '宾客账单（信纸）', 'Guest Bill on Letter Paper');
 
 create table bill_scene_link(id integer primary key, hotel_group_id default 2, hotel_id default 9, scene_code text,

@@ -41,18 +41,29 @@ insert into code_base(parent_code, code, descript, descript_en) values
 ('coupon_sales_type', 'SALE', '销售', 'Sale'), ('coupon_sales_type', 'GIFT', '赠送', 'Gift');
 
 insert into card_account_master(card_id, tag, name) select inner_card_no, 'BASE', '主账户 Main Account' from member_card;
-insert into card_account_master(card_id, tag, name, charge_pt) select inner_card_no, 'TIMES', '水疗 Spa', 88 from member_card where card_no = 'V80001';
-insert into card_account(accnt, card_no, biz_date, ta_code, ta_descript, ta_descript_en, pay, gen_date, create_user, create_datetime)
-select a.id, c.card_no, datetime(biz_date, '-9 days'), '9000', '人民币现金', 'Cash', 800, datetime(biz_date, '-9 days', '+11 hours'),
-    'ZHOU', datetime(biz_date, '-9 days', '+11 hours')
-from card_account_master a join member_card c on c.inner_card_no = a.card_id, business_day where a.tag = 'BASE' and c.is_account = 'T';
-insert into card_account(accnt, card_no, biz_date, ta_code, ta_descript, ta_descript_en, times_pay, gen_date, create_user, create_datetime)
-select a.id, c.card_no, datetime(biz_date, '-9 days'), '9100', '银行卡', 'Bank Card', 10, datetime(biz_date, '-9 days', '+12 hours'),
-    'ZHOU', datetime(biz_date, '-9 days', '+12 hours')
-from card_account_master a join member_card c on c.inner_card_no = a.card_id, business_day where a.tag = 'TIMES';
+insert into card_account_master(card_id, tag, name, charge_pt)
+select inner_card_no, 'TIMES', '水疗 Spa', 88
+from member_card
+where card_no = 'V80001';
+insert into card_account(accnt, card_no, biz_date, ta_code, ta_descript, ta_descript_en, pay, gen_date, create_user,
+                         create_datetime)
+select a.id, c.card_no, datetime(biz_date, '-9 days'), '9000', '人民币现金', 'Cash', 800,
+    datetime(biz_date, '-9 days', '+11 hours'), 'ZHOU', datetime(biz_date, '-9 days', '+11 hours')
+from card_account_master a
+join member_card c on c.inner_card_no = a.card_id, business_day
+where a.tag = 'BASE' and c.is_account = 'T';
+insert into card_account(accnt, card_no, biz_date, ta_code, ta_descript, ta_descript_en, times_pay, gen_date,
+                         create_user, create_datetime)
+select a.id, c.card_no, datetime(biz_date, '-9 days'), '9100', '银行卡', 'Bank Card', 10,
+    datetime(biz_date, '-9 days', '+12 hours'), 'ZHOU', datetime(biz_date, '-9 days', '+12 hours')
+from card_account_master a
+join member_card c on c.inner_card_no = a.card_id, business_day
+where a.tag = 'TIMES';
 insert into card_point(card_no, biz_date, produce, src, descript, descript_en, create_user, create_datetime)
-select inner_card_no, datetime(biz_date, '-20 days'), iif(card_no like 'M%', 900000, 9000), 'STAY', '住店积分', 'Stay', 'ZHOU', datetime(biz_date, '-20 days', '+13 hours')
-from member_card, business_day where card_no like 'V8%' or card_no like 'M%';
+select inner_card_no, datetime(biz_date, '-20 days'), iif(card_no like 'M%', 900000, 9000), 'STAY', '住店积分', 'Stay',
+    'ZHOU', datetime(biz_date, '-20 days', '+13 hours')
+from member_card, business_day
+where card_no like 'V8%' or card_no like 'M%';
 
 create table coupon_type(id integer primary key, code text, descript text, descript_en text, kind text, days integer default 365, is_halt text default 'F');
 insert into coupon_type(code, descript, descript_en, kind, is_halt) values ('BRK', '早餐券', 'Breakfast Coupon', 'MEAL', 'F'),
@@ -67,4 +78,6 @@ create table coupon(id integer primary key, card_id integer, coupon_code text, c
     sta text default 'I', sale_card_no text default '', sale_card_mobile text default '', sale_card_email text default '',
     sale_hotel_id default 9, suit_cashier_point text default '', use_hotel_code text, use_master_id integer);
 insert into coupon(card_id, coupon_code, coupon_name, coupon_no, e_date, sale_card_no)
-select inner_card_no, 'BRK', '早餐券', 'C' || (7000 + inner_card_no), date_end, card_no from member_card where level = 'GLD';
+select inner_card_no, 'BRK', '早餐券', 'C' || (7000 + inner_card_no), date_end, card_no
+from member_card
+where level = 'GLD';

@@ -14,11 +14,16 @@ create table doorcard_business(id integer primary key, hotel_group_id default 2,
     accnt integer, rmno text, guest_name text, card_type integer, physical_card_no text, unique_flag text, card_no text,
     "begin" text, "end" text, create_user text, create_datetime text);
 -- The card on the practice encoder.
-insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, card_no, "begin", "end")
-select m.id, m.rmno, g.name, 1, 'C1001', 'M1001', 'C1001', m.arr, m.dep from master_base m join master_guest g on g.id = m.id
+insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, card_no, "begin",
+                              "end")
+select m.id, m.rmno, g.name, 1, 'C1001', 'M1001', 'C1001', m.arr, m.dep
+from master_base m
+join master_guest g on g.id = m.id
 where m.rmno = '301' and m.sta = 'I';
-insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, create_user, create_datetime)
-select accnt, rmno, guest_name, "begin", "end", 1, 1, biz_date, card_no, 'LIN', "begin" from doorcard_business, business_day;
+insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, create_user,
+                         create_datetime)
+select accnt, rmno, guest_name, "begin", "end", 1, 1, biz_date, card_no, 'LIN', "begin"
+from doorcard_business, business_day;
 
 -- Staff cards: manager, time and setup cards.
 create table doorcard_config(id integer primary key, hotel_group_id default 2, hotel_id default 9, doorcard_type text default 'L1',

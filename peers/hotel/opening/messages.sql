@@ -15,8 +15,11 @@ insert into async_message(from_client, create_user, header, body, timestamp) val
 ('ZHOU', 'ZHOU', '交接', '下午三点前厅例会', unixepoch() * 1000),
 ('ZHOU', 'ZHOU', 'MARQUEE', '欢迎使用湖畔练习酒店', unixepoch() * 1000);
 insert into alarm_clock(from_client, create_user, header, body, accnt, times, timestamp)
-select 'LIN', 'LIN', '叫醒', rmno || ' 叫醒', id, datetime('now', 'localtime', 'start of day', '+31 hours'), unixepoch() * 1000
-from master_base where sta = 'I' order by id limit 1;
+select 'LIN', 'LIN', '叫醒', rmno || ' 叫醒', id, datetime('now', 'localtime', 'start of day', '+31 hours'),
+    unixepoch() * 1000
+from master_base
+where sta = 'I'
+order by id limit 1;
 insert into message_locator(accnt, content, active_begin, create_user, create_datetime)
 select id, iif(id % 2, '有快递在前台', '朋友来访，请回电'), arr, 'LIN', arr from master_base where sta = 'I' order by id limit 2;
 

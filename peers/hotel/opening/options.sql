@@ -95,5 +95,8 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('interface', 'wacom_share_path', '', 'MIVO', '签名板共享文件夹', 'Folder shared with the signature pad');
 -- The hotel group's translations.
 insert into lang(hotel_group_id, hotel_id, zh_cn, en_us, is_halt)
-select 2, 0, descript, max(descript_en), 'F' from code_base where parent_code in ('market_code', 'src_code', 'channel', 'room_feature')
-group by descript order by min(id);
+select 2, 0, descript, max(descript_en), 'F'
+from code_base
+where parent_code in ('market_code', 'src_code', 'channel', 'room_feature')
+group by descript
+order by min(id);

@@ -5,7 +5,9 @@ select min(id), name, name2, sex, birth, race, nation, id_code, id_no, 'LIN', da
 from master_guest, business_day where id_no <> '' group by id_no;
 insert into guest_link_base(id, mobile) select b.id, g.mobile from guest_base b join master_guest g on g.id = b.id;
 insert into guest_type(guest_id, sys_cat, sta, manual_no, vip, market, src, saleman, create_datetime)
-select b.id, 'N', 'I', 'G' || b.id, g.vip, 'WLK', 'WLK', iif(b.id % 5, '', 'S01'), b.create_datetime from guest_base b join master_guest g on g.id = b.id;
+select b.id, 'N', 'I', 'G' || b.id, g.vip, 'WLK', 'WLK', iif(b.id % 5, '', 'S01'), b.create_datetime
+from guest_base b
+join master_guest g on g.id = b.id;
 update master_guest set profile_id = (select id from guest_base b where b.id_no = master_guest.id_no) where id_no <> '';
 
 -- A guest with two profiles, a guest who hasn't stayed yet, and a guest who left without paying.
@@ -21,8 +23,10 @@ insert into code_base(parent_code, code, descript, descript_en) values
 ('rsv_special', 'ALG', '过敏', 'Allergy'), ('rsv_special', 'COT', '婴儿床', 'Cot'), ('rsv_special', 'LAT', '晚到', 'Late Arrival'),
 ('crpChannel', 'DIR', '直销', 'Direct'), ('crpChannel', 'WEB', '网络', 'Online'),
 ('profile_class1', 'A', '重点客户', 'Key Account'), ('profile_class1', 'B', '一般客户', 'Regular Account');
-update company_base set mobile = '139000300' || printf('%02d', id), create_user = 'ZHOU', create_datetime = (select datetime(biz_date, '-500 days') from business_day);
-update company_type set manual_no = 'C' || (1000 + id), create_datetime = (select datetime(biz_date, '-500 days') from business_day);
+update company_base set mobile = '139000300' || printf('%02d', id), create_user = 'ZHOU',
+    create_datetime = (select datetime(biz_date, '-500 days') from business_day);
+update company_type set manual_no = 'C' || (1000 + id),
+    create_datetime = (select datetime(biz_date, '-500 days') from business_day);
 
 insert into contact(catalog, code, descript, content, list_order) values
 ('TAXI', 'TAXI', '出租车调度 Taxi', '000-5550301', 1), ('MED', 'CLINIC', '社区诊所 Clinic', '000-5550302', 2),

@@ -10,8 +10,14 @@ insert into report_my(report_code, report_user) values ('ARRIVAL', 'LIN'), ('CAS
 
 -- Closed shifts.
 create table closed_shift(close_user text, open_datetime text, close_datetime text);
-insert into closed_shift select u.column1, datetime(biz_date, '-1 day', u.column2), datetime(biz_date, '-1 day', u.column3) from
-business_day, (values ('LIN', '7 hours', '15 hours'), ('CHEN', '15 hours', '23 hours'), ('ZHOU', '7 hours', '15 hours')) u;
-create trigger shift_closed after delete on open_cashier begin insert into closed_shift values (old.user_code, coalesce((select
-    max(close_datetime) from closed_shift where close_user = old.user_code), (select biz_date from business_day)), datetime('now', 'localtime'));
+insert into closed_shift
+select u.column1, datetime(biz_date, '-1 day', u.column2), datetime(biz_date, '-1 day', u.column3)
+from business_day,
+    (values ('LIN', '7 hours', '15 hours'), ('CHEN', '15 hours', '23 hours'), ('ZHOU', '7 hours', '15 hours')) u;
+create trigger shift_closed after delete on open_cashier begin
+    insert into closed_shift
+    values (old.user_code,
+            coalesce((select max(close_datetime) from closed_shift where close_user = old.user_code),
+                     (select biz_date from business_day)),
+            datetime('now', 'localtime'));
 end;

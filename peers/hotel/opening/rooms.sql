@@ -26,8 +26,10 @@ with recursive door(n) as (select 1 union all select n + 1 from door where n < 1
 insert into room_no(code, code_inner, building, floor, rmtype, feature)
 select f.code || printf('%02d', n), f.code || printf('%02d', n), iif(n > 6, 'B', 'A'), f.code,
     case when n < 4 then 'SK' when n < 7 then 'ST' when n < 9 then 'DK' when n = 9 then 'FA' when f.code = '2' then 'AC'
-    else 'SU' end, case when n in (7, 8) then 'LAK,WIN' when n = 10 then iif(f.code = '2', 'ACC', 'LAK,BAL') else 'WIN' end
-from room_floor f, door order by f.code, n;
+        else 'SU' end,
+    case when n in (7, 8) then 'LAK,WIN' when n = 10 then iif(f.code = '2', 'ACC', 'LAK,BAL') else 'WIN' end
+from room_floor f, door
+order by f.code, n;
 update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code);
 insert into phone_extno(rmno, extno, extno_type) select code, '8' || code, 'A' from room_no;
 
@@ -53,27 +55,34 @@ create table set_price(code text, rmtype text, date text, rate1 numeric);
 create index set_price_day on set_price(code, rmtype, date);
 
 create view code_ratecode_detail as
-with recursive day(date) as (select datetime(biz_date, '-60 days') from business_day union all
-    select datetime(date, '+1 day') from day where date < (select datetime(biz_date, '+400 days') from business_day))
+with recursive day(date) as (
+    select datetime(biz_date, '-60 days') from business_day
+    union all
+    select datetime(date, '+1 day') from day
+    where date < (select datetime(biz_date, '+400 days') from business_day))
 select c.hotel_group_id, c.hotel_id, c.code, c.category, t.code as rmtype, day.date,
     coalesce(p.rate1, round(t.rate * c.share * iif(find_in_set(strftime('%w', day.date), '5,6'), 1.1, 1))) as rate1,
     iif(p.rate1 is null, '', '0x2B69D2') as rate_color, c.market, c.src, c.packages
-from code_ratecode c, room_type t, day left join set_price p on p.code = c.code and p.rmtype = t.code and p.date = day.date
+from code_ratecode c, room_type t, day
+left join set_price p on p.code = c.code and p.rmtype = t.code and p.date = day.date
 where p.rate1 is not null or c.share is not null;
 
 -- Day use: the rate code's share of the price for four hours, then a fifth of it for each further hour.
-insert into room_dayuse_define(rate_code, rm_type, base_hour, base_rate, unit_hour, unit_rate, max_hour, open_time, is_halt)
+insert into room_dayuse_define(rate_code, rm_type, base_hour, base_rate, unit_hour, unit_rate, max_hour, open_time,
+                               is_halt)
 select c.code, t.code, 4, round(t.rate * c.share), 1, round(t.rate * c.share / 5), 8, '00:00-23:59', 'F'
-from code_ratecode c, room_type t where c.is_dayuse = 'T';
+from code_ratecode c, room_type t
+where c.is_dayuse = 'T';
 
 -- These rate codes belong to the hotel group. The hotel can't change the rate codes for members.
 create table group_ratecode as select 'AGENT' as code union select 'MEMB' union select 'MEMBB';
 update code_ratecode set is_group = 'T' where code in ('MEMB', 'MEMBB');
 
-insert into code_ratecode_detail_adjust(name, hotel_range, ratecodes, rmtypes, begin_date, end_date, w5, w5_value, w6, w6_value,
-    is_group, is_audit, create_user, create_datetime)
-select '集团暑期', '', 'MEMB,MEMBB', 'SK,ST', datetime(biz_date, '+20 days'), datetime(biz_date, '+50 days'), 'x', '0.90', 'x', '0.90',
-    'T', 'F', 'GROUP', biz_date from business_day;
+insert into code_ratecode_detail_adjust(name, hotel_range, ratecodes, rmtypes, begin_date, end_date, w5, w5_value, w6,
+                                        w6_value, is_group, is_audit, create_user, create_datetime)
+select '集团暑期', '', 'MEMB,MEMBB', 'SK,ST', datetime(biz_date, '+20 days'), datetime(biz_date, '+50 days'), 'x', '0.90',
+    'x', '0.90', 'T', 'F', 'GROUP', biz_date
+from business_day;
 
 insert into code_package(code, descript, descript_en, ta_code, amount, is_halt) values
 ('BF1', '单早', 'One Breakfast', '2000', '38', 'F'), ('BF2', '双早', 'Two Breakfasts', '2000', '76', 'F'),
@@ -85,10 +94,13 @@ insert into code_rsv_type(code, descript, descript_en) values
 ('A', '非担保', 'Not Guaranteed'), ('G', '担保', 'Guaranteed'), ('D', '已付押金', 'Deposit Paid'), ('T', '待定', 'Tentative');
 
 insert into code_cms(code, descript, descript_en, period_mode, rmtype_mode, date_begin, date_end, is_nego, is_halt)
-select c.column1, c.column2, c.column3, 'N', 'T', datetime(biz_date, '-100 days'), datetime(biz_date, '+265 days'), 'F', 'F'
+select c.column1, c.column2, c.column3, 'N', 'T', datetime(biz_date, '-100 days'), datetime(biz_date, '+265 days'), 'F',
+    'F'
 from business_day, (values ('C10', '一成佣金', 'Ten per Cent'), ('C15', '一成半佣金', 'Fifteen per Cent')) c;
-insert into code_cms_detail(cmscode, rmtype, inhse_mode, rmrate_mode, dayuse_mode, is_inc_srv, is_inc_pkg, rate, is_halt)
-select c.code, t.code, '0', '0', 'TF', 'F', 'F', iif(c.code = 'C10', 0.1, 0.15), 'F' from code_cms c, room_type t;
+insert into code_cms_detail(cmscode, rmtype, inhse_mode, rmrate_mode, dayuse_mode, is_inc_srv, is_inc_pkg, rate,
+                            is_halt)
+select c.code, t.code, '0', '0', 'TF', 'F', 'F', iif(c.code = 'C10', 0.1, 0.15), 'F'
+from code_cms c, room_type t;
 
 -- sys_cat: C company, A travel agent, S booking centre.
 insert into company_base(id, name, name2, phone, linkman1) values
@@ -96,13 +108,16 @@ insert into company_base(id, name, name2, phone, linkman1) values
 (3, '白鹭旅行社', 'White Egret Travel', '000-5550203', '宋雨'), (4, '四季旅行社', 'All Seasons Travel', '000-5550204', '唐宁'),
 (5, '好眠订房网', 'Sleep Well Booking', '000-5550205', ''), (6, '半岛会展', 'Peninsula Events', '000-5550206', '方圆');
 insert into company_type(id, company_id, sys_cat, saleman, code1, code3, market, src)
-select id, id, substr('CCAASC', id, 1), iif(id % 2, 'S01', 'S02'), case substr('CCAASC', id, 1) when 'C' then 'CORP' when 'A'
-then 'GROUP' else 'AGENT' end, '', case substr('CCAASC', id, 1) when 'C' then 'COR' when 'A' then 'TOU' else 'OTA' end,
-case substr('CCAASC', id, 1) when 'C' then 'SAL' else 'AGT' end from company_base;
+select id, id, substr('CCAASC', id, 1), iif(id % 2, 'S01', 'S02'),
+    case substr('CCAASC', id, 1) when 'C' then 'CORP' when 'A' then 'GROUP' else 'AGENT' end, '',
+    case substr('CCAASC', id, 1) when 'C' then 'COR' when 'A' then 'TOU' else 'OTA' end,
+    case substr('CCAASC', id, 1) when 'C' then 'SAL' else 'AGT' end
+from company_base;
 -- A company that only the hotel group knows.
 insert into company_base(id, hotel_id, name, name2, phone, linkman1) values (7, 0, '云岭航空', 'Cloud Ridge Airlines', '000-5550207', '叶青');
 insert into company_type(id, hotel_id, company_id, sys_cat, saleman, code1, code3, market, src) values (7, 0, 7, 'C', 'S01', 'CORP', '', 'COR', 'SAL');
-insert into sys_help(code, translate_sql) values ('searchCompanyProfile', 'select name from company_base where id in (#TRANSLATE_CODE#)');
+insert into sys_help(code, translate_sql)
+values ('searchCompanyProfile', 'select name from company_base where id in (#TRANSLATE_CODE#)');
 create table code_hotel_select_detail(hotel_group_id, hotel_id, code text, hotel_value text);
 
 insert into translate_table(catalog, code, descript, descript_en, is_halt)
@@ -124,6 +139,7 @@ create table room_sta_class as select 1 as id, 2 as hotel_group_id, 9 as hotel_i
     80 as width, 56 as height, '13' as l_lbl_size, '13' as r_lbl_size, 0 as floor_vgap;
 
 -- Rooms that are out of use for some days, and rooms that are blocked for a short time.
+-- kind: OOO out of order, OS out of service.
 create table room_out(id integer primary key, rmno text, begin_date text, end_date text, kind text, reason text, remark text);
 create table room_tmp(rmno text primary key, reason text, remark text);
 create table code_room_tmp(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,

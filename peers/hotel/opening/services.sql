@@ -5,7 +5,8 @@ insert into code_rental_plu(code, descript, descript_en, quantity) values ('UMB'
 ('CHG', '充电器', 'Charger', 15), ('IRO', '熨斗', 'Iron', 5), ('BAB', '婴儿床', 'Cot', 3);
 create table rental(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, sta text, plu_code text,
     quantity integer, begin_datetime text, end_datetime text);
-update master_base set inner_card_id = (select inner_card_no from member_card where card_no = member_no) where member_no <> '';
+update master_base set inner_card_id = (select inner_card_no from member_card where card_no = member_no)
+where member_no <> '';
 create table change_log(id integer primary key, entity text default 'MASTER', accnt integer, create_datetime text, create_user text, descript text,
     descript_en text, old_value text, new_value text);
 create trigger log_sta after update of sta on master_base when coalesce(old.sta, '') <> coalesce(new.sta, '') begin

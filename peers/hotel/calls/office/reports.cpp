@@ -225,7 +225,8 @@ QByteArray reportDefinitionsSql()
             continue; // this part is a comment
         statements +=
             "insert into report_center(code, alias_code, rep_category, descript, descript_en, is_sys, is_halt, "
-            "list_order, rep_define) values (" +
+            "                          list_order, rep_define) "
+            "values (" +
             QStringList{toSqlLiteral(headerFields[0]),
                         toSqlLiteral(headerFields[0].section(u'!', -1).left(3)),
                         toSqlLiteral(headerFields[1]),
