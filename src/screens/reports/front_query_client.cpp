@@ -31,6 +31,7 @@
 
 namespace {
 
+enum FrontQueryPage { FolioPage, OutletBillsPage }; // in the order of the tabs
 constexpr int pageSize = 30;
 constexpr auto dayAndTimeFormat = "MM-DD JJ:NN";
 const QString allOutlets = QStringLiteral("all");
@@ -76,7 +77,7 @@ FrontQueryClient::FrontQueryClient()
     , chargedAccountLinesWindow(new ListPosMenuAccntCT(this))
 {
     connect(tabs, &Tabs::opened, this, [this](int tab) {
-        if (tab > 0)
+        if (tab == OutletBillsPage)
             resetOutletBillSearch();
     });
     connect(chargedAccountLinesWindow, &ListPosMenuAccntCT::openStayOfLineRequested, this,
@@ -111,8 +112,9 @@ QWidget *FrontQueryClient::createFolioPage()
     setText(queryBtn, "search_label");
     setStyleClass(queryBtn, "primary");
     connect(queryBtn, &QPushButton::clicked, this, [this, queryBtn] {
+        constexpr bool isModal = false;
         searchPanel->open(queryBtn, {this, [this](const QVariantMap &conditions) { searchFolioLines(conditions); }},
-                          false);
+                          isModal);
     });
     auto *actions = new SelectedRowActions(
         dg,
@@ -186,7 +188,7 @@ void FrontQueryClient::opened()
 }
 
 // Selects the page of folios, so that the screen begins with it the next time.
-void FrontQueryClient::closed() { tabs->open(0); }
+void FrontQueryClient::closed() { tabs->open(FolioPage); }
 
 void FrontQueryClient::resetOutletBillSearch()
 {
@@ -248,10 +250,11 @@ void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
     const auto transaction = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
     if (fieldText(dish, "accnt").isEmpty() || !transaction)
         return;
-    static const QHash<PaymentKind, QString> accountKindByPayment{{PaymentKind::TransferToOtherFolio, "FRONT"},
-                                                                  {PaymentKind::ReceivableAccount, "AR"},
-                                                                  {PaymentKind::StoredValue, "CARD"},
-                                                                  {PaymentKind::Points, "CARDPOINT"}};
+    static const QHash<PaymentKind, QString> accountKindByPayment{
+        {PaymentKind::TransferToOtherFolio, ListPosMenuAccntCT::Folio},
+        {PaymentKind::ReceivableAccount, ListPosMenuAccntCT::Receivable},
+        {PaymentKind::StoredValue, ListPosMenuAccntCT::CardMoney},
+        {PaymentKind::Points, ListPosMenuAccntCT::CardPoints}};
     chargedAccountLinesWindow->ctType = accountKindByPayment.value(paymentKindByPostingCategory(*transaction));
     if (chargedAccountLinesWindow->ctType.isEmpty())
         return void(TheAlert::show(Language::text("front_query_other_account", transaction->descript)));

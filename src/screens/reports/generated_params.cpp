@@ -69,25 +69,28 @@ QWidget *createPromptField(PromptKind kind)
 void setFieldValueOrChoices(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
                             const QString &text)
 {
-    auto *codes = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
+    auto *codeInput = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
+    const bool isDateField = kind == Day || kind == DateTime;
     const bool isCodeListProperty = property == u"suggestDatas";
-    const bool isValueProperty =
-        property.isEmpty() || property == (kind == Day || kind == DateTime ? u"selectedDate" : u"text");
-    if (text.isEmpty() || !(isValueProperty || (isCodeListProperty && codes)))
+    const bool isValueProperty = property.isEmpty() || property == (isDateField ? u"selectedDate" : u"text");
+    if (text.isEmpty() || !(isValueProperty || (isCodeListProperty && codeInput)))
         return;
     const auto setFieldValue = [=](const QVariant &value) {
         const bool isDate = value.typeId() == QMetaType::QDateTime;
-        if (kind != Day && kind != DateTime)
+        if (!isDateField)
             return dialog->fields->set(name, isDate ? formatDateTime(value) : valueToText(value));
         const auto date = isDate ? value.toDateTime() : DateUtils::parseDateString(value.toString());
         dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
     };
-    if (!isSqlSelectText(text))
-        return isCodeListProperty ? void() : setFieldValue(replaceUserAndHotelPlaceholders(text));
+    if (!isSqlSelectText(text)) {
+        if (!isCodeListProperty)
+            setFieldValue(replaceUserAndHotelPlaceholders(text));
+        return;
+    }
     FCommonFacadeService::listBySql(replaceUserAndHotelPlaceholders(text),
                                     {dialog, [=](const QVariantList &rows) {
                                          if (isCodeListProperty)
-                                             return codes->setSuggestedRecords(rows);
+                                             return codeInput->setSuggestedRecords(rows);
                                          for (const auto &value : toMap(rows.value(0)))
                                              if (!value.toString().isEmpty() && value != QVariant(0))
                                                  setFieldValue(value);
@@ -139,7 +142,7 @@ ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
     const auto remoteSettings = std::make_shared<QVariantMap>();
     ParamDialogSpec spec{.params = {hotelChoiceParam("hotelId", "hotel_colon", "activeHotelIdList"),
                                     dateTimeParam("START_DATE", "begin_date", -1),
-                                    dateTimeParam("END_DATE", "end_date", 0, true)}};
+                                    dateTimeParam("END_DATE", "end_date", 0, EndOfDay)}};
     spec.params[1].toReportValue = spec.params[2].toReportValue = formatDateTime;
     spec.params[2].rules = limitedDateRangeRules("START_DATE");
     spec.onOpened = [=](FormDialog *dialog) {
@@ -221,7 +224,7 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
                                          }},
                                     dateTimeParam("BIZ_DATE_START", "begin_date", NoDay),
                                     dateTimeParam("BIZ_DATE_END", "end_date", NoDay),
-                                    userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, true)}};
+                                    userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, CurrentUser)}};
     spec.initialFocusField = "_shift";
     spec.params[2].toReportValue = exactShiftTime("open_datetime");
     spec.params[3].toReportValue = exactShiftTime("close_datetime");
@@ -237,10 +240,10 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
             }
             if (name == "_shift" && shiftInput->selectedItem().isValid())
                 *selectedShift = shiftInput->selectedItem();
-            else if (name != "_date" || selectedDay->isValid())
-                return;
-            else
+            else if (name == "_date" && !selectedDay->isValid())
                 *selectedShift = {};
+            else
+                return;
             fields->set("BIZ_DATE_START", value(*selectedShift, "open_datetime"));
             fields->set("BIZ_DATE_END", value(*selectedShift, "close_datetime"));
         });

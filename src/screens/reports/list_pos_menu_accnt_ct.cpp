@@ -81,14 +81,14 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
 
 void ListPosMenuAccntCT::opened()
 {
-    openMasterBaseBtn->setEnabled(ctType == u"FRONT");
+    openMasterBaseBtn->setEnabled(ctType == Folio);
     chargedAccountLineListView->clear();
     chargedAccountLineListView->search();
 }
 
 void ListPosMenuAccntCT::fetchLinesOfChargedAccount(const ListCallback &show)
 {
-    if (ctType == u"FRONT")
+    if (ctType == Folio)
         return AccountFacadeService::findByCondition(
             FolioQuery::folioLinesSqlCondition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
             "compositeAccoutQuery_f", 0, maxAccountLinesPerDay, show);
@@ -99,12 +99,12 @@ void ListPosMenuAccntCT::fetchLinesOfChargedAccount(const ListCallback &show)
                 lines.append(toLine(entry));
         show(lines);
     };
-    if (ctType == u"AR")
+    if (ctType == Receivable)
         return ArAccountFacade::findArAccountByAccnt(accnt, {contextWhileOpen(), [=](const QList<ArAccount> &entries) {
                                                                  showLinesOfBillDay(entries, "bizDate",
                                                                                     receivableToFolioLine);
                                                              }});
-    const bool isForPoints = ctType == u"CARDPOINT";
+    const bool isForPoints = ctType == CardPoints;
     FCommonFacadeService::listBySyslistMeta(
         {}, isForPoints ? "ListCardPoint_f" : "ListCardAccount_f",
         bindSqlValues(isForPoints ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),

@@ -17,7 +17,8 @@ public:
 
     QString accnt, accntId; // the account's number, and the id of the line to select
     QDateTime bizDate;
-    QString ctType; // "FRONT", "AR", or a member's "CARD" or "CARDPOINT"
+    static constexpr QLatin1String Folio{"FRONT"}, Receivable{"AR"}, CardMoney{"CARD"}, CardPoints{"CARDPOINT"};
+    QString ctType; // one of these kinds of accounts
 
 Q_SIGNALS:
     // `line` is empty if none is selected.

@@ -35,7 +35,8 @@ static QVariantMap collectReportValues(const ParamDialogSpec &spec, const FieldT
             values[QLatin1String(param.descriptionParamKey)] = toReportParameter(selectedCodeName);
         }
         const auto reportValue = param.toReportValue ? param.toReportValue(value) : value;
-        if (!key.startsWith(u'_') && !(param.omitsIfEmpty && !StringUtils::isNotEmpty(reportValue.toString())))
+        const bool isOmitted = param.omitsIfEmpty && !StringUtils::isNotEmpty(reportValue.toString());
+        if (!key.startsWith(u'_') && !isOmitted)
             values[key] = reportValue;
     }
     return values;

@@ -22,10 +22,12 @@ const auto currentWorkstationId = [] { return QVariant(UserManager::getWorkStati
 const auto currentUserName = [] { return QVariant(UserManager::getUserName()); };
 const auto toFirstDayOfMonth = [](const QVariant &day) { return DateUtils::getFisrtDayOfMonth(day.toDateTime()); };
 
-FieldRules showIfFieldEquals(const char *field, const char *value, bool isEqual = true)
+FieldRules showIfFieldEquals(const char *field, const char *value)
 {
-    return {.isShown = [=](const FieldTable &form) { return (form.text(field) == QLatin1String(value)) == isEqual; }};
+    return {.isShown = [=](const FieldTable &form) { return form.text(field) == QLatin1String(value); }};
 }
+
+bool isPeriodSelected(const FieldTable &fields) { return fields.text("_analysis") == u"R"; }
 
 // Returns the fields in which the user enters either a period or a month. The report needs a period, so the dialog also
 // needs convertMonthToPeriod().
@@ -33,16 +35,15 @@ QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams =
 {
     return QList<ParamField>{
                translatedChoicesParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
-               withReplacedRules(dateParam("BEGIN_DATE", "begin_date"), showIfFieldEquals("_analysis", "R")),
-               withReplacedRules(dateParam("END_DATE", "end_date"), showIfFieldEquals("_analysis", "R")),
+               withReplacedRules(dateParam("BEGIN_DATE", "begin_date"), {.isShown = isPeriodSelected}),
+               withReplacedRules(dateParam("END_DATE", "end_date"), {.isShown = isPeriodSelected}),
                withReplacedRules(dateParam("_month", "month_colon"),
-                                 {.check = required("choose_month"),
-                                  .isShown = showIfFieldEquals("_analysis", "R", false).isShown})} +
+                                 {.check = required("choose_month"), .isShown = std::not_fn(isPeriodSelected)})} +
            additionalParams;
 }
 void convertMonthToPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
-    if (fields.text("_analysis") != u"R")
+    if (!isPeriodSelected(fields))
         std::tie(values["BEGIN_DATE"], values["END_DATE"]) =
             firstAndLastDayOfMonth(fields.value("_month").toDateTime());
     ready(values);
@@ -78,34 +79,35 @@ struct ReportCompanyKind
 };
 constexpr ReportCompanyKind reportCompanyKinds[] = {
     {"C", "company", "M_COMPANY_ID"}, {"A", "travel", "M_AGENT_ID"}, {"S", "order_center", "M_SOURCE_ID"}};
+constexpr auto groupKind = "G"; // some dialogs also offer groups
 
-QList<ParamField> createCompanyReportParams(const QList<ParamField> &dates, bool includesGroups = false)
+enum GroupChoice { WithoutGroups, WithGroups };
+QList<ParamField> createCompanyReportParams(const QList<ParamField> &dates, GroupChoice groups = WithoutGroups)
 {
     QList<std::pair<QString, QString>> kindChoices;
     for (const auto &profile : reportCompanyKinds)
         kindChoices << std::pair(profile.kind, profile.name);
-    if (includesGroups)
-        kindChoices << std::pair("G", "group");
+    if (groups == WithGroups)
+        kindChoices << std::pair(groupKind, "group");
     QList<ParamField> params{choiceBoxParam("M_CMS_CODE", "type_colon", kindChoices)};
     for (const auto &profile : reportCompanyKinds) {
-        static const RateKind searchRateKinds[] = {{.categoryFlag = 'C', .optionNameSuffix = 0, .profileType = 'C'},
-                                                   {.categoryFlag = 'A', .optionNameSuffix = 0, .profileType = 'A'},
-                                                   {.categoryFlag = 'S', .optionNameSuffix = 0, .profileType = 'S'}};
-        const auto &kind = searchRateKinds[&profile - reportCompanyKinds];
-        params << omitIfEmpty(
-            {.key = profile.key,
-             .caption = "company_lable_colon",
-             .createControl =
-                 [&kind] { return new CompanyInput([&kind]() -> const RateKind & { return kind; }, false); },
-             .rules = showIfFieldEquals("M_CMS_CODE", profile.kind)});
+        const RateKind rateKind{.categoryFlag = 0, .optionNameSuffix = 0, .profileType = profile.kind[0]};
+        const auto createCompanyInput = [rateKind] {
+            constexpr bool isForNewBookings = false;
+            return new CompanyInput([rateKind]() -> const RateKind & { return rateKind; }, isForNewBookings);
+        };
+        params << omitIfEmpty({.key = profile.key,
+                               .caption = "company_lable_colon",
+                               .createControl = createCompanyInput,
+                               .rules = showIfFieldEquals("M_CMS_CODE", profile.kind)});
     }
-    if (includesGroups)
+    if (groups == WithGroups)
         params << ParamField{
             .key = "GRP_ACCNT",
             .caption = "group",
             .createControl =
                 [] { return new SuggestDataInput(SuggestGroupAccnt, createServerListSource("list_grp_f")); },
-            .rules = showIfFieldEquals("M_CMS_CODE", "G")};
+            .rules = showIfFieldEquals("M_CMS_CODE", groupKind)};
     return params + dates;
 }
 void addCompanyKindNameToParams(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
@@ -114,7 +116,7 @@ void addCompanyKindNameToParams(const FieldTable &, QVariantMap values, const Ca
     for (const auto &profile : reportCompanyKinds)
         if (values["M_CMS_CODE"] == QLatin1String(profile.kind))
             values["M_COMPANY_NAME"] = Language::text(profile.name);
-    if (values["M_CMS_CODE"].toString() == u"G")
+    if (values["M_CMS_CODE"].toString() == QLatin1String(groupKind))
         values.remove("M_CMS_CODE");
     else
         values.remove("GRP_ACCNT");
@@ -143,7 +145,7 @@ void fetchReceptionStatistics(const FieldTable &, QVariantMap values, const Call
 
 // Creates a dialog for a day, a week, an accounting month or year, or a free period. The server defines on which day
 // each accounting month begins.
-ParamDialogSpec createPeriodDialogSpec(const char *types, int type)
+ParamDialogSpec createPeriodDialogSpec(const char *reportTypes, int initialType)
 {
     return {.params =
                 {withReplacedRules(dateParam("beginDate", "biz_date_colon", -1),
@@ -152,7 +154,7 @@ ParamDialogSpec createPeriodDialogSpec(const char *types, int type)
                      "_mode", "date_mode_colon",
                      {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
                  withReplacedRules(dateParam("endDate", "end_date", -1), showIfFieldEquals("_mode", "interval")),
-                 translatedChoicesParam("repType", "analyze_type_colon", types, type)},
+                 translatedChoicesParam("repType", "analyze_type_colon", reportTypes, initialType)},
             .completeValues = [](const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready) {
                 const auto periodMode = fields.text("_mode");
                 const auto selectedDay = values["beginDate"].toDateTime();
@@ -218,8 +220,8 @@ const QList<std::pair<QString, QString>> unusableRoomStateChoices{
 constexpr const char *unusableRoomDateParamKeys[] = {"begin", "end", "inbegin", "inend"};
 void useBusinessDateAsReportPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
-    for (const auto *key : unusableRoomDateParamKeys)
-        if (fields.text("_source") == u"current")
+    if (fields.text("_source") == u"current")
+        for (const auto *key : unusableRoomDateParamKeys)
             values[key] = DateUtils::bizDate.value();
     ready(values);
 }
@@ -293,23 +295,24 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
           conditionsTitle}},
         {"EditUserBizDateForm",
-         {{dateParam("BIZ_DATE", "biz_date_colon"), userParam("USER_CODE", "user", nullptr, CodesOfAllHotels, true),
-           shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue, true),
+         {{dateParam("BIZ_DATE", "biz_date_colon"),
+           userParam("USER_CODE", "user", nullptr, CodesOfAllHotels, CurrentUser),
+           shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue, CurrentShift),
            constantParam("selUserName", currentUserName)}}},
         {"EditUserBizDateRangeForm",
          {{dateParam("START_BIZ_DATE", "biz_date_colon", -1),
            withReplacedRules(dateParam("END_BIZ_DATE", ""), {.isBesidePreviousField = true}),
-           userParam("USER_CODE", "user", nullptr, CodesOfAllHotels, true),
+           userParam("USER_CODE", "user", nullptr, CodesOfAllHotels, CurrentUser),
            shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue)}}},
 
         // Dialogs for reports about postings.
         {"EditArticleBetwwenDateDialog",
-         {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, true),
+         {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, EndOfDay),
            userParam("USER_CODE", "user", nullptr, CodesOfCurrentHotel),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue),
            transactionCodeParam("TA_CODE", "charge_code_colon")}}},
         {"EditArticleDialog",
-         {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, true),
+         {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, EndOfDay),
            userParam("USER_CODE", "user", nullptr, CodesOfCurrentHotel),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
         {"EditArticleDialog2",
@@ -324,7 +327,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
             .initialValue = DateUtils::serverTime,
             .toReportValue = formatDateTime,
             .rules = limitedDateRangeRules("BIZ_DATE_START")},
-           userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, true),
+           userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, CurrentUser),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
         {"EditFrontDeatailDialog",
          {{dateParam("BIZ_DATE", "date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", CodesOfAllHotels),
@@ -333,7 +336,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
           conditionsTitle}},
         {"EditFrontDeatailDialog1",
          {{dateParam("DATE_START", "begin_date", -7), dateParam("DATE_END", "end_date", -1),
-           transactionCodeParam("TA_CODE", "charge_code_colon", false)},
+           transactionCodeParam("TA_CODE", "charge_code_colon", WithHiddenCodes)},
           conditionsTitle}},
         {"EditFrontDeatailQuJianDialog",
          {{dateParam("BIZ_DATE", "begin_date", -1), dateParam("BIZ_END_DATE", "end_date", -1),
@@ -426,7 +429,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
           .completeValues = addCompanyKindNameToParams}},
         {"EditCompanyInputDialogGroup",
          {.params = createCompanyReportParams(
-              {dateParam("M_START_DATE", "time_begin_colon"), dateParam("M_END_DATE", "time_end_colon", 7)}, true),
+              {dateParam("M_START_DATE", "time_begin_colon"), dateParam("M_END_DATE", "time_end_colon", 7)},
+              WithGroups),
           .completeValues = addCompanyKindNameToParams}},
         {"EditPaySumReportDialog1",
          {.params = createPeriodParams(), .title = "set_report_condition", .completeValues = convertMonthToPeriod}},
@@ -442,7 +446,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         // Dialogs for reports with the figures of a day.
         {"EditJieDaiReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
-                     choiceBoxParam("DMY", "report_sign", periodLengths.mid(0, 2))},
+                     choiceBoxParam("DMY", "report_sign", periodLengths.first(2))},
           .completeValues = fetchReceptionStatistics}},
         {"EditTrailBanlancetReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),

@@ -32,12 +32,13 @@ ParamField dateParam(const char *key, const char *caption, int initialDay)
     return param;
 }
 
-ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEndOfDay)
+ParamField dateTimeParam(const char *key, const char *caption, int initialDay, InitialTime initialTime)
 {
     ParamField param{.key = key, .caption = caption, .createControl = makeDateTimeFieldRequiringYear};
     if (initialDay != NoDay)
         param.initialValue = [=] {
-            return dateTimeAt(dateRelativeToBusinessDate(initialDay).date(), isEndOfDay ? QTime(23, 59) : QTime(0, 0));
+            return dateTimeAt(dateRelativeToBusinessDate(initialDay).date(),
+                              initialTime == EndOfDay ? QTime(23, 59) : QTime(0, 0));
         };
     return param;
 }
@@ -49,10 +50,10 @@ ParamField monthOrYearParam(const char *key, const char *caption, const char *ma
             .createControl = [=] { return new DateTimeInput(mask); },
             .initialValue = [=] { return DateUtils::format(DateUtils::bizDate.value(), mask); },
             .rules = {.check = [=](const QVariant &input) {
+                const bool isComplete = !input.toString().contains(u'_'); // "_" stands for a missing digit
                 const auto month = input.toString().section(u'-', 1);
-                const bool isInRange =
-                    !input.toString().contains(u'_') && (month.isEmpty() || (month.toInt() > 0 && month.toInt() <= 12));
-                return QString(isInRange ? "" : "qod_input_invalid");
+                const bool isMonthValid = month.isEmpty() || (month.toInt() > 0 && month.toInt() <= 12);
+                return QString(isComplete && isMonthValid ? "" : "qod_input_invalid");
             }}};
 }
 
@@ -140,7 +141,8 @@ ParamField choiceBoxParam(const char *key, const char *caption, const QList<std:
             .initialValue = [=] { return choices.first().first; }};
 }
 
-ParamField userParam(const char *key, const char *caption, const char *nameKey, CodeListScope scope, bool isCurrentUser)
+ParamField userParam(const char *key, const char *caption, const char *nameKey, CodeListScope scope,
+                     InitialUser initialUser)
 {
     ParamField param{.key = key,
                      .caption = caption,
@@ -150,7 +152,7 @@ ParamField userParam(const char *key, const char *caption, const char *nameKey, 
                                                          codeListSource("list_user_f", scope));
                          },
                      .descriptionParamKey = nameKey};
-    if (isCurrentUser) {
+    if (initialUser == CurrentUser) {
         param.initialValue = [] { return UserManager::getUserCode(); };
         param.initialCodeDescription = UserManager::getUserName;
     }
@@ -158,7 +160,7 @@ ParamField userParam(const char *key, const char *caption, const char *nameKey, 
 }
 
 ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue allShifts,
-                      bool isCurrentShift)
+                      InitialShift initialShift)
 {
     ParamField param{.key = key, .caption = caption, .createControl = [=] {
                          return new SuggestDataInput(SuggestCodeLabel, [=] {
@@ -166,7 +168,7 @@ ParamField shiftParam(const char *key, const char *caption, const char *allText,
                                     StaticVar::cashiers();
                          });
                      }};
-    if (isCurrentShift)
+    if (initialShift == CurrentShift)
         param.initialValue = [] {
             const int currentShift = UserManager::getCashier();
             return currentShift > 0 ? QString::number(currentShift) : QString();
@@ -176,8 +178,9 @@ ParamField shiftParam(const char *key, const char *caption, const char *allText,
     return param;
 }
 
-ParamField transactionCodeParam(const char *key, const char *caption, bool onlyShownCodes)
+ParamField transactionCodeParam(const char *key, const char *caption, HiddenCodes hiddenCodes)
 {
+    const bool onlyShownCodes = hiddenCodes == WithoutHiddenCodes;
     return {.key = key, .caption = caption, .createControl = [=] {
                 return new SuggestDataInput(SuggestCodeDescript.copyAcceptingUnlistedCodes(), [=] {
                     return LocalDBUtil::getCodeTransactionCharge(onlyShownCodes) +
@@ -206,9 +209,9 @@ ParamField hotelChoiceParam(const char *key, const char *caption, const char *li
                 },
             .initialValue =
                 [=] {
-                    return !isSingleHotelLogin() ? QString()
-                           : sendsHotelCode      ? UserManager::getHotelCode()
-                                                 : UserManager::getHotelId().toString();
+                    if (!isSingleHotelLogin())
+                        return QString();
+                    return sendsHotelCode ? UserManager::getHotelCode() : UserManager::getHotelId().toString();
                 },
             .descriptionParamKey = nameKey,
             .initialCodeDescription =
@@ -267,8 +270,8 @@ FieldRules limitedDateRangeRules(const char *beginKey)
         if (!from.isValid() || !to.isValid())
             return QStringLiteral("card_select_dateBegin");
         const auto limit = SysOptionUtil::getStringSysOptionByCatalogAndItem("system", "repDateLimit", "30");
-        return int(limit.toDouble()) < DateUtils::dayDifference(from, to) ? Language::text("report_range_limit", limit)
-                                                                          : QString();
+        const bool isTooLong = DateUtils::dayDifference(from, to) > int(limit.toDouble());
+        return isTooLong ? Language::text("report_range_limit", limit) : QString();
     }};
 }
 

@@ -9,8 +9,8 @@ namespace Params {
 // date, such as -1 for the day before, or one of these constants.
 enum { FirstOfMonth = 1000, NoDay };
 ParamField dateParam(const char *key, const char *caption, int initialDay = 0);
-// The initial time is midnight or, with `isEndOfDay`, the end of the day.
-ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEndOfDay = false);
+enum InitialTime { StartOfDay, EndOfDay };
+ParamField dateTimeParam(const char *key, const char *caption, int initialDay, InitialTime initialTime = StartOfDay);
 ParamField monthOrYearParam(const char *key, const char *caption, const char *mask);
 ParamField textFieldParam(const char *key, const char *caption);
 ParamField numberFieldParam(const char *key, const char *caption);
@@ -32,13 +32,16 @@ ParamField translatedChoicesParam(const char *key, const char *caption, const ch
 // A fixed set of choices, one of which is always selected.
 ParamField choiceBoxParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices);
 
+enum InitialUser { NoUser, CurrentUser };
 ParamField userParam(const char *key, const char *caption, const char *nameKey, CodeListScope scope,
-                     bool isCurrentUser = false);
+                     InitialUser initialUser = NoUser);
 // The value that the report expects if the user selects all shifts: "0" or an empty text.
 enum AllShiftsValue { ZeroValue, EmptyValue };
+enum InitialShift { NoShift, CurrentShift };
 ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue allShifts,
-                      bool isCurrentShift = false);
-ParamField transactionCodeParam(const char *key, const char *caption, bool onlyShownCodes = true);
+                      InitialShift initialShift = NoShift);
+enum HiddenCodes { WithoutHiddenCodes, WithHiddenCodes };
+ParamField transactionCodeParam(const char *key, const char *caption, HiddenCodes hiddenCodes = WithoutHiddenCodes);
 // Lets users with access to several hotels select one. It depends on `list` whether the value is the hotel's code or
 // its id.
 ParamField hotelChoiceParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr);

@@ -20,9 +20,9 @@ QDateTime yesterday() { return DateUtils::addDays(DateUtils::bizDate.value(), -1
 const char *auditStateText(const QVariant &row)
 {
     const auto state = value(row, "repAudit").toString();
-    return state == QLatin1String(passedAuditStateCode)   ? "audit_pass"
-           : state == QLatin1String(failedAuditStateCode) ? "audit_not_pass"
-                                                          : "ar_weishenhe";
+    if (state == QLatin1String(passedAuditStateCode))
+        return "audit_pass";
+    return state == QLatin1String(failedAuditStateCode) ? "audit_not_pass" : "ar_weishenhe";
 }
 
 // Returns the ids of all reports that haven't passed the audit yet. Each id is followed by a comma.

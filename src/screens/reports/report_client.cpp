@@ -27,6 +27,7 @@ namespace {
 // The screen shows the rows of three lists: all reports, the reports to be audited, and the user's own reports. These
 // tags tell to which list a row belongs.
 constexpr const char *allReportsListTag = "ALL", *reportsToAuditListTag = "AUDIT", *ownReportsListTag = "MY";
+enum ReportTab { AllReportsTab, ReportsToAuditTab, OwnReportsTab, FirstCategoryTab };
 
 QString listTagOfRow(const QVariant &row) { return value(row, "list").toString(); }
 QString reportCode(const QVariant &row)
@@ -51,11 +52,14 @@ QVariant createRecordWithId(const QVariant &row)
 
 void deleteReportOrListEntry(const QVariant &row, const CompletionHandler &done)
 {
-    const auto record = listTagOfRow(row) == QLatin1String(allReportsListTag)   ? createRecordWithId<ReportCenter>(row)
-                        : listTagOfRow(row) == QLatin1String(ownReportsListTag) ? createRecordWithId<ReportMy>(row)
-                                                                                : createRecordWithId<ReportAudit>(row);
+    auto record = createRecordWithId<ReportAudit>(row);
+    if (listTagOfRow(row) == QLatin1String(allReportsListTag))
+        record = createRecordWithId<ReportCenter>(row);
+    else if (listTagOfRow(row) == QLatin1String(ownReportsListTag))
+        record = createRecordWithId<ReportMy>(row);
+    constexpr auto allHotels = "*";
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
-        ReportFacadeService::deleteGroupData(record, "*", done);
+        ReportFacadeService::deleteGroupData(record, allHotels, done);
     else
         ReportFacadeService::deleteData(record, done);
 }
@@ -264,8 +268,12 @@ void ReportClient::fetchAllReportLists(const ListCallback &answer)
 QVariantList ReportClient::filterByTabAndText(const QVariantList &rows) const
 {
     const int tab = tabs->selectedIndex();
-    const auto *selectedList = tab == 1 ? reportsToAuditListTag : tab == 2 ? ownReportsListTag : allReportsListTag;
-    const auto category = reportCategories.value(tab - 3).code;
+    const auto *selectedList = allReportsListTag;
+    if (tab == ReportsToAuditTab)
+        selectedList = reportsToAuditListTag;
+    else if (tab == OwnReportsTab)
+        selectedList = ownReportsListTag;
+    const auto category = reportCategories.value(tab - FirstCategoryTab).code;
     const auto typedText = searchText->text().trimmed();
     QSet<QString> availableCodes;
     for (const auto &row : rows)

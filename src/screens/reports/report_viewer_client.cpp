@@ -11,17 +11,16 @@
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
-#include "ui/report/report_view.h"
 #include "ui/theme/theme.h"
 
 ReportViewerClient::ReportViewerClient()
     : exportBtn(createPushButton("export", this, [this] { openFormatMenu(); }))
 {
-    auto *printBtn = createPushButton("print", this, [this] { printReport(false); });
+    auto *printBtn = createPushButton("print", this, [this] { printReport(ReportView::AllPages); });
     setStyleClass(printBtn, "primary");
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
-    reportView =
-        new ReportView({exportBtn, createPushButton("print_page", this, [this] { printReport(true); }), printBtn});
+    reportView = new ReportView(
+        {exportBtn, createPushButton("print_page", this, [this] { printReport(ReportView::ShownPage); }), printBtn});
     Column{noMargin, {reportView, 1}}.attachTo(this);
 }
 
@@ -50,7 +49,7 @@ void ReportViewerClient::opened()
     reportView->setFocus(Qt::OtherFocusReason);
 }
 
-void ReportViewerClient::printReport(bool onlyShownPage)
+void ReportViewerClient::printReport(ReportView::PagesToPrint pages)
 {
     if (PrinterUtil::isInAppPrint()) {
         reportView->print(displayedRequest.reportDescript, 1,
@@ -59,11 +58,11 @@ void ReportViewerClient::printReport(bool onlyShownPage)
                                if (!isPrinted)
                                    TheAlert::show(Language::text("print_faild", Language::text("printer_missing")));
                            }},
-                          onlyShownPage ? ReportView::ShownPage : ReportView::AllPages);
+                          pages);
         return;
     }
     auto parameters = displayedRequest.paramMap.toMap();
-    if (onlyShownPage)
+    if (pages == ReportView::ShownPage)
         parameters["startpage"] = parameters["endpage"] = reportView->currentPageIndex();
     auto origin = DeskDevices::currentWorkstationAndUser();
     origin.hotelId = displayedRequest.hotelId;

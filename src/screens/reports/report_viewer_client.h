@@ -2,9 +2,9 @@
 
 #include "app/window/module_area.h"
 #include "hotel/report/report.h"
+#include "ui/report/report_view.h"
 
 class QPushButton;
-class ReportView;
 
 // Displays, prints and exports a report. The screen is opened with a ReportRequest.
 class ReportViewerClient : public HistroyClient
@@ -19,7 +19,7 @@ public:
     void opened() override;
 
 private:
-    void printReport(bool onlyShownPage);
+    void printReport(ReportView::PagesToPrint pages);
     void openFormatMenu();
     void exportAs(const QString &format, const QString &suffix);
 

@@ -37,7 +37,7 @@ ScanPayLogWnd::ScanPayLogWnd()
                                 {"FREEZE_NOT_IN_PMS", "scan_log_hold_not_posted"},
                                 {"UNFREEZE_NOT_IN_PMS", "scan_log_release_not_posted"}}))
     , scanChannel(new ChoiceBox(ScanPayUtils::providerChoices(&ScanPayUtils::Provider::scanLogTextKey)))
-    , accntType(new ChoiceBox({{"AR", "scan_log_receivable"}, {"FO", "scan_log_desk"}}))
+    , accntType(new ChoiceBox({{AccntType::Receivable, "scan_log_receivable"}, {AccntType::Folio, "scan_log_desk"}}))
     , dateStart(new DateField)
     , dateEnd(new DateField)
     , paymentListView(new ListView(
@@ -95,7 +95,7 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
     if (status.contains("FREEZE")) {
         // The user searches for amounts that were held or released. Only Alipay can hold amounts, and only for guests'
         // folios, so the other two filters are set to these values.
-        accntType->setValue("FO");
+        accntType->setValue(AccntType::Folio);
         scanChannel->setValue("ALIPAY");
         return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, selectAccnt, showPayments);
     }
@@ -118,15 +118,17 @@ void ScanPayLogWnd::checkAccountAndPostPayment(const QVariant &row)
         contextWhileOpen(),
         [=] { ScanLog::postMissingPhonePayment(row, handleResult, createFaultMessageCallback(qApp)); }};
     const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
-    if (value(row, "accntType").toString() == u"AR")
+    if (value(row, "accntType").toString() == AccntType::Receivable)
         return fetchReceivableAccountOfPayment(row, {contextWhileOpen(), [=](const QList<ArAccountDto> &accounts) {
-                                                         accounts.isEmpty() ? showMissingAccount()
-                                                                            : postMissingPayment();
+                                                         if (accounts.isEmpty())
+                                                             showMissingAccount();
+                                                         else
+                                                             postMissingPayment();
                                                      }});
     fetchStayOfPayment(row, {contextWhileOpen(), [=](const std::optional<MasterBase> &stay) {
                                  if (!stay)
                                      return showMissingAccount();
-                                 if (stay->sta != u"O")
+                                 if (stay->sta != StaySta::CHECKED_OUT)
                                      return postMissingPayment();
                                  TheAlert::confirm(Language::text("scan_log_has_left"), postMissingPayment);
                              }});
@@ -136,7 +138,7 @@ void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
 {
     if (ScanLog::accountTypeText(row).isEmpty())
         return;
-    if (value(row, "accntType").toString() == u"AR")
+    if (value(row, "accntType").toString() == AccntType::Receivable)
         return fetchReceivableAccountOfPayment(
             row, {contextWhileOpen(), [](const QList<ArAccountDto> &accounts) {
                       if (accounts.isEmpty())

@@ -19,7 +19,7 @@ public:
     ScanPayLogWnd();
     void opened() override;
 
-    // "FO" lists only payments for guests' folios, "AR" only for receivables, regardless of the user's selection.
+    // If this is an AccntType, lists only payments for such accounts, regardless of the user's selection.
     QString fromType = "ALL";
     QString selectAccnt; // if set, lists only this account
 
