@@ -55,8 +55,52 @@ void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<Q
         memberWithLatinName.registerMember(done.withReplyHandler(returnCardNumber), {idNo, showDuplicateIdNo}, done);
     };
     const auto &person = member.person;
-    person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, sendWithLatinName})
-                           : sendWithLatinName(person.name2);
+    if (person.name2.isEmpty())
+        NameSplitUtil::fetchLatinName(person.name, {idNo, sendWithLatinName});
+    else
+        sendWithLatinName(person.name2);
+}
+
+// Registers the member. If the number of the identity document is missing, asks the user first.
+void confirmAndRegister(const NewMember &member, QLineEdit *idNoInput, const Callback<QString> &registered,
+                        const CompletionHandler &done)
+{
+    const Callback<> sendConfirmedRegistration{idNoInput,
+                                               [=] { sendRegistration(member, idNoInput, registered, done); }};
+    // Without a type of document, no number is required, for example for companies.
+    if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
+        return sendConfirmedRegistration();
+    idNoInput->setFocus();
+    auto *missingDocumentQuestion = TheAlert::confirmDefaultNo(
+        Language::text("member_without_document", member.person.name), sendConfirmedRegistration);
+    QObject::connect(idNoInput, &QLineEdit::textChanged, missingDocumentQuestion, &TheAlert::closeWithoutAnswer);
+}
+
+// Fills the form with the data of a scanned document, unless it belongs to another person. Also updates
+// `prefilledValues`, the values that the form contains without the user's edits.
+void fillInScannedDocument(FieldTable *fields, QVariantMap &prefilledValues, const ScannedGuest &document)
+{
+    auto enteredMember = toRecord<MasterGuest>(prefilledValues);
+    if (const auto name = fields->text("name"); name != enteredMember.name) {
+        enteredMember = {}; // the other data belongs to the previous name
+        enteredMember.name = name;
+    }
+    if (fields->text("idNo") != enteredMember.idNo)
+        enteredMember.idNo.clear(); // the user has removed or corrected a wrong number
+    const auto documentRow = MasterUtil::scannedGuestToRow(document);
+    const auto documentHolder = MasterUtil::guestFromSource(GuestDataSource::SelectedRow, documentRow);
+    const bool isOtherPerson = !MasterUtil::isSameName(enteredMember, documentHolder) ||
+                               MasterUtil::areDifferentPeople(enteredMember, documentHolder);
+    if (!enteredMember.name.isEmpty() && isOtherPerson)
+        return;
+    // Also replaces what the user has typed, such as a wrong ID number.
+    const auto documentValues = MasterUtil::factsFromSource(GuestDataSource::SelectedRow, documentRow);
+    for (const auto &[field, fact] : documentValues.asKeyValueRange())
+        if (!fact.toString().isEmpty()) {
+            prefilledValues[field] = fact;
+            fields->set(field, fact);
+        }
+    fields->showChangesMadeOutsideForm(prefilledValues);
 }
 
 } // namespace
@@ -75,21 +119,13 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
         cardLevelInput->setText({});
         cardLevelInput->invalidateSuggestedRecords();
     };
-    const auto confirmAndRegister = [=](const QVariantMap &typed, const CompletionHandler &done) {
+    const auto registerEnteredMember = [=](const QVariantMap &typed, const CompletionHandler &done) {
         const auto text = [&](const char *field) { return typed[field].toString(); };
         NewMember member{toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"), text("src"),
                          text("salesman")};
         if (member.person.name != person.name)
             member.person.name2.clear(); // derived from the previous name
-        const Callback<> sendConfirmedRegistration{idNoInput,
-                                                   [=] { sendRegistration(member, idNoInput, registered, done); }};
-        // Without a type of document, no number is required, for example for companies.
-        if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
-            return sendConfirmedRegistration();
-        idNoInput->setFocus();
-        auto *missingDocumentQuestion = TheAlert::confirmDefaultNo(
-            Language::text("member_without_document", member.person.name), sendConfirmedRegistration);
-        QObject::connect(idNoInput, &QLineEdit::textChanged, missingDocumentQuestion, &TheAlert::closeWithoutAnswer);
+        confirmAndRegister(member, idNoInput, registered, done);
     };
     auto prefilledValues = toMap(QVariant::fromValue(person));
     if (person.sex.isEmpty())
@@ -116,7 +152,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
          {"src", "create_card_source_colon", new CodeBaseInput("card_src"),
           createRequiredCodeInputRules("edit_vip_select_src", "edit_vip_select_true_src")},
          {"salesman", "salesman_colon", createSalespersonField(), {.unknownCodeError = "choise_correct_salesman"}}},
-        confirmAndRegister, 2);
+        registerEnteredMember, 2);
     auto *fields = dialog->fields;
     QObject::connect(fields, &FieldTable::edited, dialog, [fields](const QByteArray &edited) {
         if (edited == "idNo")
@@ -124,27 +160,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
     });
     if (scanner)
         QObject::connect(scanner, &DocumentScanner::documentScanned, dialog, [=](const ScannedGuest &document) mutable {
-            auto enteredMember = toRecord<MasterGuest>(prefilledValues);
-            if (const auto name = fields->text("name"); name != enteredMember.name) {
-                enteredMember = {}; // the other data belongs to the previous name
-                enteredMember.name = name;
-            }
-            if (fields->text("idNo") != enteredMember.idNo)
-                enteredMember.idNo.clear(); // the user has removed or corrected a wrong number
-            const auto documentRow = MasterUtil::scannedGuestToRow(document);
-            const auto documentHolder = MasterUtil::guestFromSource(GuestDataSource::SelectedRow, documentRow);
-            const bool isOtherPerson = !MasterUtil::isSameName(enteredMember, documentHolder) ||
-                                       MasterUtil::areDifferentPeople(enteredMember, documentHolder);
-            if (!enteredMember.name.isEmpty() && isOtherPerson)
-                return;
-            // Also replaces what the user has typed, such as a wrong ID number.
-            const auto documentValues = MasterUtil::factsFromSource(GuestDataSource::SelectedRow, documentRow);
-            for (const auto &[field, fact] : documentValues.asKeyValueRange())
-                if (!fact.toString().isEmpty()) {
-                    prefilledValues[field] = fact;
-                    fields->set(field, fact);
-                }
-            fields->showChangesMadeOutsideForm(prefilledValues);
+            fillInScannedDocument(fields, prefilledValues, document);
         });
     dialog->open();
 }
