@@ -43,11 +43,12 @@ QString validateEmail(const QVariant &input)
 // address.
 struct CouponBuyerFields
 {
-    ChoiceBox *kind = new ChoiceBox({{"0", "coupon_to_member"}, {"1", "coupon_to_other"}});
+    static constexpr QLatin1String Member{"0"}, OtherPerson{"1"};
+    ChoiceBox *kind = new ChoiceBox({{Member, "coupon_to_member"}, {OtherPerson, "coupon_to_other"}});
     MemberCardInput *card = new MemberCardInput;
     QLineEdit *mobile = makeMobileNumberLineEdit(), *email = new QLineEdit;
 
-    bool isMember() const { return kind->value() == u"0"; }
+    bool isMember() const { return kind->value() == Member; }
     QList<FormField> fields() const
     {
         const auto isCardFieldShown = [*this] { return isMember(); };
@@ -73,10 +74,11 @@ struct CouponBuyerFields
                                                    const QVariantMap &fields = {}) const
     {
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + enteredEmailAddress();
-        const auto buyerCondition = isMember() ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
-                                    : phone().isEmpty()
-                                        ? bindSqlValues(u"a.sale_card_email = ?", {enteredEmailAddress()})
-                                        : bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
+        auto buyerCondition = bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
+        if (isMember())
+            buyerCondition = bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo});
+        else if (phone().isEmpty())
+            buyerCondition = bindSqlValues(u"a.sale_card_email = ?", {enteredEmailAddress()});
         return {.cardNumber = "coupon " + buyerName,
                 .description = Language::text("coupon_sale_of", item, buyerName),
                 .formOpenedAt = startedAt,
@@ -92,7 +94,7 @@ void openCouponOrPackageSaleForm(
 {
     auto *itemLabel =
         new QLabel(rowFieldText(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
-    (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
+    (new FormDialog("coupon_sell", QVariantMap{{"kind", CouponBuyerFields::Member}, {"count", 1}},
                     QList<FormField>{{{}, caption, itemLabel}} + buyer.fields() + QList<FormField>{lastField}, send))
         ->open(done);
 }
@@ -357,7 +359,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                        .isShown = [card](const QVariantList &) { return isLocked(card); },
                        .permission = "member!couponFuzzy",
                        .allowsSupervisorOverride = true,
-                       .execute = [this] { lockSearchFieldsExceptNumber(false); }},
+                       .execute = [this] { setSearchLimitedToNumber(false); }},
                       createReturnToHomeScreenAction<QVariantList>()})
     {
         card->purpose = "coupon";
@@ -365,7 +367,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
 
     void opened() override
     {
-        lockSearchFieldsExceptNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
+        setSearchLimitedToNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
         ListScreen::opened();
         list->searchBar->fields->focusFirstField();
     }
@@ -388,16 +390,16 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
             {"code", new SuggestDataInput(CodeListDefinition{}, createServerListSource("couponAllCodeList")),
              "a.coupon_code = ?", FieldRules{.possibleLockReasons = {"number"}}},
             {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {
-                 return QVariant("I");
+                 return QVariant(validCouponState);
              }}};
         if (isOptionOn("coupon", "open_paper_coupon"))
             fields.insert(1, {"coupon_paper_no", new QLineEdit, "a.sno = ?"});
         return fields;
     }
 
-    void lockSearchFieldsExceptNumber(bool isRestricted)
+    void setSearchLimitedToNumber(bool isLimited)
     {
-        list->searchBar->fields->lock("number", isRestricted);
+        list->searchBar->fields->lock("number", isLimited);
         actions->refresh();
     }
 
@@ -408,7 +410,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         for (const auto &coupon : coupons)
             couponNumbers << rowFieldText(coupon, "no");
         const auto &firstCoupon = coupons.first();
-        const auto isRoomNumberRequired = [isRoomCoupon = rowFieldText(firstCoupon, "suit_cashier_point") == u"RM"] {
+        const auto areRoomFieldsShown = [isRoomCoupon = rowFieldText(firstCoupon, "suit_cashier_point") == u"RM"] {
             return isRoomCoupon;
         };
         const auto sendRedemption = [=](const QVariantMap &formValues, const CompletionHandler &redeemed) {
@@ -425,12 +427,12 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
               new SuggestDataInput(CodeListDefinition{}, createServerListSource("roomType")),
               FieldRules{.check = required("coupon_no_rmtype"),
                          .unknownCodeError = "coupon_no_rmtype",
-                         .isShown = isRoomNumberRequired}},
+                         .isShown = areRoomFieldsShown}},
              {"ratecode", "rate_code_gridColumn",
               new SuggestDataInput(CodeListDefinition{}, createServerListSource("rateCode")),
               FieldRules{.check = required("coupon_no_ratecode"),
                          .unknownCodeError = "coupon_no_ratecode",
-                         .isShown = isRoomNumberRequired}},
+                         .isShown = areRoomFieldsShown}},
              {"remark", "remark", new QLineEdit}},
             sendRedemption);
         dialog->open(done);

@@ -23,11 +23,11 @@ static constexpr CodeListDefinition memberCardListDefinition{
     .inputHidesCode = true};
 
 CouponMemberDetailClient::CouponMemberDetailClient()
-    : TabbedScreen({{"coupon_current", [this] { return createCouponList(0); }},
-                    {"history_lable", [this] { return createCouponList(1); }}})
+    : TabbedScreen({{"coupon_current", [this] { return createCouponList(ValidCoupons); }},
+                    {"history_lable", [this] { return createCouponList(InvalidCoupons); }}})
 {}
 
-ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
+ListView *CouponMemberDetailClient::createCouponList(CouponTab tab)
 {
     auto *cardFilterInput =
         new SuggestDataInput(memberCardListDefinition, [this](const SuggestedRecordsCallback &cards) {
@@ -38,10 +38,11 @@ ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
                    innerCardNo = query.fields["card"].toString();
         if (memberId.isEmpty())
             return answer(QVariantList());
+        const bool isForAllCards = innerCardNo.isEmpty();
+        constexpr int ofMember = 1, ofCard = 2;
         CouponFacadeService::findCouponDetailByMerMemberId(
-            UserManager::getHotelGroupId(), innerCardNo.isEmpty() ? memberId : innerCardNo,
-            innerCardNo.isEmpty() ? 1 : 2, showsInvalidCoupons,
-            StringUtils::nullToEmpty(query.fields["sta"].toString()),
+            UserManager::getHotelGroupId(), isForAllCards ? memberId : innerCardNo, isForAllCards ? ofMember : ofCard,
+            tab, StringUtils::nullToEmpty(query.fields["sta"].toString()),
             StringUtils::nullToEmpty(query.fields["code"].toString()), QString::number(std::max(1, query.page)),
             QString::number(query.pageSize), answer);
     };
@@ -71,13 +72,13 @@ void CouponMemberDetailClient::dealWithData(const QVariant &row)
 // Clears the search fields and the results, which belong to the previous member.
 void CouponMemberDetailClient::opened()
 {
-    for (int tab = 0; tab < 2; ++tab)
+    for (const int tab : {ValidCoupons, InvalidCoupons})
         if (auto *list = tabs->page<ListView>(tab)) {
             list->searchBar->reset();
             list->clear();
         }
-    tabs->open(0);
-    if (auto *list = tabs->page<ListView>(0))
+    tabs->open(ValidCoupons);
+    if (auto *list = tabs->page<ListView>(ValidCoupons))
         list->search();
 }
 

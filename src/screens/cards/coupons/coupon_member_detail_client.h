@@ -14,7 +14,8 @@ public:
     void refresh() override;
 
 private:
-    ListView *createCouponList(int showsInvalidCoupons);
+    enum CouponTab { ValidCoupons, InvalidCoupons }; // the server uses the same numbers
+    ListView *createCouponList(CouponTab tab);
 
     QVariant cardOfShownMember;
 };

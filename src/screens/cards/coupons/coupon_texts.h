@@ -2,5 +2,6 @@
 
 #include "ui/fields/choice_box.h"
 
+inline constexpr auto validCouponState = "I";
 inline const ChoiceBox::Choices couponStates{
-    {"I", "coupon_valid"}, {"O", "coupon_posted"}, {"U", "coupon_used"}, {"X", "coupon_void"}};
+    {validCouponState, "coupon_valid"}, {"O", "coupon_posted"}, {"U", "coupon_used"}, {"X", "coupon_void"}};
