@@ -32,7 +32,9 @@ GridColumn createEntryAmountColumn(const char *title, const char *moneyField, co
     return {.title = title, .width = 80, .text = [=](const QVariant &row) {
                 const int count = value(row, usesField).toInt();
                 const Money amount = value(row, moneyField).toDouble();
-                return count != 0 ? QVariant(count) : amount == Money(0) ? QVariant() : QVariant::fromValue(amount);
+                if (count != 0)
+                    return QVariant(count);
+                return amount == Money(0) ? QVariant() : QVariant::fromValue(amount);
             }};
 }
 
@@ -59,7 +61,8 @@ CardAccountClient::CardAccountClient()
                        {.title = "card_availBalance", .width = 70, .text = accountAvailableAmount},
                        {.title = "status", .width = 60, .text = accountStateText}},
            .identity = "accnt",
-           .isInitialRow = [](const QVariant &row) { return CardAccountMaster::fromListRow(row).tag == u"BASE"; }}))
+           .isInitialRow =
+               [](const QVariant &row) { return CardAccountMaster::fromListRow(row).tag == CardAccountTag::BASE; }}))
 {
     createEntryList("a.hotel_id", "ListCardAccount_f",
                     [this] {

@@ -36,8 +36,13 @@ QString cardRecordId(const ShownCard &view) { return view.card.cardBase.id.toStr
 QString accountRecordId(const ShownCard &view) { return view.selectedAccount.id.toString(); }
 
 constexpr AmountFormat prepaidUseCountFormat{.floatFigure = 0, .isMoney = false};
+constexpr auto frontDeskScope = "F";
 
-QList<CodeTransaction> offeredTopUpPaymentCodes() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
+QList<CodeTransaction> offeredTopUpPaymentCodes()
+{
+    constexpr bool shownOnly = true, balance = false;
+    return LocalDBUtil::getCodeTransactionPay(shownOnly, balance, frontDeskScope);
+}
 
 // Returns the code for cash that the form preselects. The hotel's setting contains either a payment code or a category
 // of codes.
@@ -79,8 +84,8 @@ void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
 void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    auto *chargeCodeInput = new SuggestDataInput(transactionCodeListDefinition,
-                                                 [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
+    auto *chargeCodeInput = new SuggestDataInput(
+        transactionCodeListDefinition, [] { return LocalDBUtil::getCodeTransactionCharge(true, frontDeskScope); });
     auto *lowBalanceWarning = new QLabel;
     setStyleClass(lowBalanceWarning, "muted");
     lowBalanceWarning->setWordWrap(true);
@@ -88,10 +93,10 @@ void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &do
         lowBalanceWarning->setText(Language::text("card_low_balance", limit));
     };
     const auto validateChargeCode = [](const QVariant &code) {
+        if (code.toString().isEmpty())
+            return "select_codeTransaction";
         const auto roomFeeCodes = optionValue("audit", "ta_code_for_room_fee").split(u',');
-        return code.toString().isEmpty()                                     ? QStringLiteral("select_codeTransaction")
-               : roomFeeCodes.contains(code.toString(), Qt::CaseInsensitive) ? QStringLiteral("card_not_allow_taCode")
-                                                                             : QString();
+        return roomFeeCodes.contains(code.toString(), Qt::CaseInsensitive) ? "card_not_allow_taCode" : "";
     };
     const auto sendCharge = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                      const CompletionHandler &charged) {
@@ -194,12 +199,7 @@ void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
     auto *amount = new NumericTextinput;
     auto *targetCardInput = new MemberCardInput;
     targetCardInput->purpose = "account";
-    const auto validateTransferAmount = [=, available = view.selectedAccount.balance() -
-                                                        view.selectedAccount.freeze](const QVariant &) {
-        return !(amount->value() > 0)               ? QStringLiteral("mem_entry_amount")
-               : Money(amount->value()) > available ? QStringLiteral("card_account_not_enough")
-                                                    : QString();
-    };
+    const auto availableAmount = view.selectedAccount.balance() - view.selectedAccount.freeze;
     const auto sendAmountTransfer = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                              const CompletionHandler &transferred) {
         const auto amountText = Money(amount->value()).toString();
@@ -223,7 +223,8 @@ void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
     (new FormDialog("trans_account_lable", QVariantMap(),
                     {view.createCardDescriptionField(),
                      createTargetCardField(targetCardInput, view),
-                     {"amount", "money_colon", amount, FieldRules{.check = validateTransferAmount}},
+                     {"amount", "money_colon", amount,
+                      requireAtMost(amount, availableAmount, "mem_entry_amount", "card_account_not_enough")},
                      {"remark", "remark", new QLineEdit}},
                     sendAmountTransfer))
         ->open(done);
@@ -294,6 +295,8 @@ void openOverdraftLimitForm(const ShownCard &view, const CompletionHandler &done
 
 bool isAccountOpen(const ShownCard &view) { return !view.selectedAccount.isNew() && !view.selectedAccount.isClosed(); }
 bool isOpenMoneyAccount(const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.acceptsMoney(); }
+bool isMainAccount(const ShownCard &view) { return view.selectedAccount.tag == CardAccountTag::BASE; }
+bool isTreatAccount(const ShownCard &view) { return view.selectedAccount.tag == CardAccountTag::TREAT; }
 
 QString expiredCardError(const ShownCard &view)
 {
@@ -311,10 +314,11 @@ void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const 
             const auto hasEntryAmount = [&](const char *field) {
                 return value(view.selectedEntry, field).toDouble() != 0;
             };
-            if (!hasEntryAmount(definition.creditAmountField) && !hasEntryAmount(definition.debitAmountFieldName))
+            const bool isCredit = hasEntryAmount(definition.creditAmountField),
+                       isDebit = hasEntryAmount(definition.debitAmountField);
+            if (!isCredit && !isDebit)
                 return void(TheAlert::show(Language::text("choise_a_exp_note")));
-            return BillUtil::print({.code = hasEntryAmount(definition.creditAmountField) ? definition.creditBillName
-                                                                                         : definition.debitBillName,
+            return BillUtil::print({.code = isCredit ? definition.creditBillName : definition.debitBillName,
                                     .printedRecordId = "-1",
                                     .parameters = {{"id", valueToText(value(view.selectedEntry, "id"))}}});
         }
@@ -346,21 +350,31 @@ void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const 
 FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason)
 {
     return {.check = [=](const QVariant &) {
-        return amount->value() > 0 ? "" : amount->value() < 0 ? "above_zero" : reason;
+        if (amount->value() < 0)
+            return "above_zero";
+        return amount->value() > 0 ? "" : reason;
     }};
 }
 FieldRules requireNonZero(const NumericTextinput *amount, const char *reason)
 {
     return {.check = required(reason, [amount] { return std::abs(amount->value()) > 0; })};
 }
+FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *missing, const char *tooHigh)
+{
+    return {.check = [=](const QVariant &) {
+        if (!(amount->value() > 0))
+            return missing;
+        return Money(amount->value()) > maximum ? tooHigh : "";
+    }};
+}
 
 FormField createTargetCardField(MemberCardInput *target, const ShownCard &view)
 {
     const auto validateTargetCard = [=, sourceCardNo = view.card.cardBase.innerCardNo](const QVariant &) {
         const auto &targetCard = target->member().cardInfoDto.cardBase;
-        return targetCard.cardNo.isEmpty()              ? QStringLiteral("card_target_missing")
-               : targetCard.innerCardNo == sourceCardNo ? QStringLiteral("card_target_same")
-                                                        : QString();
+        if (targetCard.cardNo.isEmpty())
+            return "card_target_missing";
+        return targetCard.innerCardNo == sourceCardNo ? "card_target_same" : "";
     };
     return {"target", "card_target", target, FieldRules{.check = validateTargetCard}};
 }
@@ -393,13 +407,15 @@ FieldRules createTopUpPaymentMethodRules()
     const auto validatePaymentCode = [](const QVariant &selectedCode) {
         if (selectedCode.toString().isEmpty())
             return QStringLiteral("mem_select_pay_ment");
-        for (const auto &code : offeredTopUpPaymentCodes())
-            if (code.code == selectedCode.toString())
-                return QList{PaymentKind::Points, PaymentKind::StoredValue, PaymentKind::ReceivableAccount}.contains(
-                           paymentKindByPostingCategory(code)) ||
-                               !LocalDBUtil::receivesMoneyImmediately(code)
-                           ? QStringLiteral("mem_cant_allow_pay_ment")
-                           : QString();
+        for (const auto &code : offeredTopUpPaymentCodes()) {
+            if (code.code != selectedCode.toString())
+                continue;
+            const bool isCardOrDeferredPayment =
+                QList{PaymentKind::Points, PaymentKind::StoredValue, PaymentKind::ReceivableAccount}.contains(
+                    paymentKindByPostingCategory(code));
+            const bool isAccepted = !isCardOrDeferredPayment && LocalDBUtil::receivesMoneyImmediately(code);
+            return isAccepted ? QString() : QStringLiteral("mem_cant_allow_pay_ment");
+        }
         return QStringLiteral("mem_pay_code_not_exist");
     };
     return {.check = validatePaymentCode, .unknownCodeError = "mem_pay_code_not_exist"};
@@ -416,8 +432,7 @@ QList<Action<ShownCard>> cardMoneyActions()
             TopUp, "member!allowPay,member!scanPayCard",
             {.caption = "card_account_scan",
              .icon = "scan",
-             .isEnabled =
-                 [](const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"TREAT"; },
+             .isEnabled = [](const ShownCard &view) { return isAccountOpen(view) && !isTreatAccount(view); },
              .execute = openCardTopUpByPhonePayment}),
         addCardPermissionChecks(PayWithCard, "member!allowCharge",
                                 {.caption = "card_charge_tile",
@@ -426,8 +441,10 @@ QList<Action<ShownCard>> cardMoneyActions()
                                  .refusalReason = expiredCardError,
                                  .execute =
                                      [](const ShownCard &view, const CompletionHandler &done) {
-                                         (view.selectedAccount.countsUses() ? openPrepaidUseDeductionForm
-                                                                            : openBalanceDeductionForm)(view, done);
+                                         if (view.selectedAccount.countsUses())
+                                             openPrepaidUseDeductionForm(view, done);
+                                         else
+                                             openBalanceDeductionForm(view, done);
                                      }}),
         addCardPermissionChecks(AdjustBalance, "member!accountadjust",
                                 {.caption = "folio_adjust",
@@ -463,11 +480,10 @@ QList<Action<ShownCard>> cardMoneyActions()
             ManageAccounts, "member!accountClose",
             {.caption = "card_accnt_close",
              .icon = "delete",
-             .isEnabled =
-                 [](const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"BASE"; },
+             .isEnabled = [](const ShownCard &view) { return isAccountOpen(view) && !isMainAccount(view); },
              .refusalReason =
                  [](const ShownCard &view) {
-                     return view.selectedAccount.tag == u"TREAT" ? Language::text("card_treat_stays") : QString();
+                     return isTreatAccount(view) ? Language::text("card_treat_stays") : QString();
                  },
              .question = "card_close_alert",
              .execute =
@@ -479,8 +495,13 @@ QList<Action<ShownCard>> cardMoneyActions()
                                  .icon = "wallet",
                                  .isEnabled = isOpenMoneyAccount,
                                  .execute = openOverdraftLimitForm}),
-        createPrintEntriesAction(
-            {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountRecordId}),
+        createPrintEntriesAction({.creditAmountField = "pay",
+                                  .debitAmountField = "charge",
+                                  .creditBillName = "MC_STORED_BILL",
+                                  .debitBillName = "MC_CHARGE_BILL",
+                                  .report = "GREP!ACCOUNT_LIST",
+                                  .cardReportParameterName = "ACCNT_ID",
+                                  .reportedCardId = accountRecordId}),
         createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
         createReturnToHomeScreenAction<ShownCard>(),
     };

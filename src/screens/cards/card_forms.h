@@ -15,8 +15,8 @@ FieldRules createTopUpPaymentMethodRules();
 // Defines how a card's entries are printed: the bill for a single entry, and the report of all entries.
 struct CardEntryPrintDefinition
 {
-    const char *creditAmountField, *debitAmountFieldName; // an entry has its amount in one of these fields
-    const char *creditBillName, *debitBillName;           // the bills for entries with a credit or a debit amount
+    const char *creditAmountField, *debitAmountField; // an entry has its amount in one of these fields
+    const char *creditBillName, *debitBillName;       // the bills for entries with a credit or a debit amount
     const char *report, *cardReportParameterName; // the report that lists all entries, and its parameter for the card
     QString (*reportedCardId)(const ShownCard &view);
 };
@@ -24,5 +24,7 @@ Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &defin
 
 FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason);
 FieldRules requireNonZero(const NumericTextinput *amount, const char *reason);
+// Rejects an amount that isn't above zero with the error `missing`, and an amount above `maximum` with `tooHigh`.
+FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *missing, const char *tooHigh);
 FormField createTargetCardField(MemberCardInput *target, const ShownCard &view);
 Action<ShownCard> createOpenScreenAction(const char *caption, const char *icon, const QString &screen);

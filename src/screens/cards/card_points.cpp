@@ -14,8 +14,10 @@
 
 namespace {
 
-void openPointsInputForm(const ShownCard &view, const CompletionHandler &done, bool isAdjustment)
+// `operation` is AddPoints or AdjustPoints.
+void openPointsInputForm(const ShownCard &view, const CompletionHandler &done, CardOperation operation)
 {
+    const bool isAdjustment = operation == CardOperation::AdjustPoints;
     auto *pointsInput = new NumericTextinput;
     const auto sendPoints = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                      const CompletionHandler &entered) {
@@ -44,11 +46,6 @@ void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
     auto *pointsInput = new NumericTextinput;
     auto *targetCardInput = new MemberCardInput;
     targetCardInput->purpose = "point";
-    const auto validateTransferredPoints = [=, balance = view.card.cardBase.points()](const QVariant &) {
-        return !(pointsInput->value() > 0)             ? QStringLiteral("mem_point_entry_amount")
-               : Money(pointsInput->value()) > balance ? QStringLiteral("trans_point_not_enough")
-                                                       : QString();
-    };
     const auto sendPointTransfer = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                             const CompletionHandler &transferred) {
         const auto amountText = Money(pointsInput->value()).toString();
@@ -65,7 +62,8 @@ void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
          "jifen_move", QVariantMap(),
          {view.createCardDescriptionField(),
           createTargetCardField(targetCardInput, view),
-          {"points", "trans_point_amount_label", pointsInput, FieldRules{.check = validateTransferredPoints}},
+          {"points", "trans_point_amount_label", pointsInput,
+           requireAtMost(pointsInput, view.card.cardBase.points(), "mem_point_entry_amount", "trans_point_not_enough")},
           {"remark", "remark", new QLineEdit}},
          sendPointTransfer))
         ->open(done);
@@ -90,9 +88,9 @@ void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
     });
     QObject::connect(countInput, &NumericTextinput::valueChanged, requiredPointsLabel, showRequiredPoints);
     const auto validateRequiredPoints = [=, balance = view.card.cardBase.points()](const QVariant &) {
-        return !(countInput->value() > 0)   ? QStringLiteral("exchange_entry_number")
-               : requiredPoints() > balance ? QStringLiteral("card_point_not_enough")
-                                            : QString();
+        if (!(countInput->value() > 0))
+            return "exchange_entry_number";
+        return requiredPoints() > balance ? "card_point_not_enough" : "";
     };
     const auto sendPointExchange = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                             const CompletionHandler &exchanged) {
@@ -139,7 +137,7 @@ QList<Action<ShownCard>> cardPointActions()
             {.caption = "card_points_enter",
              .icon = "add",
              .execute = [](const ShownCard &view,
-                           const CompletionHandler &done) { openPointsInputForm(view, done, false); }}),
+                           const CompletionHandler &done) { openPointsInputForm(view, done, AddPoints); }}),
         addCardPermissionChecks(TransferPoints, "member!pointtrans",
                                 {.caption = "jifen_move", .icon = "move", .execute = openPointTransferForm}),
         addCardPermissionChecks(
@@ -147,14 +145,20 @@ QList<Action<ShownCard>> cardPointActions()
             {.caption = "card_points_adjust",
              .icon = "edit",
              .execute = [](const ShownCard &view,
-                           const CompletionHandler &done) { openPointsInputForm(view, done, true); }}),
+                           const CompletionHandler &done) { openPointsInputForm(view, done, AdjustPoints); }}),
         addCardPermissionChecks(ExchangePoints, "member!pointchange",
                                 {.caption = "jifeng_exchange",
                                  .icon = "gift",
                                  .execute = openPointExchangeForm,
                                  .successMessage = "exchange_success"}),
-        createPrintEntriesAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST",
-                                  "CARD_NO", [](const ShownCard &view) { return view.card.cardBase.innerCardNo; }}),
+        createPrintEntriesAction(
+            {.creditAmountField = "produce",
+             .debitAmountField = "apply",
+             .creditBillName = "MC_POINT_PRODUCE",
+             .debitBillName = "MC_POINT_APPLY",
+             .report = "GREP!POINT_LIST",
+             .cardReportParameterName = "CARD_NO",
+             .reportedCardId = [](const ShownCard &view) { return view.card.cardBase.innerCardNo; }}),
         createOpenScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
         createReturnToHomeScreenAction<ShownCard>(),
     };

@@ -64,8 +64,9 @@ Action<ShownCard> addCardPermissionChecks(CardOperation operation, const char *r
     return action;
 }
 
-CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &table)
-    : actions(new ContextActionList<ShownCard>(this, table, [this] { return shownCard; }))
+CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields,
+                       const QList<Action<ShownCard>> &actionDefinitions)
+    : actions(new ContextActionList<ShownCard>(this, actionDefinitions, [this] { return shownCard; }))
     , header(new QFrame)
     , headerFieldDefinitions(
           QList<HeaderField>{{"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
@@ -165,19 +166,18 @@ void CardScreen::createEntryList(const char *hotelField, const char *list,
     const auto isEntryOfDay = [](const QVariant &row, const QVariant &day) {
         return DateUtils::dateCompare(value(row, "biz_date").toDateTime(), day.toDateTime()) == 0;
     };
-    entryListView = new ListView(
-        {.source = source,
-         .columns = columns,
-         .search = {{"hotel_gridColumn",
-                     new SuggestDataInput(hotelSuggestionListDefinition, createServerListSource("hotelGroupHelp")),
-                     QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
-                     {},
-                     defaultHotel,
-                     {},
-                     true},
-                    {.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay}},
-         .startsUnselected = true,
-         .summaries = totals});
+    const SearchFieldDefinition hotelFilter{
+        .caption = "hotel_gridColumn",
+        .field = new SuggestDataInput(hotelSuggestionListDefinition, createServerListSource("hotelGroupHelp")),
+        .conditionTemplate = QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
+        .initialValue = defaultHotel,
+        .searchesOnEdit = true};
+    entryListView =
+        new ListView({.source = source,
+                      .columns = columns,
+                      .search = {hotelFilter, {.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay}},
+                      .startsUnselected = true,
+                      .summaries = totals});
     connect(entryListView->grid, &Grid::rowSelectionChanged, this, [this] {
         shownCard.selectedEntry = entryListView->selected().value(0);
         actions->refresh();

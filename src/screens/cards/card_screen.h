@@ -50,7 +50,7 @@ protected:
         const char *caption;
         QString (*text)(const CardInfoDto &card);
     };
-    CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &table);
+    CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &actionDefinitions);
     // Called after the card was loaded or cleared.
     virtual void reloadOrClearCardLists() = 0;
     void showCardHeader();

@@ -53,6 +53,11 @@ CardBalanceChangeRequest makeInitialAccountTopUpRequest(const ShownCard &view, c
     return change;
 }
 
+QString frozenAmountsCondition(const CardAccountMaster &account)
+{
+    return bindSqlValues(u" tag = 'R' and accnt = ? ", {account.id.toString()});
+}
+
 // If the user doesn't have the right to release this frozen amount, returns the key of the error text. Otherwise,
 // returns null.
 const char *frozenAmountReleaseError(const QVariant &frozenAmount)
@@ -73,9 +78,12 @@ void verifyHolderIfRequired(const ShownCard &view, Money amount, const Callback<
             isOptionOn("member", "password_empty")))
         return passed();
     const auto promptHolderSecret = [=](const std::optional<MemberWithCardDto> &member) {
-        if (member)
-            (isOptionOn("member", "use_pay_code_validate") ? EditVerifyCardPayCodeWnd::open
-                                                           : CheckCardPwdWnd::open)(*member, amount, passed);
+        if (!member)
+            return;
+        if (isOptionOn("member", "use_pay_code_validate"))
+            EditVerifyCardPayCodeWnd::open(*member, amount, passed);
+        else
+            CheckCardPwdWnd::open(*member, amount, passed);
     };
     CardFacadeService::findPersonWithCardByCardNo(view.card.cardBase.cardNo, "F",
                                                   {UserManager::sessionContext(), promptHolderSecret});
@@ -88,9 +96,8 @@ void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
                                                                      const CompletionHandler &frozen) {
         const auto amountText = Money(amount->value()).toString(), account = view.selectedAccount.id.toString();
         auto change = view.makeBalanceChangeRequest("card_freeze_of", amountText, startedAt, formValues);
-        change.resultingEntryQuery = {"ListCardAccountFreeze_f",
-                                      bindSqlValues(u" tag = 'R' and accnt = ? ", {account}),
-                                      {{"amount", amount->value()}}};
+        change.resultingEntryQuery = {
+            "ListCardAccountFreeze_f", frozenAmountsCondition(view.selectedAccount), {{"amount", amount->value()}}};
         change.send = [=, number = view.card.cardBase.cardNo](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveAccountFreeze("", "", number, account, amountText, formValues["billNo"].toString(),
                                                  formValues["until"].toDateTime(), formValues["remark"].toString(),
@@ -120,11 +127,12 @@ void openNewCardAccountForm(const ShownCard &view, const CompletionHandler &done
     auto *firstPaymentLabel = new QLabel;
     auto *paymentCodeInput = createTopUpPaymentMethodField();
     const auto validateAccountType = [accountTypeInput](const QVariant &selectedCode) {
-        return selectedCode.toString().isEmpty()                           ? QStringLiteral("card_type_missing")
-               : value(accountTypeInput->selectedItem(), "tag") == "TREAT" ? QStringLiteral("card_treat_new")
-               : minimumNewAccountPayment(accountTypeInput->selectedItem()) == Money(0)
-                   ? QStringLiteral("mem_entry_amont_not_allow")
-                   : QString();
+        const auto selectedType = accountTypeInput->selectedItem();
+        if (selectedCode.toString().isEmpty())
+            return "card_type_missing";
+        if (value(selectedType, "tag") == CardAccountTag::TREAT)
+            return "card_treat_new";
+        return minimumNewAccountPayment(selectedType) == Money(0) ? "mem_entry_amont_not_allow" : "";
     };
     // The account is created before the payment. If only the payment fails, a retry uses this account instead of
     // creating another one.
@@ -176,9 +184,7 @@ void openListWindowForCard(const char *title, const ShownCard &view, ListView *l
 
 void openFrozenAmountsWindow(const ShownCard &view, const CompletionHandler &done)
 {
-    const auto frozenAmountCondition =
-        bindSqlValues(u" tag = 'R' and accnt = ? ", {view.selectedAccount.id.toString()});
-    auto *list = new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountCondition},
+    auto *list = new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountsCondition(view.selectedAccount)},
                                .columns = {createAmountColumn("amount", "amount", 90),
                                            {"expiry_date", "valid_date_gridColumn", 95},
                                            {"bill_no", "ta_no_gridColumn", 100},

@@ -49,9 +49,11 @@ struct MemberSearchWnd : AbstractWnd
     void acceptSelectedCard(const QString &action)
     {
         const auto selectedCard = memberList->selected().value(0);
-        const auto error = !selectedCard.isValid() ? Language::text("list_mem_card_prompt")
-                           : wndType == u"coupon"  ? QString()
-                                                  : MivoUtil::memberCardUseError(selectedCard, DateUtils::serverTime());
+        QString error;
+        if (!selectedCard.isValid())
+            error = Language::text("list_mem_card_prompt");
+        else if (wndType != u"coupon")
+            error = MivoUtil::memberCardUseError(selectedCard, DateUtils::serverTime());
         if (error.isEmpty())
             closeWithResult(action, selectedCard);
         else
@@ -66,13 +68,13 @@ struct MemberSearchWnd : AbstractWnd
 
     ListView::Table createSearchTableDefinition()
     {
-        auto rows = memberCardSearchTableDefinition(searchInput);
+        auto table = memberCardSearchTableDefinition(searchInput);
         if (wndType == u"account")
-            rows.filterOrSortRows = [](QVariantList cards) {
+            table.filterOrSortRows = [](QVariantList cards) {
                 cards.removeIf([](const QVariant &card) { return value(card, "isAccount") == "F"; });
                 return cards;
             };
-        return rows;
+        return table;
     }
 
     const QString wndType;

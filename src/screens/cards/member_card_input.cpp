@@ -1,6 +1,7 @@
 #include "screens/cards/member_card_input.h"
 
 #include "base/text/language.h"
+#include "hotel/member/member_card.h"
 #include "hotel/member/member_service.h"
 #include "remote/call_context.h"
 #include "screens/cards/list_member_query_wnd.h"
@@ -38,15 +39,17 @@ void MemberCardInput::openCardSearch()
                               [this](const QString &action, const QVariant &card) {
                                   // If the user closes the search without selecting a card, the field becomes empty.
                                   // The previous card isn't restored, because the user didn't want to charge it.
-                                  action == u"close" ? clear() : loadCardIfUsable(card);
+                                  if (action == u"close")
+                                      clear();
+                                  else
+                                      loadCardIfUsable(card);
                               }},
                              purpose);
 }
 
 void MemberCardInput::loadCardIfUsable(const QVariant &card)
 {
-    const auto sta = value(card, "sta").toString();
-    if (purpose != u"coupon" && sta != u"I" && sta != u"Y") {
+    if (purpose != u"coupon" && !MivoUtil::isCardStatusActive(value(card, "sta").toString())) {
         clear();
         TheAlert::show(Language::text("card_unavailable"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {this, [this](TheAlert::Button) { setFocus(Qt::TabFocusReason); }});

@@ -61,8 +61,12 @@ void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallb
         const auto addFoundCard = [=](const std::optional<MemberWithCardDto> &found) {
             if (found && !found->cardInfoDto.cardBase.cardNo.isEmpty())
                 *cards << toCardListRow(*found);
-            if (--*pendingReplyCount == 0)
-                cards->isEmpty() ? void(MivoUtil::showFaultMessage(originalFault)) : answer(*cards);
+            if (--*pendingReplyCount != 0)
+                return;
+            if (cards->isEmpty())
+                MivoUtil::showFaultMessage(originalFault);
+            else
+                answer(*cards);
         };
         for (const auto &number : std::as_const(cardNumbers))
             CardFacadeService::findPersonWithCardByCardNo(
@@ -148,10 +152,10 @@ QList<Action<QVariant>> createActionsToOpenCardScreens(const std::function<void(
 
 HistroyClient *createCardListScreen()
 {
-    auto rows = memberCardSearchTableDefinition(new QLineEdit);
-    rows.requiresCondition = false;
-    rows.pageSize = 50;
-    auto *cards = new ListScreen<>(rows, createActionsToOpenCardScreens() << createReturnToHomeScreenAction(),
+    auto table = memberCardSearchTableDefinition(new QLineEdit);
+    table.requiresCondition = false;
+    table.pageSize = 50;
+    auto *cards = new ListScreen<>(table, createActionsToOpenCardScreens() << createReturnToHomeScreenAction(),
                                    "list_mem_account_label");
     static_cast<QBoxLayout *>(cards->layout())->insertWidget(0, new MivoMenuBar);
     return cards;

@@ -10,6 +10,7 @@
 #include "local/codes/payment_kind.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
+#include "screens/cards/card_forms.h"
 #include "screens/cards/card_windows.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
@@ -63,11 +64,7 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
 {
     const auto openRefundForm = [=](Num remaining) {
         auto *amount = new NumericTextinput;
-        const auto validateRefundAmount = [=, maximum = Money(remaining.orZero())](const QVariant &) {
-            return !(amount->value() > 0)             ? QStringLiteral("mem_entry_amount")
-                   : Money(amount->value()) > maximum ? QStringLiteral("card_refund_too_much")
-                                                      : QString();
-        };
+        const Money remainingAmount = remaining.orZero();
         const auto sendRefund = [=, startedAt = createUniqueTimestamp()](const QVariantMap &,
                                                                          const CompletionHandler &refunded) {
             const auto amountText = Money(amount->value()).toString();
@@ -82,8 +79,9 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
         };
         (new FormDialog("card_refund", QVariantMap(),
                         {view.createCardDescriptionField(),
-                         {{}, "card_refund_left", new QLabel(Money(remaining.orZero()).toString())},
-                         {"amount", "money_colon", amount, FieldRules{.check = validateRefundAmount}}},
+                         {{}, "card_refund_left", new QLabel(remainingAmount.toString())},
+                         {"amount", "money_colon", amount,
+                          requireAtMost(amount, remainingAmount, "mem_entry_amount", "card_refund_too_much")}},
                         sendRefund))
             ->open(done);
     };
@@ -123,9 +121,9 @@ void openPhonePaymentToMemberCardForm(const ShownCard &view, const CompletionHan
     TypeAhead::registerScannedCodeField(guestCodeInput);
     const auto validateChannel = [](const QVariant &channel) {
         const auto code = findChannelPayCode(channel.toString());
-        return code.isEmpty()                                        ? QStringLiteral("card_phone_no_code")
-               : !LocalDBUtil::getCodeTransactionScanpayByCode(code) ? QStringLiteral("card_phone_wrong_code")
-                                                                     : QString();
+        if (code.isEmpty())
+            return "card_phone_no_code";
+        return LocalDBUtil::getCodeTransactionScanpayByCode(code) ? "" : "card_phone_wrong_code";
     };
     const auto sendPhonePayment = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                            const CompletionHandler &paid) {
