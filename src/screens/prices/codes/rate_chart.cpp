@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr int legendColumns = 4;
+
 QColor chartSeriesColour(qsizetype series)
 {
     static constexpr QRgb colours[] = {0x2F92E7, 0xE74E8F, 0x5E9A3A, 0xB07800, 0x7A5AE5, 0x008C8C, 0xC62828, 0x566271};
@@ -63,7 +65,7 @@ void LineChart::setChartData(const PriceChartData &newChart)
 
 QRectF LineChart::plotRectangle() const
 {
-    const int legendRows = (int(chartData.seriesNames.size()) + 3) / 4;
+    const int legendRows = (int(chartData.seriesNames.size()) + legendColumns - 1) / legendColumns;
     return QRectF(rect()).adjusted(Theme::size(48), Theme::size(12 + 20 * legendRows), -Theme::size(16),
                                    -Theme::size(28));
 }
@@ -89,20 +91,35 @@ void LineChart::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setFont(Theme::font(Theme::Secondary));
-    const auto area = plotRectangle();
-    const auto &metrics = painter.fontMetrics();
+    drawPriceGrid(painter);
+    drawDates(painter);
+    for (qsizetype series = 0; series < chartData.seriesNames.size(); ++series) {
+        drawSeries(painter, series);
+        drawLegendEntry(painter, series);
+    }
+}
 
+void LineChart::drawPriceGrid(QPainter &painter) const
+{
+    const auto area = plotRectangle();
+    const int textHeight = painter.fontMetrics().height();
     painter.setPen(Theme::colour(Theme::TextMuted));
     for (double price = minPrice, step = gridLineStepForRange(maxPrice - minPrice); price <= maxPrice; price += step) {
         painter.fillRect(QRectF(area.left(), yForPrice(price), area.width(), 1), Theme::colour(Theme::Line));
-        painter.drawText(
-            QRectF(0, yForPrice(price) - metrics.height() / 2., area.left() - Theme::size(6), metrics.height()),
-            Qt::AlignRight | Qt::AlignVCenter, Num(price).toString());
+        painter.drawText(QRectF(0, yForPrice(price) - textHeight / 2., area.left() - Theme::size(6), textHeight),
+                         Qt::AlignRight | Qt::AlignVCenter, Num(price).toString());
     }
+}
+
+void LineChart::drawDates(QPainter &painter) const
+{
+    const auto area = plotRectangle();
+    const auto metrics = painter.fontMetrics();
     const auto dateLabel = [&](qsizetype row) { return value(chartData.dailyRows[row], "date").toString().mid(5); };
     const int labelWidth = metrics.horizontalAdvance("00-00") + Theme::size(10);
     const auto labelInterval =
         std::max<qsizetype>(1, qsizetype(std::ceil(double(chartData.dailyRows.size() * labelWidth) / area.width())));
+    painter.setPen(Theme::colour(Theme::TextMuted));
     for (qsizetype row = 0; row < chartData.dailyRows.size(); row += labelInterval)
         painter.drawText(
             QRectF(xForDay(row) - labelWidth / 2., area.bottom() + Theme::size(6), labelWidth, metrics.height()),
@@ -116,39 +133,48 @@ void LineChart::paintEvent(QPaintEvent *)
         painter.setPen(Theme::colour(Theme::OnAccent));
         painter.drawText(labelArea, Qt::AlignCenter, dateLabel(highlightedDayIndex));
     }
+}
 
-    for (qsizetype i = 0; i < chartData.seriesNames.size(); ++i) {
-        const auto &series = chartData.seriesNames[i];
-        QPainterPath seriesLine;
-        bool isLineInterrupted = true;
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(chartSeriesColour(i));
-        for (qsizetype row = 0; row < chartData.dailyRows.size(); ++row) {
-            const auto price = chartSeriesPriceOnDay(chartData.dailyRows[row], series);
-            if (price) {
-                const QPointF point(xForDay(row), yForPrice(*price));
-                std::exchange(isLineInterrupted, false) ? seriesLine.moveTo(point) : seriesLine.lineTo(point);
-                const double radius = Theme::size(row == highlightedDayIndex ? 4 : 2);
-                painter.drawEllipse(point, radius, radius);
-            }
-            isLineInterrupted |= !price;
+void LineChart::drawSeries(QPainter &painter, qsizetype series) const
+{
+    QPainterPath seriesLine;
+    bool isLineInterrupted = true;
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(chartSeriesColour(series));
+    for (qsizetype row = 0; row < chartData.dailyRows.size(); ++row) {
+        const auto price = chartSeriesPriceOnDay(chartData.dailyRows[row], chartData.seriesNames[series]);
+        if (!price) {
+            isLineInterrupted = true;
+            continue;
         }
-        painter.setBrush(Qt::NoBrush);
-        painter.setPen(QPen(chartSeriesColour(i), Theme::size(2)));
-        painter.drawPath(seriesLine);
-
-        // The legend: each series with its price on the highlighted or first day.
-        const double entryWidth = (this->width() - Theme::size(16)) / 4.;
-        const QRectF legendEntry(Theme::size(8) + double(i % 4) * entryWidth, double(i / 4) * Theme::size(20),
-                                 entryWidth, Theme::size(20));
-        painter.fillRect(QRectF(legendEntry.left(), legendEntry.center().y() - 1, Theme::size(12), Theme::size(3)),
-                         chartSeriesColour(i));
-        const auto price = chartSeriesPriceOnDay(chartData.dailyRows[std::max(0, highlightedDayIndex)], series);
-        const auto text = series + (price ? u' ' + Num(*price).toString() : QString());
-        painter.setPen(Theme::colour(Theme::Text));
-        painter.drawText(legendEntry.adjusted(Theme::size(16), 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
-                         metrics.elidedText(text, Qt::ElideRight, int(entryWidth) - Theme::size(20)));
+        const QPointF point(xForDay(row), yForPrice(*price));
+        if (isLineInterrupted)
+            seriesLine.moveTo(point);
+        else
+            seriesLine.lineTo(point);
+        isLineInterrupted = false;
+        const double radius = Theme::size(row == highlightedDayIndex ? 4 : 2);
+        painter.drawEllipse(point, radius, radius);
     }
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(QPen(chartSeriesColour(series), Theme::size(2)));
+    painter.drawPath(seriesLine);
+}
+
+// Draws the name of the series, and its price on the highlighted or first day.
+void LineChart::drawLegendEntry(QPainter &painter, qsizetype series) const
+{
+    const double entryWidth = (width() - Theme::size(16)) / double(legendColumns);
+    const QRectF legendEntry(Theme::size(8) + double(series % legendColumns) * entryWidth,
+                             double(series / legendColumns) * Theme::size(20), entryWidth, Theme::size(20));
+    painter.fillRect(QRectF(legendEntry.left(), legendEntry.center().y() - 1, Theme::size(12), Theme::size(3)),
+                     chartSeriesColour(series));
+    const auto &name = chartData.seriesNames[series];
+    const auto price = chartSeriesPriceOnDay(chartData.dailyRows[std::max(0, highlightedDayIndex)], name);
+    const auto text = name + (price ? u' ' + Num(*price).toString() : QString());
+    painter.setPen(Theme::colour(Theme::Text));
+    painter.drawText(legendEntry.adjusted(Theme::size(16), 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
+                     painter.fontMetrics().elidedText(text, Qt::ElideRight, int(entryWidth) - Theme::size(20)));
 }
 
 void LineChart::mouseMoveEvent(QMouseEvent *event)
@@ -176,8 +202,10 @@ void LineChart::leaveEvent(QEvent *) { highlightDay(-1); }
 
 void LineChart::highlightDay(int row)
 {
-    if (std::exchange(highlightedDayIndex, row) != row)
-        update();
+    if (highlightedDayIndex == row)
+        return;
+    highlightedDayIndex = row;
+    update();
 }
 
 ListRatecodeChart::ListRatecodeChart()

@@ -4,6 +4,7 @@
 #include "screens/prices/days/price_screen_view.h"
 
 class DateField;
+class QPainter;
 class QRadioButton;
 
 // Shows several price series over a number of days. The legend contains the prices of the day under the mouse
@@ -26,6 +27,10 @@ private:
     double xForDay(qsizetype row) const;
     double yForPrice(double price) const;
     void highlightDay(int row);
+    void drawPriceGrid(QPainter &painter) const;
+    void drawDates(QPainter &painter) const;
+    void drawSeries(QPainter &painter, qsizetype series) const;
+    void drawLegendEntry(QPainter &painter, qsizetype series) const;
 
     PriceChartData chartData;
     double minPrice = 0, maxPrice = 1;

@@ -25,7 +25,8 @@ void RateCodeExpireWnd::checkRateCodeExpireDate()
                  const auto openExpiryList = [prices] {
                      auto *expiryWindow = new RateCodeExpireWnd;
                      expiryWindow->dg->setRows(prices);
-                     expiryWindow->open(nullptr, true);
+                     constexpr bool isModal = true;
+                     expiryWindow->open(nullptr, isModal);
                  };
                  NoticeBar::showNotice(priceExpiryNoticeTextKey, Language::text(priceExpiryNoticeTextKey),
                                        {{"is_show", {UserManager::sessionContext(), openExpiryList}}, {"okLabel"}});

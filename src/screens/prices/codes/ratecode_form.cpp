@@ -175,9 +175,9 @@ void RatecodeForm::startNewRatecode()
 
 void RatecodeForm::updateLocksAndNotes()
 {
-    const auto &ratecode = definitionForm->shownRecord();
-    definitionForm->fields->lock("waits", ratecode.isHalt == u'X');
-    isX->setVisible(ratecode.isHalt == u'X');
+    const bool isWaitingForApproval = definitionForm->shownRecord().isHalt == u'X';
+    definitionForm->fields->lock("waits", isWaitingForApproval);
+    isX->setVisible(isWaitingForApproval);
     managedByGroupOrHotelNote->setVisible(!definitionForm->isEditing());
     static_cast<DateField *>(definitionForm->fields->control("dateEnd"))->selectableRange.rangeEnd =
         QDate::currentDate().addDays(rateCodeMaxDay);

@@ -66,102 +66,12 @@ RoomPriceClient::RoomPriceClient()
     , rpdp(new RPDatePad)
 {
     setRefreshButtonEnabled(true);
-    setText(haltChk, "include_halt");
+    createTodaysPricesPanel();
+    createActions();
+    createViews();
+
     setStyleClass(viewTitleLabel, "title");
-    setStyleClass(todaysPricesPanel, "card");
-    dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
-    dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
-    dataGrid->setTabKeyNavigation(false);
-    // A click on a column header selects the rate code. It must not also select a price below it.
-    disconnect(dataGrid->horizontalHeader(), &QHeaderView::sectionPressed, dataGrid, nullptr);
     hideTodaysPricesButton->setCheckable(true);
-
-    auto *ratecodeFilterButton = createToolButton("search", "rates_find");
-    connect(ratecodeFilterButton, &QToolButton::clicked, this, &RoomPriceClient::openRatecodeFilter);
-    Column{Row{noMargin, haltChk, stretch, ratecodeFilterButton},
-           {dataGrid, 1},
-           new SyncLightContent("rates_codes", "ratecode"),
-           new SyncLightContent("house_price", "ratedetail")}
-        .attachTo(todaysPricesPanel);
-
-    struct SelectedRateState
-    {
-        bool canChangePrices, isByHour;
-    };
-    const auto createShowViewAction = [this](View view) { return [this, view] { showView(view); }; };
-    actions = new ContextActionList<SelectedRateState>(
-        this,
-        {
-            {.caption = "house_price_set",
-             .isEnabled = &SelectedRateState::canChangePrices,
-             .permission = "ratecode!detail!edit",
-             .execute = [this] { openPriceEditor(); }},
-            {.caption = "rates_by_day",
-             .isEnabled = [](const SelectedRateState &rate) { return rate.canChangePrices && !rate.isByHour; },
-             .permission = "ratecode!detail!edit",
-             .execute =
-                 [this] {
-                     dayEditor->startEditing(todaysPriceModel->roomTypes());
-                     showView(ByDay);
-                     hideTodaysPricesButton->setChecked(true);
-                 }},
-            {.caption = "rates_adjust",
-             .execute =
-                 [this] {
-                     showView(AdjustmentRequest);
-                     adjustmentRequestForm->setRoomType(selectedRateAndRoomType.ratecode() &&
-                                                                !selectedRateAndRoomType.isByHour()
-                                                            ? selectedRateAndRoomType.roomType()
-                                                            : QString());
-                 }},
-            {.caption = "trend_chart", .execute = createShowViewAction(Chart)},
-            {.caption = "rates_audit", .execute = createShowViewAction(AdjustmentApproval)},
-        },
-        [this] {
-            return SelectedRateState{selectedRateAndRoomType.canChangePrices(), selectedRateAndRoomType.isByHour()};
-        });
-
-    auto *savePreviewButton = createPushButton("save", this, [this] { weekdayEditor->save(); });
-    setStyleClass(savePreviewButton, "primary");
-    calendarActionBar = new ActionBar(actions);
-    previewActionBar = new QWidget;
-    Row{noMargin, createPushButton("back_label", this, [this] { leavePricePreview(); }), savePreviewButton, stretch}
-        .attachTo(previewActionBar);
-    previewActionBar->setFocusProxy(savePreviewButton);
-    previewActionBar->hide();
-
-    rpdp->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
-    // Because this is an OCContainer, a click on its buttons is queued while the page is still loading.
-    auto *calendarPage = new OCContainer;
-    Column{noMargin, {makeScrollArea(rpdp), 1}, calendarActionBar, previewActionBar}.attachTo(calendarPage);
-    viewStack->addWidget(calendarPage);
-    for (auto *view : std::initializer_list<PriceScreenView *>{
-             weekdayEditor = new WeekdayPriceEditor(selectedRateAndRoomType),
-          dayEditor = new DayPriceEditor(selectedRateAndRoomType),
-          hourEditor = new HourPriceEditor(selectedRateAndRoomType),
-          ratecodeForm = new RatecodeForm(selectedRateAndRoomType), adjustmentRequestForm = new EditRatecodeAdjustWnd,
-          new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
-        viewStack->addWidget(view);
-        connect(view, &PriceScreenView::pricesSaved, this, [this] {
-            // After a save, the user continues with the same price.
-            loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType());
-            if (isVisible()) // otherwise the focus would move to the search box in the top bar
-                dataGrid->setFocus(Qt::OtherFocusReason);
-        });
-        connect(view, &PriceScreenView::leaveRequested, this, [this, view] {
-            // Cancelling a new rate code returns to the view where "+" was clicked.
-            runAfterConfirmedLeave([this, next = view == ratecodeForm ? preView : Calendar] {
-                dayOfLoadedPrices.isNull()
-                    ? loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType())
-                    : showView(next);
-            });
-        });
-        connect(view, &PriceScreenView::saveFailedOrReplyLost, this, [this] { dayOfLoadedPrices = {}; });
-    }
-    connect(adjustmentRequestForm, &EditRatecodeAdjustWnd::adjustmentSent, this,
-            [] { showToast(Language::text("rates_adjust_sent")); });
-    connect(weekdayEditor, &WeekdayPriceEditor::previewRequested, this, &RoomPriceClient::showPricePreview);
-
     auto *rightPanel = new QFrame;
     setStyleClass(rightPanel, "card");
     Column{Row{noMargin, {viewTitleLabel, 1}, hideTodaysPricesButton}, {viewStack, 1}}.attachTo(rightPanel);
@@ -191,6 +101,111 @@ RoomPriceClient::RoomPriceClient()
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::ratecodeChanged, this, endWait);
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::queryFailed, this, endWait);
     callNowAndOnLanguageChange(this, [this] { showViewTitle(); });
+}
+
+void RoomPriceClient::createTodaysPricesPanel()
+{
+    setText(haltChk, "include_halt");
+    setStyleClass(todaysPricesPanel, "card");
+    dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
+    dataGrid->setTabKeyNavigation(false);
+    // A click on a column header selects the rate code. It must not also select a price below it.
+    disconnect(dataGrid->horizontalHeader(), &QHeaderView::sectionPressed, dataGrid, nullptr);
+
+    auto *ratecodeFilterButton = createToolButton("search", "rates_find");
+    connect(ratecodeFilterButton, &QToolButton::clicked, this, &RoomPriceClient::openRatecodeFilter);
+    Column{Row{noMargin, haltChk, stretch, ratecodeFilterButton},
+           {dataGrid, 1},
+           new SyncLightContent("rates_codes", "ratecode"),
+           new SyncLightContent("house_price", "ratedetail")}
+        .attachTo(todaysPricesPanel);
+}
+
+void RoomPriceClient::createActions()
+{
+    struct SelectedRateState
+    {
+        bool canChangePrices, isByHour;
+    };
+    const auto createShowViewAction = [this](View view) { return [this, view] { showView(view); }; };
+    actions = new ContextActionList<SelectedRateState>(
+        this,
+        {
+            {.caption = "house_price_set",
+             .isEnabled = &SelectedRateState::canChangePrices,
+             .permission = "ratecode!detail!edit",
+             .execute = [this] { openPriceEditor(); }},
+            {.caption = "rates_by_day",
+             .isEnabled = [](const SelectedRateState &rate) { return rate.canChangePrices && !rate.isByHour; },
+             .permission = "ratecode!detail!edit",
+             .execute =
+                 [this] {
+                     dayEditor->startEditing(todaysPriceModel->roomTypes());
+                     showView(ByDay);
+                     hideTodaysPricesButton->setChecked(true);
+                 }},
+            {.caption = "rates_adjust",
+             .execute =
+                 [this] {
+                     showView(AdjustmentRequest);
+                     const bool isPriceAdjustable =
+                         selectedRateAndRoomType.ratecode() && !selectedRateAndRoomType.isByHour();
+                     adjustmentRequestForm->setRoomType(isPriceAdjustable ? selectedRateAndRoomType.roomType()
+                                                                          : QString());
+                 }},
+            {.caption = "trend_chart", .execute = createShowViewAction(Chart)},
+            {.caption = "rates_audit", .execute = createShowViewAction(AdjustmentApproval)},
+        },
+        [this] {
+            return SelectedRateState{selectedRateAndRoomType.canChangePrices(), selectedRateAndRoomType.isByHour()};
+        });
+}
+
+void RoomPriceClient::createViews()
+{
+    auto *savePreviewButton = createPushButton("save", this, [this] { weekdayEditor->save(); });
+    setStyleClass(savePreviewButton, "primary");
+    calendarActionBar = new ActionBar(actions);
+    previewActionBar = new QWidget;
+    Row{noMargin, createPushButton("back_label", this, [this] { leavePricePreview(); }), savePreviewButton, stretch}
+        .attachTo(previewActionBar);
+    previewActionBar->setFocusProxy(savePreviewButton);
+    previewActionBar->hide();
+
+    rpdp->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
+    // Because this is an OCContainer, a click on its buttons is queued while the page is still loading.
+    auto *calendarPage = new OCContainer;
+    Column{noMargin, {makeScrollArea(rpdp), 1}, calendarActionBar, previewActionBar}.attachTo(calendarPage);
+    viewStack->addWidget(calendarPage);
+    // In the order of the enum `View`, after the calendar.
+    for (auto *view : std::initializer_list<PriceScreenView *>{
+             weekdayEditor = new WeekdayPriceEditor(selectedRateAndRoomType),
+          dayEditor = new DayPriceEditor(selectedRateAndRoomType),
+          hourEditor = new HourPriceEditor(selectedRateAndRoomType),
+          ratecodeForm = new RatecodeForm(selectedRateAndRoomType), adjustmentRequestForm = new EditRatecodeAdjustWnd,
+          new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
+        viewStack->addWidget(view);
+        connect(view, &PriceScreenView::pricesSaved, this, [this] {
+            // After a save, the user continues with the same price.
+            loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType());
+            if (isVisible()) // otherwise the focus would move to the search box in the top bar
+                dataGrid->setFocus(Qt::OtherFocusReason);
+        });
+        connect(view, &PriceScreenView::leaveRequested, this, [this, view] {
+            // Cancelling a new rate code returns to the view where "+" was clicked.
+            runAfterConfirmedLeave([this, next = view == ratecodeForm ? preView : Calendar] {
+                if (dayOfLoadedPrices.isNull())
+                    loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType());
+                else
+                    showView(next);
+            });
+        });
+        connect(view, &PriceScreenView::saveFailedOrReplyLost, this, [this] { dayOfLoadedPrices = {}; });
+    }
+    connect(adjustmentRequestForm, &EditRatecodeAdjustWnd::adjustmentSent, this,
+            [] { showToast(Language::text("rates_adjust_sent")); });
+    connect(weekdayEditor, &WeekdayPriceEditor::previewRequested, this, &RoomPriceClient::showPricePreview);
 }
 
 void RoomPriceClient::opened()
@@ -265,7 +280,8 @@ void RoomPriceClient::openRatecodeFilter()
         if (!codes.isEmpty())
             showTodaysPrices(rows);
     };
-    callout->open(haltChk, {this, filterRatecodes}, false);
+    constexpr bool isModal = false;
+    callout->open(haltChk, {this, filterRatecodes}, isModal);
 }
 
 void RoomPriceClient::showPriceCalendar(const QModelIndex &cell)
@@ -315,8 +331,13 @@ void RoomPriceClient::openNewRatecodeForm()
 
 void RoomPriceClient::openPriceEditor()
 {
-    selectedRateAndRoomType.isByHour() ? hourEditor->startEditing() : weekdayEditor->startEditing(rpdp->selectedDate());
-    showView(selectedRateAndRoomType.isByHour() ? ByHour : ByWeekday);
+    if (selectedRateAndRoomType.isByHour()) {
+        hourEditor->startEditing();
+        showView(ByHour);
+    } else {
+        weekdayEditor->startEditing(rpdp->selectedDate());
+        showView(ByWeekday);
+    }
 }
 
 // Shows unsaved prices in the calendar.

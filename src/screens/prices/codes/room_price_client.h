@@ -38,6 +38,9 @@ protected:
 
 private:
     enum View { Calendar, ByWeekday, ByDay, ByHour, RatecodeDefinition, AdjustmentRequest, Chart, AdjustmentApproval };
+    void createTodaysPricesPanel();
+    void createActions();
+    void createViews();
     // Loads today's prices, then selects the price for this rate code and room type, or the first one.
     void loadTodaysPrices(QString ratecode = {}, QString roomType = {});
     void waitForRatecode();

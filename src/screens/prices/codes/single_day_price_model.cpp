@@ -31,15 +31,18 @@ QVariant SingleDayPriceModel::data(const QModelIndex &index, int role) const
 {
     const auto &line = roomTypePrices[index.row()];
     const auto price = line.pricesByRatecode.value(ratecode(index.column()));
-    if (role == Qt::DisplayRole || role == Qt::ToolTipRole)
-        return index.column() == 0   ? line.roomType
-               : index.column() == 1 ? LanguageUtil::localizedName(line.roomDesc, line.roomDescEn)
-                                     : price.price();
-    if (role == Qt::TextAlignmentRole)
-        return int(Qt::AlignVCenter | (index.column() >= roomTypeDescriptionColumnCount ? Qt::AlignRight
-                                       : StringUtils::isNumeric(line.roomType)          ? Qt::AlignHCenter
-                                                                                        : Qt::AlignLeft));
-    if (role == Qt::ForegroundRole && index.column() >= roomTypeDescriptionColumnCount)
+    const bool isPrice = index.column() >= roomTypeDescriptionColumnCount;
+    if (role == Qt::DisplayRole || role == Qt::ToolTipRole) {
+        if (isPrice)
+            return price.price();
+        return index.column() == 0 ? line.roomType : LanguageUtil::localizedName(line.roomDesc, line.roomDescEn);
+    }
+    if (role == Qt::TextAlignmentRole) {
+        if (isPrice)
+            return int(Qt::AlignVCenter | Qt::AlignRight);
+        return int(Qt::AlignVCenter | (StringUtils::isNumeric(line.roomType) ? Qt::AlignHCenter : Qt::AlignLeft));
+    }
+    if (role == Qt::ForegroundRole && isPrice)
         if (const auto rgb = StringUtils::parseColour(price.priceColor()))
             return QColor::fromRgb(*rgb);
     return {};

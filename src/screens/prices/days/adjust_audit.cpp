@@ -11,8 +11,9 @@
 
 namespace {
 
-constexpr const char *adjustmentApprovalStates[] = {"", "F", "T",
-                                                    "X"}; // the codes of the server, in the order of the buttons
+constexpr auto approvedState = "T", refusedState = "X"; // values of `isAudit`
+// In the order of the buttons.
+constexpr const char *adjustmentApprovalStates[] = {"", "F", approvedState, refusedState};
 
 QList<GridColumn> createAdjustmentColumns()
 {
@@ -55,13 +56,16 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     const auto createApproveOrRejectAction = [this](const char *caption, const char *state) {
         return Action<QVariant>{
             .caption = caption,
-            .isEnabled = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
+            .isEnabled =
+                [](const QVariant &row) {
+                    return !row.isValid() || toRecord<CodeRatecodeDetailAdjust>(row).isUndecided();
+                },
             .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
             .execute = [this, state](const QVariant &row,
                                      const CompletionHandler &done) { approveOrRejectAdjustment(row, state, done); }};
     };
-    auto *actions = new SelectedRowActions(
-        dg, {createApproveOrRejectAction("rates_pass", "T"), createApproveOrRejectAction("rates_refuse", "X")});
+    auto *actions = new SelectedRowActions(dg, {createApproveOrRejectAction("rates_pass", approvedState),
+                                                createApproveOrRejectAction("rates_refuse", refusedState)});
     callNowAndOnLanguageChange(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},

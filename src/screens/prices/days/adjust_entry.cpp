@@ -125,8 +125,8 @@ void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
 {
     QList<QDate> daysOfPeriods;
     const auto addDaysOfPeriod = [&daysOfPeriods](const QDateTime &begin, const QDateTime &end) {
-        for (auto day = begin.date(), last = std::min(end.date(), day.addDays(6)); day.isValid() && day <= last;
-             day = day.addDays(1))
+        const auto lastDay = std::min(end.date(), begin.date().addDays(6)); // a week contains every weekday
+        for (auto day = begin.date(); day.isValid() && day <= lastDay; day = day.addDays(1))
             daysOfPeriods += day;
     };
     if (UserManager::checkAuth("ratecode!detail!adjust") != u"0") {

@@ -34,10 +34,11 @@ QVariant DayPriceModel::data(const QModelIndex &index, int role) const
     case Qt::FontRole:
         return Theme::font(Theme::Secondary, priceSheet.hasPriceChange(day, rmtype));
     case Qt::BackgroundRole: {
+        if (priceSheet.hasPriceChange(day, rmtype))
+            return QBrush(Theme::colour(Theme::WarningPale));
         const int weekday = priceSheet.date(day).dayOfWeek();
-        return QBrush(Theme::colour(priceSheet.hasPriceChange(day, rmtype) ? Theme::WarningPale
-                                    : weekday == 5 || weekday == 6         ? Theme::Window
-                                                                           : Theme::Surface));
+        const bool isWeekendNight = weekday == Qt::Friday || weekday == Qt::Saturday;
+        return QBrush(Theme::colour(isWeekendNight ? Theme::Window : Theme::Surface));
     }
     default:
         return {};

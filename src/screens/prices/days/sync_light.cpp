@@ -54,6 +54,7 @@ void SyncLightContent::fetchSyncStatus()
 
 void SyncLightContent::showSyncStatus(const PriceSyncStatus &newStatus)
 {
+    // In the order of PriceSyncStatus::Phase.
     static constexpr const char *styleClasses[] = {"muted", "good", "warning", "error", "good"};
     syncStatus = newStatus;
     setStyleClass(ligthLabel, styleClasses[syncStatus.phase]);

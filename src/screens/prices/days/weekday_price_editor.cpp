@@ -29,12 +29,13 @@ WeekdayPriceEditor::WeekdayPriceEditor(SelectedRatecodePrices &selection)
     , weekdayPriceForm(new WeekdayForm(createPriceFieldForWeekday))
 {
     const auto validateDateInRatecodePeriod = [this](const QVariant &day) {
+        if (!day.toDateTime().isValid())
+            return QStringLiteral("rates_date_missing");
         const auto &ratecode = *this->selectedRateAndRoomType.ratecode();
-        return !day.toDateTime().isValid() ? QStringLiteral("rates_date_missing")
-               : isRatecodeValidOn(ratecode, day.toDateTime())
-                   ? QString()
-                   : Language::text("rates_valid", DateUtils::formatDate(ratecode.dateBegin),
-                                    DateUtils::formatDate(ratecode.dateEnd));
+        if (isRatecodeValidOn(ratecode, day.toDateTime()))
+            return QString();
+        return Language::text("rates_valid", DateUtils::formatDate(ratecode.dateBegin),
+                              DateUtils::formatDate(ratecode.dateEnd));
     };
     const auto updateWeekdayDates = [this] { weekdayPriceForm->showDatesFrom(fields->value("begin").toDateTime()); };
     fields = new FieldTable(
