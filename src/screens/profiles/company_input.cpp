@@ -80,7 +80,8 @@ CompanyInput::~CompanyInput() { delete companyDetailsLabel; }
 QVariant CompanyInput::selectedCompany() const
 {
     const auto selectedCompany = selectedItem();
-    return selectedCompany.isValid() || !(value() > 0) ? selectedCompany : QVariantMap{{"id", value()}};
+    const bool isOnlyNumberKnown = !selectedCompany.isValid() && value() > 0;
+    return isOnlyNumberKnown ? QVariantMap{{"id", value()}} : selectedCompany;
 }
 
 QWidget *CompanyInput::createFilterCheckBoxes()
@@ -122,7 +123,9 @@ void CompanyInput::clearFilterCheckBoxes()
 
 void CompanyInput::searchCompanies(const QString &typed, const SuggestedRecordsCallback &answer)
 {
-    QString profileKinds(rateKindOfStay().profileType ? QString(QLatin1Char(rateKindOfStay().profileType)) : QString());
+    QString profileKinds;
+    if (const char defaultKind = rateKindOfStay().profileType)
+        profileKinds += QLatin1Char(defaultKind);
     for (const auto *box : std::as_const(profileKindCheckBoxes))
         if (box->isChecked())
             profileKinds += box->objectName();

@@ -26,8 +26,10 @@ using namespace StaticConst;
 
 namespace {
 
-const ChoiceBox::Choices companyKindsWithUnknown{
-    {"C", "company"}, {"S", "order_center"}, {"A", "travel"}, {"N", "no_know_type"}};
+const ChoiceBox::Choices companyKindsWithUnknown{{CompanyType::Company, "company"},
+                                                 {CompanyType::BookingCentre, "order_center"},
+                                                 {CompanyType::TravelAgent, "travel"},
+                                                 {"N", "no_know_type"}};
 
 ChoiceBox::Choices companyKinds()
 {
@@ -46,8 +48,10 @@ QString validateHotelRequiredValue(const QVariant &value)
 QString validateCompanyNameFormat(const QVariant &value)
 {
     const auto name = value.toString();
+    if (name.isEmpty())
+        return "treaty_un_name_not_null";
     const bool isNumber = std::ranges::all_of(name, [](QChar letter) { return letter.isDigit(); });
-    return name.isEmpty() ? "treaty_un_name_not_null" : isNumber ? "name_not_abc" : "";
+    return isNumber ? "name_not_abc" : "";
 }
 
 QString validateMobile(const QVariant &value)
@@ -76,11 +80,14 @@ ProfileFieldDefinition createCodedCompanyField(const char *name, const char *cap
     return createCodedProfileField(name, caption, catalogue, rules);
 }
 
+enum class CompanyForm { Short, Full };
+
 // Returns the fields of a company's profile. The offered rate codes depend on the company's category. The short form
 // rejects empty fields that the hotel requires. The full profile accepts them, so that, for example, a remark can be
 // added to an incomplete profile.
-ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &selectedCategory, bool isShortForm)
+ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &selectedCategory, CompanyForm form)
 {
+    const bool isShortForm = form == CompanyForm::Short;
     using ValueCheck = std::function<QString(const QVariant &)>;
     const auto requiredCheck = isShortForm ? ValueCheck(validateHotelRequiredValue) : ValueCheck();
     const auto checkMobile = [isShortForm](const QVariant &value) {
@@ -131,7 +138,8 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
          {.unknownCodeError = "choise_correct_brokerage_code",
           .isShown =
               [](const FieldTable &form) {
-                  return !isOptionOn("profile", "hideCmscode") || form.text("companyType.sysCat") != u"C";
+                  return !isOptionOn("profile", "hideCmscode") ||
+                         form.text("companyType.sysCat") != CompanyType::Company;
               }}},
         {"companyBase.linkman1", "link_man", createTextField, {.check = requiredCheck}},
         {"companyBase.mobile", "cellphone_colon", makeMobileNumberLineEdit, {.check = checkMobile}},
@@ -272,8 +280,10 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
     auto store = companyRecordStore;
     store.add = [this](const CompanyProfileDto &company, const auto &saved) { saveNewCompany(company, saved); };
     const auto isExistingCompany = [](const CompanyProfileDto &company) { return !company.isNew(); };
-    const auto isInUse = [](const CompanyProfileDto &company) { return company.companyType.sta == u"I"; };
-    return {.fields = createCompanyFields([this] { return companyKindInForm(); }, true)
+    const auto isInUse = [](const CompanyProfileDto &company) {
+        return company.companyType.sta == CompanyType::Active;
+    };
+    return {.fields = createCompanyFields([this] { return companyKindInForm(); }, CompanyForm::Short)
                           .createFormFields({"companyBase.name", "companyBase.name2", "companyType.sysCat",
                                              "companyType.manualNo", "companyType.validBegin", "companyType.validEnd",
                                              "companyType.code1", "companyType.code3", "companyBase.linkman1",
@@ -311,13 +321,15 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
                  {.caption = "renew",
                   .icon = "undo",
                   .shortcut = 'D',
-                  .isShown = [](const CompanyProfileDto &company) { return company.companyType.sta == u"X"; },
+                  .isShown =
+                      [](const CompanyProfileDto &company) { return company.companyType.sta == CompanyType::Deleted; },
                   .permission = "company!m",
                   .question = "yes_want_renew_now_choised_record",
                   .execute =
                       [](const CompanyProfileDto &company, const CompletionHandler &done) {
                           companyRecordStore.modify(
-                              company, [](CompanyProfileDto &current) { current.companyType.sta = "I"; }, done);
+                              company,
+                              [](CompanyProfileDto &current) { current.companyType.sta = CompanyType::Active; }, done);
                       }},
                  createReturnToHomeScreenAction<CompanyProfileDto>()},
             .recordStore = store,
@@ -328,7 +340,7 @@ void CompanyClient::saveNewCompany(const CompanyProfileDto &company, const Compa
 {
     if (CompanyProfileRules::doesNewContractStartInPast(company))
         return void(rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon"));
-    if (company.companyType.sysCat == u"S" && !UserManager::checkAuthAndAlert("company!addS"))
+    if (company.companyType.sysCat == CompanyType::BookingCentre && !UserManager::checkAuthAndAlert("company!addS"))
         return;
     CompanyProfileFacadeService::saveCompanyProfile(company,
                                                     {UserManager::sessionContext(), [saved] {
@@ -396,7 +408,8 @@ class CompanyDetailClient : public ProfileDetailScreen<CompanyProfileDto>
 public:
     CompanyDetailClient()
         : ProfileDetailScreen(
-              {.fields = createCompanyFields([] { return QString(); }, false), // no category: offers all rate codes
+              // Without a category, all rate codes are offered.
+              {.fields = createCompanyFields([] { return QString(); }, CompanyForm::Full),
                .pages = {{COMPANY_INFO_STEP1,
                           "guest_info1_title",
                           {"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
@@ -462,7 +475,8 @@ private:
     void openCompanyAttachments(const CompanyProfileDto &company)
     {
         const auto storeFileCount = [type = company.companyType.id](int fileCount) {
-            CompanyProfileFacadeService::updateExtraFlag(type.toString(), "1", QString::number(fileCount),
+            constexpr auto fileCountPosition = "1";
+            CompanyProfileFacadeService::updateExtraFlag(type.toString(), fileCountPosition, QString::number(fileCount),
                                                          HotelIds().group, HotelIds().hotel, {});
         };
         AttachedFiles::openWindow("COMPANY", company.companyBase.id, {this, storeFileCount});

@@ -25,8 +25,9 @@ namespace {
 
 constexpr CodeListDefinition countryListDefinition;
 
-const ChoiceBox::Choices guestProfileCategoryChoices{
-    {"N", "guest_info1_general"}, {"P", "guest_info1_latent"}, {"B", "guest_info1_black"}};
+const ChoiceBox::Choices guestProfileCategoryChoices{{GuestCategory::REGULAR, "guest_info1_general"},
+                                                     {GuestCategory::PROSPECTIVE, "guest_info1_latent"},
+                                                     {GuestCategory::BLACKLISTED, "guest_info1_black"}};
 
 QWidget *createLineEdit() { return new QLineEdit; }
 
@@ -37,11 +38,14 @@ ProfileFieldDefinition createCodedGuestField(const char *name, const char *capti
     return createCodedProfileField(name, caption, catalogue, rules);
 }
 
-FieldRuleFunction<bool> createProfileCategoryVisibilityRule(const QString &kind)
+// Shows a field only if the guest has this category. Guests with an unknown category count as regular guests.
+FieldRuleFunction<bool> createProfileCategoryVisibilityRule(const QString &category)
 {
-    return [kind](const FieldTable &form) {
-        const auto category = form.text("guestType.sysCat");
-        return kind == u"N" ? category != u"P" && category != u"B" : category == kind;
+    return [category](const FieldTable &form) {
+        const auto guestCategory = form.text("guestType.sysCat");
+        const bool isRegularGuest =
+            guestCategory != GuestCategory::PROSPECTIVE && guestCategory != GuestCategory::BLACKLISTED;
+        return category == GuestCategory::REGULAR ? isRegularGuest : guestCategory == category;
     };
 }
 
@@ -53,11 +57,12 @@ const ProfileFieldDefinitions &guestFields()
          [] { return new ChoiceBox(guestProfileCategoryChoices); },
          {},
          MivoUtil::guestProfileCategoryText},
-        createCodedGuestField("guestType.vip", "vip", "vip", {.isShown = createProfileCategoryVisibilityRule("N")}),
+        createCodedGuestField("guestType.vip", "vip", "vip",
+                              {.isShown = createProfileCategoryVisibilityRule(GuestCategory::REGULAR)}),
         createCodedGuestField("guestType.latency", "potential_type", "latency",
-                              {.isShown = createProfileCategoryVisibilityRule("P")}),
+                              {.isShown = createProfileCategoryVisibilityRule(GuestCategory::PROSPECTIVE)}),
         createCodedGuestField("guestBlack.blackType", "guest_info1_children_type", "black_class",
-                              {.isShown = createProfileCategoryVisibilityRule("B")}),
+                              {.isShown = createProfileCategoryVisibilityRule(GuestCategory::BLACKLISTED)}),
         {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
         {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"guestType.manualNo", "hand_no_colon", createLineEdit},
@@ -121,7 +126,9 @@ const RecordStore<GuestFile> guestProfileRecordStore{
     .key = "guestBase.id",
     .deletedRecordError = "has_not_exstis"};
 
-bool isProfileActive(const GuestFile &file) { return file.guestType.sta == u"I"; }
+constexpr QLatin1String activeProfileStatus{"I"};
+bool isProfileActive(const GuestFile &file) { return file.guestType.sta == activeProfileStatus; }
+void activateProfile(GuestFile &file) { file.guestType.sta = activeProfileStatus; }
 
 // Fetches the list's rows. A birthday is found in any year, unless the user has also ticked "withYear".
 void fetchGuestProfileRows(ListQuery query, const ListCallback &answer)
@@ -205,7 +212,7 @@ GuestClient::Form::Table GuestClient::createFormDefinition()
         .createRecord =
             [] {
                 GuestFile file;
-                file.guestType.sysCat = "N";
+                file.guestType.sysCat = GuestCategory::REGULAR;
                 return file;
             },
         .addPermission = "profile!add",
@@ -238,8 +245,7 @@ GuestClient::Form::Table GuestClient::createFormDefinition()
                                .question = "profile_restore",
                                .execute =
                                    [](const GuestFile &file, const CompletionHandler &done) {
-                                       guestProfileRecordStore.modify(
-                                           file, [](GuestFile &current) { current.guestType.sta = "I"; }, done);
+                                       guestProfileRecordStore.modify(file, activateProfile, done);
                                    }},
                               createReturnToHomeScreenAction<GuestFile>()},
         .recordStore = guestProfileRecordStore,

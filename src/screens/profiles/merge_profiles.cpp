@@ -34,69 +34,77 @@ QString profileSummaryText(const QVariant &row)
     for (const auto *field : {"name", "id_no", "mobile"})
         if (const auto text = value(row, field).toString(); !text.isEmpty())
             parts << text;
-    if (value(row, "sys_cat") == "B")
-        parts << MivoUtil::guestProfileCategoryText("B");
+    if (value(row, "sys_cat") == GuestCategory::BLACKLISTED)
+        parts << MivoUtil::guestProfileCategoryText(GuestCategory::BLACKLISTED);
     return parts.join(QStringLiteral(" · "));
 }
 
 // Returns a warning if the merge would lose a blacklist entry. The merge deletes the duplicate profile and its ID
-// number. If the duplicate is blacklisted under another number than the target's, the program will no longer recognize
-// this number.
-QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &targetIdNo)
+// number. If the duplicate is blacklisted under another number than that of the kept profile, the program will no
+// longer recognize this number.
+QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &keptIdNo)
 {
     const auto idNo = value(duplicate, "id_no").toString();
-    if (value(duplicate, "sys_cat") != "B" || idNo.isEmpty() || targetIdNo.isEmpty() || idNo == targetIdNo)
+    const bool isBlacklisted = value(duplicate, "sys_cat") == GuestCategory::BLACKLISTED;
+    if (!isBlacklisted || idNo.isEmpty() || keptIdNo.isEmpty() || idNo == keptIdNo)
         return {};
     return u'\n' + Language::text("profile_merge_unwanted", value(duplicate, "name"), idNo);
 }
 
-void fetchMergeCandidates(Num targetId, const QString &typed, const SuggestedRecordsCallback &answer)
+void fetchMergeCandidates(Num keptId, const QString &typed, const SuggestedRecordsCallback &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
         {}, "list_guest_f", "1", maxMergeCandidates,
         bindSqlValues("a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR " + phoneConditionWithPlaceholder("c.mobile") +
                           " OR b.id_no = ?)",
-                      {targetId.orZero(), typed + '%', typed, typed}),
+                      {keptId.orZero(), typed + '%', typed, typed}),
         {answer, [answer](const Container &page) { answer(page.results); }});
+}
+
+// Merges the current versions of both profiles.
+void fetchAndMergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &kept, const GuestFile &duplicate,
+                           const CompletionHandler &merged)
+{
+    guests.fetchCurrent(kept, [=](const GuestFile &currentKept) {
+        guests.fetchCurrent(duplicate, [=](const GuestFile &currentDuplicate) {
+            auto mergedProfile = currentKept;
+            mergedProfile.fillEmptyFieldsFrom(currentDuplicate);
+            GuestInfoFacadeService::updateMergedProfiles(mergedProfile.profileToSave(currentKept),
+                                                         currentDuplicate.guestBase.id, merged);
+        });
+    });
 }
 
 } // namespace
 
-void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done)
+void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile &kept, const CompletionHandler &done)
 {
-    const auto targetId = target.guestBase.id;
     auto *duplicateProfileInput = new SuggestDataInput(
-        mergeCandidateListDefinition, [targetId](const QString &typed, const SuggestedRecordsCallback &answer) {
-            fetchMergeCandidates(targetId, typed, answer);
+        mergeCandidateListDefinition,
+        [keptId = kept.guestBase.id](const QString &typed, const SuggestedRecordsCallback &answer) {
+            fetchMergeCandidates(keptId, typed, answer);
         });
-    const QVariantMap targetRow{{"name", target.guestBase.name},
-                                {"id_no", target.guestBase.idNo},
-                                {"mobile", target.guestLinkBase.mobile},
-                                {"sys_cat", target.guestType.sysCat}};
+    const QVariantMap keptRow{{"name", kept.guestBase.name},
+                              {"id_no", kept.guestBase.idNo},
+                              {"mobile", kept.guestLinkBase.mobile},
+                              {"sys_cat", kept.guestType.sysCat}};
+    const auto confirmMerge = [=](const QVariantMap &, const CompletionHandler &merged) {
+        const auto duplicateRow = duplicateProfileInput->selectedItem();
+        GuestFile duplicate;
+        duplicate.guestBase.id = value(duplicateRow, "id").toDouble();
+        const auto mergeProfiles = [=] { fetchAndMergeProfiles(guests, kept, duplicate, merged); };
+        TheAlert::confirm(
+            Language::text("profile_merge_question", profileSummaryText(keptRow), profileSummaryText(duplicateRow)) +
+                blacklistEntryLossWarning(duplicateRow, kept.guestBase.idNo),
+            {duplicateProfileInput, bindToCallContext(mergeProfiles)});
+    };
     auto *dialog = new FormDialog(
-        "merge_files", QVariantMap{{"kept", profileSummaryText(targetRow)}, {"other", QString()}},
-        {{"other",
+        "merge_files", QVariantMap{{"kept", profileSummaryText(keptRow)}, {"duplicate", QString()}},
+        {{"duplicate",
           "profile_that_goes",
           duplicateProfileInput,
           {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
          {"kept", "profile_that_stays", new QLabel}}, // second row, because the list of the first field opens upwards
-        [=](const QVariantMap &, const CompletionHandler &merged) {
-            const auto duplicate = duplicateProfileInput->selectedItem();
-            GuestFile duplicateProfile;
-            duplicateProfile.guestBase.id = value(duplicate, "id").toDouble();
-            TheAlert::confirm(
-                Language::text("profile_merge_question", profileSummaryText(targetRow), profileSummaryText(duplicate)) +
-                    blacklistEntryLossWarning(duplicate, target.guestBase.idNo),
-                {duplicateProfileInput, bindToCallContext([=] {
-                     guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
-                         guests.fetchCurrent(duplicateProfile, [=](const GuestFile &currentSource) {
-                             auto mergedProfile = currentTarget;
-                             mergedProfile.fillEmptyFieldsFrom(currentSource);
-                             GuestInfoFacadeService::updateMergedProfiles(mergedProfile.profileToSave(currentTarget),
-                                                                          currentSource.guestBase.id, merged);
-                         });
-                     });
-                 })});
-        });
+        confirmMerge);
     dialog->open(done);
 }

@@ -61,14 +61,15 @@ public:
             auto *formStep = new Step(page.step, page.title);
             stepForms << new FieldTable(formStep, table.fields.createFormFields(page.fields));
             Column column{noMargin, stepForms.last()->form(1)};
-            if (stepWidgets.size() == table.pages.size() - 1)
+            const bool isLastPage = stepWidgets.size() == table.pages.size() - 1;
+            if (isLastPage)
                 column->addWidget(new ActionBoard(profileActions, 3));
             column->addStretch(1);
             column.attachTo(formStep);
             auto *summaryPanel = new StepPanel(page.step, page.title);
             stepSummaries << SummaryPanelRows(summaryPanel->content(), table.fields.captions(page.fields));
-            (stepWidgets.size() == 0 || stepWidgets.size() == 2 ? leftSummaryColumn : rightSummaryColumn)
-                ->addWidget(summaryPanel);
+            const bool isFirstOrThirdPage = stepWidgets.size() == 0 || stepWidgets.size() == 2;
+            (isFirstOrThirdPage ? leftSummaryColumn : rightSummaryColumn)->addWidget(summaryPanel);
             steps->addSummaryPanel(summaryPanel);
             stepWidgets << formStep;
         }
@@ -84,7 +85,8 @@ public:
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
             steps->showStepAndRun(this->table.pages.last().step, [this] { profileActions->run("log"); });
         });
-        connect(saveOrCloseActions, &ActionList::finishedWithUnknownOutcome, this, [this] { reloadProfile({}, true); });
+        connect(saveOrCloseActions, &ActionList::finishedWithUnknownOutcome, this,
+                [this] { reloadProfile({}, KeepEdits); });
         leftSummaryColumn->addStretch(1);
         rightSummaryColumn->addStretch(1);
         Row{{Column{noMargin, Row{noMargin, {leftSummaryColumn, 1}, {rightSummaryColumn, 1}}, {staysWidget, 1}}, 7},
@@ -102,7 +104,7 @@ public:
         steps->setSelected(table.pages.last().step);
         stepForms.last()->focusFirstField(); // setSelected() moves the focus only if another step was selected
         if (!profile.isNew())
-            reloadProfile({}, true); // the user may have edited the profile on another screen
+            reloadProfile({}, KeepEdits); // the user may have edited the profile on another screen
     }
     void closed() override { staysWidget->clearSearchAndList(); }
     void refresh() override
@@ -113,12 +115,17 @@ public:
     QVariant returnHistroyData() override { return QVariant::fromValue(profile); }
 
 protected:
+    enum UnsavedEdits { DiscardEdits, KeepEdits };
+
     const T &loadedProfile() const { return profile; }
-    void showProfile(const T &newProfile, bool keepsEdits = false)
+    void showProfile(const T &newProfile, UnsavedEdits edits = DiscardEdits)
     {
         profile = newProfile;
         for (auto *form : stepForms) {
-            keepsEdits ? form->showChangesMadeOutsideForm(profile) : form->show(profile);
+            if (edits == KeepEdits)
+                form->showChangesMadeOutsideForm(profile);
+            else
+                form->show(profile);
             form->lockAllFields("read", !table.isProfileEditable(profile));
             form->lock("saved", !profile.isNew());
         }
@@ -136,20 +143,21 @@ protected:
             std::ranges::find_if(stepForms, [&](const FieldTable *form) { return form->control(field); });
         return found == stepForms.end() ? nullptr : *found;
     }
-    void reloadProfile(const Callback<> &done, bool keepsEdits = false)
+    void reloadProfile(const Callback<> &done, UnsavedEdits edits = DiscardEdits)
     {
-        table.profileRecordStore.find(
-            profile, {this, latestProfileRequest([=, this](const std::optional<T> &reloadedProfile) {
-                          if (reloadedProfile) {
-                              showProfile(*reloadedProfile, keepsEdits);
-                              // Doesn't change the step if the user has continued typing during the request.
-                              if (!keepsEdits && UserActionId::current().isLatest() && !TypeAhead::queuesNewInput())
-                                  steps->setSelected(table.pages.last().step);
-                          } else {
-                              TheAlert::show(Language::text("find_fault_data_exists"));
-                          }
-                          done();
-                      })});
+        const auto showReloadedProfile = [=, this](const std::optional<T> &reloadedProfile) {
+            if (reloadedProfile) {
+                showProfile(*reloadedProfile, edits);
+                // Doesn't change the step if the user has continued typing during the request.
+                const bool hasUserContinued = !UserActionId::current().isLatest() || TypeAhead::queuesNewInput();
+                if (edits == DiscardEdits && !hasUserContinued)
+                    steps->setSelected(table.pages.last().step);
+            } else {
+                TheAlert::show(Language::text("find_fault_data_exists"));
+            }
+            done();
+        };
+        table.profileRecordStore.find(profile, {this, latestProfileRequest(showReloadedProfile)});
     }
 
 private:

@@ -4,6 +4,7 @@
 #include "base/rows.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/guest/name_split.h"
+#include "hotel/member/member_card.h"
 #include "hotel/stay/stay.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/code_texts.h"
@@ -28,12 +29,12 @@ const ProfileFieldDefinition &ProfileFieldDefinitions::fieldDefinition(const QBy
 
 QList<FormField> ProfileFieldDefinitions::createFormFields(const QList<QByteArray> &names) const
 {
-    QList<FormField> rows;
+    QList<FormField> formFields;
     for (const auto &name : names) {
-        const auto &row = fieldDefinition(name);
-        rows.append({row.name, row.caption, row.createControl(), row.rules});
+        const auto &field = fieldDefinition(name);
+        formFields.append({field.name, field.caption, field.createControl(), field.rules});
     }
-    return rows;
+    return formFields;
 }
 
 QList<const char *> ProfileFieldDefinitions::captions(const QList<QByteArray> &names) const
@@ -155,8 +156,10 @@ void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part, cons
                      if (fields->text(nameField) == enteredName && fields->text(latinField) == previousLatinName)
                          fields->set(latinField, split.latinName());
                  })});
-            if (needsNumber && needsNumber())
-                CodePinYinFacadeService::splitName(enteredName, true, {fields, [=](const QVariantMap &split) {
+            if (!needsNumber || !needsNumber())
+                return;
+            constexpr bool asPinyin = true;
+            CodePinYinFacadeService::splitName(enteredName, asPinyin, {fields, [=](const QVariantMap &split) {
                                                                            if (fields->text(numberField).isEmpty() &&
                                                                                fields->text(nameField) == enteredName)
                                                                                fields->set(numberField,
@@ -202,8 +205,7 @@ void searchMemberCardWhenEdited(FieldTable *fields, const QByteArray &part,
         ListMemberQueryWnd::open(enteredNumber, {fields, [=](const QString &action, const QVariant &card) {
                                                      if (action == u"close")
                                                          return;
-                                                     const auto state = value(card, "sta").toString();
-                                                     if (state == u"I" || state == u"Y")
+                                                     if (MivoUtil::isCardStatusActive(value(card, "sta").toString()))
                                                          fields->set(numberField, value(card, "card_no"));
                                                      else
                                                          TheAlert::show(Language::text("card_unavailable"));

@@ -21,19 +21,21 @@ protected:
     // Each pair contains a search condition and the profile field that provides its value.
     using ProfileLookupConditions = QList<std::pair<QByteArray, QByteArray>>;
 
-    void setUpListAndForm(const ListView::Table &rows, const typename Form::Table &table,
-                          const ProfileLookupConditions &keys)
+    void setUpListAndForm(const ListView::Table &listDefinition, const typename Form::Table &formDefinition,
+                          const ProfileLookupConditions &conditions)
     {
-        idFieldName = table.recordStore.key;
-        pageSize = rows.pageSize;
-        profileLookupConditions = keys;
-        ListWithFormScreen<T>::createListAndForm(rows, table);
+        idFieldName = formDefinition.recordStore.key;
+        pageSize = listDefinition.pageSize;
+        profileLookupConditions = conditions;
+        ListWithFormScreen<T>::createListAndForm(listDefinition, formDefinition);
         form->bindToSelection(list->grid, "detail");
         // Hides the search bar while the user edits a profile, to make room for the list.
         this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] {
             list->searchBar->setHidden(form->isEditing());
-            if (!form->isEditing() && std::exchange(wasProfileNotFound, false))
-                list->search();
+            if (form->isEditing() || !wasProfileNotFound)
+                return;
+            wasProfileNotFound = false;
+            list->search();
         });
         // After a lost reply, it is unknown whether the new profile was saved. Searches for the profile, so that the
         // user can see whether it exists. The form keeps the input.
@@ -94,9 +96,10 @@ protected:
                     const auto location = found["location"].toString();
                     if (location == u"HOTEL") {
                         const T existingProfile = rule.toProfile(found);
-                        UserManager::checkAuth(rule.editPermission) == u"1"
-                            ? editExistingProfile(existingProfile, rule.matchedFieldName)
-                            : selectProfileInList(existingProfile);
+                        if (UserManager::checkAuth(rule.editPermission) == u"1")
+                            editExistingProfile(existingProfile, rule.matchedFieldName);
+                        else
+                            selectProfileInList(existingProfile);
                         TheAlert::show(Language::text(rule.foundInHotelMessage, enteredValue));
                     } else if (location == u"GROUP") {
                         TheAlert::confirm(Language::text(rule.foundInGroupMessage, enteredValue),

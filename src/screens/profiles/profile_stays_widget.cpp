@@ -19,6 +19,8 @@ double sumOfField(const QVariantList &rows, const char *field)
     return total;
 }
 
+constexpr QLatin1String currentStay{"D"}, archivedStay{"H"}; // values of `masterBaseType`
+
 void openStayOfRow(const QVariant &row)
 {
     const auto stayId = value(row, "accnt");
@@ -28,9 +30,9 @@ void openStayOfRow(const QVariant &row)
         {}, "findMasterBase_f", bindSqlValues(u"id = ?", {stayId}),
         {UserManager::sessionContext(), [](const QVariantList &found) {
              const auto stayType = value(found.value(0), "masterBaseType").toString();
-             if (stayType == u"D" || stayType == u"H")
+             if (stayType == currentStay || stayType == archivedStay)
                  openStay(Num(value(found[0], "masterId").toDouble()),
-                          stayType == u"H" ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic,
+                          stayType == archivedStay ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic,
                           StaticConst::MASTER_STEP6);
          }});
 }
@@ -77,8 +79,9 @@ ProfileStaysWidget::ProfileStaysWidget(const char *fromCondition, const char *un
 
 void ProfileStaysWidget::setSqlCondition(const QString &condition)
 {
-    if (std::exchange(staysCondition, condition) == condition)
+    if (staysCondition == condition)
         return;
+    staysCondition = condition;
     clearSearchAndList();
     if (isVisible()) // a hidden list loads its rows when it is shown
         list->search();
