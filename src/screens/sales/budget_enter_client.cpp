@@ -20,7 +20,8 @@ using namespace BudgetFacadeService;
 
 namespace {
 
-const ChoiceBox::Choices monthlyOrDailyEntryChoices{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
+const ChoiceBox::Choices monthlyOrDailyEntryChoices{{BudgetEnter::Monthly, "budget_by_month"},
+                                                    {BudgetEnter::Daily, "budget_by_day"}};
 
 // Fills the box with the current year, and five years before and after it.
 void resetYearChoices(QComboBox *box)
@@ -52,6 +53,9 @@ const QList<GridColumn> budgetItemColumns{
     {.field = "total", .title = "total", .width = 120, .text = [](const QVariant &row) {
          return QVariant::fromValue(toRecord<BudgetDto>(row).total());
      }}};
+
+// Returns the number in the name of a field for a value, such as "value3".
+int numberOfValueField(const QByteArray &field) { return field.mid(int(qstrlen("value"))).toInt(); }
 
 QList<GridColumn> createBudgetValueColumns(int count, const std::function<QString(int)> &titleFor)
 {
@@ -106,7 +110,7 @@ struct BudgetWeekRows
     static QByteArray dayValueField(int day) { return "value" + QByteArray::number(day); }
     static int dayOfMonth(const QVariant &week, const QByteArray &field)
     {
-        return value(week, "first").toInt() + field.mid(int(qstrlen("value"))).toInt() - 1;
+        return value(week, "first").toInt() + numberOfValueField(field) - 1;
     }
     static Money total(const QVariant &week)
     {
@@ -170,10 +174,11 @@ public:
                  7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
              .save = BudgetWeekRows::saveDayValue,
              .fetchCurrentValue = BudgetWeekRows::fetchDayValueFromServer,
-             // Days after the month's end can't be edited.
              .createExternalEditorOpener = [month](const QVariant &week,
                                                    const QByteArray &field) -> std::function<void()> {
-                 return BudgetWeekRows::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
+                 if (BudgetWeekRows::dayOfMonth(week, field) <= month.daysInMonth())
+                     return {};
+                 return [] {}; // days after the month's end can't be edited
              },
              .allowsNegative = true});
         dailyBudgetSheet->setMinimumSize(Theme::size(860), Theme::size(190));
@@ -229,7 +234,7 @@ BudgetEnterClient::BudgetEnterClient()
             findBudgetValuesByParam("", item, sheet, inputType, show);
     };
     const auto createDayEditorOpener = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
-        if (value(item, "targetCode") != QVariant("D"))
+        if (value(item, "targetCode") != BudgetEnter::Daily)
             return {};
         return [=, this] { openDailyBudget(item, month); };
     };
@@ -246,8 +251,10 @@ BudgetEnterClient::BudgetEnterClient()
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(monthlyOrDailyEntryFilter, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(nameFilter, &QLineEdit::editingFinished, this, [=, this] {
-        if (std::exchange(lastSearchedName, nameFilter->text()) != nameFilter->text())
-            refresh();
+        if (nameFilter->text() == lastSearchedName)
+            return;
+        lastSearchedName = nameFilter->text();
+        refresh();
     });
 
     const auto budgetItemDeletionError = [](const QVariant &item) {
@@ -309,7 +316,7 @@ void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
     };
     auto item = BudgetEnter::createRecordForCurrentHotel();
     item.budgetDate = year->currentText();
-    item.inputType = "M";
+    item.inputType = BudgetEnter::Monthly;
     auto *dialog = new FormDialog(
         "budget_new_item", item,
         {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null")}},
@@ -338,7 +345,7 @@ void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
 void BudgetEnterClient::openDailyBudget(const QVariant &item, const QByteArray &month)
 {
     const auto sheet = year->currentText();
-    const QDate monthStart(sheet.toInt(), month.mid(int(qstrlen("value"))).toInt(), 1);
+    const QDate monthStart(sheet.toInt(), numberOfValueField(month), 1);
     const QPointer<AutoSaveSheet> budgetSheetOfYear = monthlyBudgetSheet;
     (new BudgetListClient(item, monthStart, [=](Money sum) {
         if (budgetSheetOfYear)

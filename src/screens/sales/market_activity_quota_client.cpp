@@ -34,33 +34,35 @@ struct QuotaKindDefinition
 namespace {
 
 const QuotaKindDefinition singleActivityQuotaKindDefinition{
-    "activityBeginDatetime",
-    "activityEndDatetime",
-    true,
-    [](const MarketActivity &activity, const ListCallback &answer) { findHotelLimits({}, activity, answer); },
-    [](const MarketActivity &activity, const Callback<QVariantList> &days) {
-        findHotelLimitsDetail({}, activity, days);
-    },
-    [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
-        auto records = toRecords<MarketActivityHotelLimit>(quotas);
-        for (auto &record : records)
-            record.activityCode = activity.code;
-        saveOrUpdateHotelLimits(records, {}, {}, saved);
-    }};
+    .begin = "activityBeginDatetime",
+    .end = "activityEndDatetime",
+    .hasPriceRules = true,
+    .fetchQuotas = [](const MarketActivity &activity,
+                      const ListCallback &answer) { findHotelLimits({}, activity, answer); },
+    .fetchDailyQuotas = [](const MarketActivity &activity,
+                           const Callback<QVariantList> &days) { findHotelLimitsDetail({}, activity, days); },
+    .save =
+        [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
+            auto records = toRecords<MarketActivityHotelLimit>(quotas);
+            for (auto &record : records)
+                record.activityCode = activity.code;
+            saveOrUpdateHotelLimits(records, {}, {}, saved);
+        }};
 const QuotaKindDefinition activityGroupQuotaKindDefinition{
-    "beginDatetime",
-    "endDatetime",
-    false,
-    [](const MarketActivity &activity, const ListCallback &answer) { findGroupLimits({}, activity, answer); },
-    [](const MarketActivity &activity, const Callback<QVariantList> &days) {
-        findGroupLimitsDetail({}, activity, days);
-    },
-    [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
-        auto records = toRecords<MarketActivityCodegroupLimit>(quotas);
-        for (auto &record : records)
-            record.codeGroup = activity.codeGroup;
-        saveOrUpdateGroupLimits(records, saved);
-    }};
+    .begin = "beginDatetime",
+    .end = "endDatetime",
+    .hasPriceRules = false,
+    .fetchQuotas = [](const MarketActivity &activity,
+                      const ListCallback &answer) { findGroupLimits({}, activity, answer); },
+    .fetchDailyQuotas = [](const MarketActivity &activity,
+                           const Callback<QVariantList> &days) { findGroupLimitsDetail({}, activity, days); },
+    .save =
+        [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
+            auto records = toRecords<MarketActivityCodegroupLimit>(quotas);
+            for (auto &record : records)
+                record.codeGroup = activity.codeGroup;
+            saveOrUpdateGroupLimits(records, saved);
+        }};
 
 const ChoiceBox::Choices openOrClosedChoices{{"T", "quota_open"}, {"F", "quota_closed"}};
 const ChoiceBox::Choices rangeOrDatesChoices{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};

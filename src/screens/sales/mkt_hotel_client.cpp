@@ -34,11 +34,13 @@ bool hasActivityEnded(const QVariant &row)
 
 QVariant activitySignUpStateText(const QVariant &row)
 {
-    return !isSingleActivityRow(row)         ? QString()
-           : !isActivityApproved(row)        ? Language::text("activity_not_audit")
-           : isHotelSignedUpForActivity(row) ? Language::text("quota_signed_up")
-           : canHotelSignUpForActivity(row)  ? Language::text("quota_can_sign_up")
-                                             : Language::text("not_enroll");
+    if (!isSingleActivityRow(row))
+        return QString();
+    if (!isActivityApproved(row))
+        return Language::text("activity_not_audit");
+    if (isHotelSignedUpForActivity(row))
+        return Language::text("quota_signed_up");
+    return Language::text(canHotelSignUpForActivity(row) ? "quota_can_sign_up" : "not_enroll");
 }
 
 QVariant quotaLimitsText(const QVariant &row)
@@ -49,7 +51,9 @@ QVariant quotaLimitsText(const QVariant &row)
     return percent("hotelLowerLimitPer") + QStringLiteral(" – ") + percent("hotelUpperLimitPer");
 }
 
-Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon, bool isForSignedUp,
+// The action is only enabled if `isForActivity` returns true.
+Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon,
+                                          const std::function<bool(const QVariant &row)> &isForActivity,
                                           const char *question, const Remote<bool(HotelIds, MarketActivity)> &call)
 {
     return {
@@ -58,7 +62,7 @@ Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon,
         .isEnabled =
             [=](const QVariant &row) {
                 return isSingleActivityRow(row) && isActivityApproved(row) && canHotelSignUpForActivity(row) &&
-                       isHotelSignedUpForActivity(row) == isForSignedUp;
+                       isForActivity(row);
             },
         .permission = "mktact!sign",
         .allowsSupervisorOverride = true,
@@ -107,8 +111,8 @@ MktHotelClient::MktHotelClient()
                        {.field = "signUp", .title = "quota_sign_up", .width = 130, .text = activitySignUpStateText}},
            .identity =
                [](const QVariant &row) {
-                   return value(row, isSingleActivityRow(row) ? "code" : "codeGroup").toString() +
-                          (isSingleActivityRow(row) ? "" : "*");
+                   return isSingleActivityRow(row) ? value(row, "code").toString()
+                                                   : value(row, "codeGroup").toString() + '*';
                },
            .rowNameFields = "descript|descriptEn",
            .search = {{"simple_m_active", new QLineEdit, "obj.code LIKE %?% OR obj.descript LIKE %?%"},
@@ -137,8 +141,10 @@ MktHotelClient::MktHotelClient()
                        .searchesOnEdit = true}},
            .pageSize = activitiesPerPage,
            .filterOrSortRows = groupPromotionsIntoTree},
-          {createSignUpStatusAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
-           createSignUpStatusAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
+          {createSignUpStatusAction("enroll", "add", std::not_fn(isHotelSignedUpForActivity), "quota_sign_up_question",
+                                    updateSignUp),
+           createSignUpStatusAction("cancel_enroll", "undo", isHotelSignedUpForActivity, "quota_withdraw_question",
+                                    updateSignUpCancel),
            {.caption = "quota_of_hotel",
             .icon = "edit",
             .isEnabled =
@@ -149,9 +155,9 @@ MktHotelClient::MktHotelClient()
             .allowsSupervisorOverride = true,
             .refusalReason =
                 [](const QVariant &row) {
-                    return isHotelSignedUpForActivity(row)  ? ""
-                           : canHotelSignUpForActivity(row) ? "please_sign_up_act"
-                                                            : "sorry_act_not_sign_up";
+                    if (isHotelSignedUpForActivity(row))
+                        return "";
+                    return canHotelSignUpForActivity(row) ? "please_sign_up_act" : "sorry_act_not_sign_up";
                 },
             .execute =
                 [](const QVariant &row) {

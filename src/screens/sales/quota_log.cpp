@@ -15,10 +15,10 @@ namespace {
 
 struct MarketActivityLogWindow : AbstractWnd
 {
-    MarketActivityLogWindow(const char *title, const ListView::Table &rows)
+    MarketActivityLogWindow(const char *title, const ListView::Table &table)
         : AbstractWnd(title)
     {
-        auto *list = new ListView(rows);
+        auto *list = new ListView(table);
         list->setMinimumSize(Theme::size(880), Theme::size(360));
         Column{{list, 1}}.attachTo(content());
         showCloseButton(true);

@@ -13,8 +13,6 @@ using namespace SalesmanFacadeService;
 
 namespace {
 
-constexpr QLatin1String inactiveSalespersonStatus{"O"};
-
 QWidget *createManageSalesGroupsButton(SuggestDataGrid *)
 {
     auto *addSalesGroup =
@@ -32,10 +30,10 @@ constexpr CodeListDefinition SuggestSalesCodeDescript{.searchedFields = {},
 
 QString idNumberError(const QVariant &number, const FieldTable &form)
 {
+    const bool isIdCard = form.text("salesman.idCode") == u"01";
     const auto length = number.toString().size();
-    const bool isValid =
-        form.text("salesman.idCode") != u"01" || length == 0 || length == 15 || length == 18; // 01 is an ID card
-    return isValid ? QString() : QStringLiteral("edit_vip_idNo_error");
+    const bool hasIdCardLength = length == 0 || length == 15 || length == 18;
+    return isIdCard && !hasIdCardLength ? QStringLiteral("edit_vip_idNo_error") : QString();
 }
 
 SalesManDto createDefaultSalesperson()
@@ -47,7 +45,7 @@ SalesManDto createDefaultSalesperson()
         person.salesman.*field = "";
     person.salesman.isFulltime = "T";
     person.salesman.listOrder = "0";
-    person.salesmanBusiness.sta = "I";
+    person.salesmanBusiness.sta = SalesManBusiness::Active;
     return person;
 }
 
@@ -97,15 +95,18 @@ const RecordStore<SalesGroup> salesGroupRecordStore{
     .duplicateError = "code_repeat",
     .savesUnchangedRecords = true};
 
-Action<SalesManDto> createSalespersonStatusAction(const char *caption, const char *icon, bool isStopped,
+bool isSalespersonStopped(const SalesManDto &person)
+{
+    return person.salesmanBusiness.sta == SalesManBusiness::Stopped;
+}
+
+Action<SalesManDto> createSalespersonStatusAction(const char *caption, const char *icon,
+                                                  const std::function<bool(const SalesManDto &)> &isShown,
                                                   const char *question, const Remote<void(SalesManDto)> &call)
 {
     return {.caption = caption,
             .icon = icon,
-            .isShown =
-                [=](const SalesManDto &person) {
-                    return (person.salesmanBusiness.sta == inactiveSalespersonStatus) == isStopped;
-                },
+            .isShown = isShown,
             .isEnabled = [](const SalesManDto &person) { return !person.isNew(); },
             .permission = "saleid!del",
             .question = question,
@@ -124,7 +125,8 @@ SalesManClient::SalesManClient()
            .identity = "code",
            .rowNameFields = "code name",
            .search = {{.caption = "status",
-                       .field = new ChoiceBox({{"I", "now_using"}, {"O", "stop_use"}}),
+                       .field = new ChoiceBox(
+                           {{SalesManBusiness::Active, "now_using"}, {SalesManBusiness::Stopped, "stop_use"}}),
                        .matches = [](const QVariant &row, const QVariant &sta) { return value(row, "sta") == sta; }}}},
           {.fields = {{"salesmanBusiness.salesGroup", "ss_team",
                        new SuggestDataInput(SuggestSalesCodeDescript, createServerListSource("salesGroup_f")),
@@ -150,12 +152,12 @@ SalesManClient::SalesManClient()
            .createRecord = createDefaultSalesperson,
            .addPermission = "saleid!add",
            .editPermission = "saleid!edit",
-           .isRecordEditable =
-               [](const SalesManDto &person) { return person.salesmanBusiness.sta != inactiveSalespersonStatus; },
-           .additionalActions = {createSalespersonStatusAction("list_mem_halt_label", "lock", false,
+           .isRecordEditable = std::not_fn(isSalespersonStopped),
+           .additionalActions = {createSalespersonStatusAction("list_mem_halt_label", "lock",
+                                                               std::not_fn(isSalespersonStopped),
                                                                "yes_want_stop_the_salesman", updateSalesManStop),
-                                 createSalespersonStatusAction("renew", "undo", true, "yes_want_re_the_salesman",
-                                                               updateSalesManRecovery),
+                                 createSalespersonStatusAction("renew", "undo", isSalespersonStopped,
+                                                               "yes_want_re_the_salesman", updateSalesManRecovery),
                                  createReturnToHomeScreenAction<SalesManDto>()},
            .recordStore = salespersonRecordStore,
            .changeInfoRecordName = "salesman"})

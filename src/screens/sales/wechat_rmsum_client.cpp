@@ -38,7 +38,8 @@ void confirmAndSaveWeekdayAvailability(bool editsOpenDays, const QVariant &produ
     const auto channel = value(product, "ota").toString();
     const auto confirmAndSend = [=](bool needsConfirmation, const char *question) {
         const auto sendChanges = [=] {
-            (editsOpenDays ? updateRmsta : updateRmsum)(channel, value(product, "productType").toString(), rows, saved);
+            const auto &sendRows = editsOpenDays ? updateRmsta : updateRmsum;
+            sendRows(channel, value(product, "productType").toString(), rows, saved);
         };
         if (needsConfirmation)
             TheAlert::confirmDefaultNo(Language::text(question), {saved.owner(), sendChanges});
@@ -107,18 +108,19 @@ WechatRmsumClient::WechatRmsumClient()
     const auto noRowSelectedError = [](const QVariant &product) {
         return product.isValid() ? "" : "select_one_record";
     };
-    const auto createWeekdayAvailabilityAction = [=, this](const char *caption, const char *icon, bool editsOpenDays) {
+    const auto createWeekdayAvailabilityAction = [=, this](const char *caption, const char *icon,
+                                                           WeekdaySetting setting) {
         return Action<QVariant>{.caption = caption,
                                 .icon = icon,
                                 .refusalReason = noRowSelectedError,
                                 .execute = [=, this](const QVariant &product, const CompletionHandler &done) {
-                                    openWeekdayAvailabilityForm(editsOpenDays, product, done);
+                                    openWeekdayAvailabilityForm(setting, product, done);
                                 }};
     };
-    auto *actions =
-        new SelectedRowActions(productListView, {createWeekdayAvailabilityAction("online_rooms", "edit", false),
-                                                 createWeekdayAvailabilityAction("online_days", "calendar", true),
-                                                 createReturnToHomeScreenAction()});
+    auto *actions = new SelectedRowActions(productListView,
+                                           {createWeekdayAvailabilityAction("online_rooms", "edit", RoomsForSale),
+                                            createWeekdayAvailabilityAction("online_days", "calendar", OpenOrClosed),
+                                            createReturnToHomeScreenAction()});
     connect(productListView->grid, &Grid::rowSelectionChanged, this, &WechatRmsumClient::fetchAndShowDailyAvailability);
     connect(actions, &ActionList::actionFinished, this, &WechatRmsumClient::fetchAndShowDailyAvailability);
     auto *calendarFrame = new QFrame;
@@ -156,9 +158,10 @@ void WechatRmsumClient::fetchAndShowDailyAvailability()
                })});
 }
 
-void WechatRmsumClient::openWeekdayAvailabilityForm(bool editsOpenDays, const QVariant &product,
+void WechatRmsumClient::openWeekdayAvailabilityForm(WeekdaySetting setting, const QVariant &product,
                                                     const CompletionHandler &done)
 {
+    const bool editsOpenDays = setting == OpenOrClosed;
     const auto createWeekdayField = [editsOpenDays](int day) -> QList<FormField> {
         const auto name = QByteArray::number(day);
         if (editsOpenDays)

@@ -21,9 +21,9 @@ public:
 
 private:
     void fetchAndShowDailyAvailability();
-    // With `editsOpenDays`, edits on which weekdays the product is sold. Otherwise, edits how many rooms can be sold on
-    // each weekday.
-    void openWeekdayAvailabilityForm(bool editsOpenDays, const QVariant &product, const CompletionHandler &done);
+    // What the user edits for each weekday: how many rooms can be sold, or whether the product is sold at all.
+    enum WeekdaySetting { RoomsForSale, OpenOrClosed };
+    void openWeekdayAvailabilityForm(WeekdaySetting setting, const QVariant &product, const CompletionHandler &done);
 
     QList<CodeRuleDto> paymentMethodCodes;
     QList<MetaOtaDto> channels;
