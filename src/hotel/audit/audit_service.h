@@ -33,7 +33,7 @@ inline constexpr Remote<AuditResultDto(QString workStation)> findAuditStepsForAu
 // Starts closing the day at this workstation, or resumes it. Returns the processes, including those that are already
 // done.
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForAudit{
-    destination, "findAuditProcessesForAudit", NoBusyMask};
+    destination, "findAuditProcessesForAudit", NoBusyMask | Writes};
 inline constexpr Remote<QList<AuditStep>()> findAuditSteps{destination, "findAuditSteps"};
 inline constexpr Remote<QDateTime()> updateBizDate{destination, "updateBizDate", NoBusyMask};
 inline constexpr Remote<QVariant()> checkRoomCharge{destination, "checkRoomCharge"},

@@ -184,7 +184,11 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
     const auto failed = [=, this](const Fault &fault) {
         if (!proceed)
             return showFailure(faultText(fault));
-        showNote(faultText(fault)); // nothing was paid, and the next press tries again
+        // Nothing was paid, and the next press tries again. So the text must not say that it may have gone through. If
+        // the session was lost, the lock window already tells the user.
+        showNote(fault.kind == Fault::NoSession ? QString()
+                 : fault.isReplyLost()          ? connectionFaultText(u"Channel.Call.Failed"_qs)
+                                                : faultText(fault));
         okBtn->setEnabled(true);
     };
     const auto fetchTotals = [=, this] {
