@@ -270,7 +270,7 @@ void checkInReservedStay(Call &call, double id)
 void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap)
 {
     for (const auto &id : valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts))
-        call.database.run("update police_guest set is_done = 'T' where id = ?", {id.toDouble()});
+        call.database.run("insert or ignore into checked_in_police_record values (?)", {id.toDouble()});
 }
 
 void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
@@ -586,25 +586,23 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
 {
     QVariantList records;
     for (const auto &guest : guests) {
-        const QVariantList key{value(guest, "idNo"), value(guest, "rmno")};
-        call.database.run("insert into police_guest(id_no, rmno) "
-                          "select ?1, ?2 "
-                          "where not exists (select 1 from police_guest where id_no = ?1 and rmno = ?2)",
-                          key);
+        const auto idNo = value(guest, "idNo").toString(), rmno = value(guest, "rmno").toString();
+        // The same guest always gets the same id, although the hotel only stores the ids of guests who have checked in.
+        const int id = qChecksum((idNo + ' ' + rmno).toUtf8());
         auto row = toMap(guest);
         row.insert(call.database
                        .queryRowsWithFieldNames(
-                           "select p.id, p.is_done, coalesce(r.rmtype, '') as rmtype, "
+                           "select p.id, iif(d.id is null, 'F', 'T') as is_done, coalesce(r.rmtype, '') as rmtype, "
                            "    iif(r.id is null, 'F', 'T') as is_allow_flag, "
                            "    iif(m.id is null, 'F', 'T') as has_live, coalesce(m.id, '') as has_master_id, "
                            "    coalesce(c.card_no, '') as card_no, coalesce(c.ratecode, '') as rate_code "
-                           "from police_guest p "
+                           "from (select ?1 as id, ?2 as id_no, ?3 as rmno) p "
+                           "left join checked_in_police_record d on d.id = p.id "
                            "left join room_no r on r.code = p.rmno "
                            "left join master_base m on m.rmno = p.rmno and m.sta = 'I' and m.master_id = m.id "
                            "left join member b on b.id_no = p.id_no "
-                           "left join member_card c on c.member_id = b.id and c.sta = 'I' "
-                           "where p.id_no = ?1 and p.rmno = ?2",
-                           key)
+                           "left join member_card c on c.member_id = b.id and c.sta = 'I'",
+                           {id, idNo, rmno})
                        .first()
                        .toMap());
         records << QVariant::fromValue(toRecord<PoliceGuestLog>(row));

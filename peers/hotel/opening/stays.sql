@@ -248,7 +248,7 @@ create table cancelled_card_payment(id text);
 -- Users with an open shift, and its number.
 create table open_cashier(user_code text primary key, cashier text);
 insert into open_cashier values ('LIN', '1'), ('CHEN', '2'), ('ZHOU', '1');
-create table police_guest(id integer primary key, id_no text, rmno text, is_done text default 'F');
+create table checked_in_police_record(id integer primary key);
 create table police_report(id integer primary key, bizpoint text, accnt integer, create_datetime text);
 
 -- Requests to housekeeping: rooms of departing guests, one for an arrival, and one for a waiting guest.

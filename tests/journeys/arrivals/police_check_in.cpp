@@ -146,8 +146,8 @@ private Q_SLOTS:
 
         const auto guests = hotelDatabase.queryValue(
             "select group_concat(x) from (select m.rmno || g.name || g.name2 || m.is_send || g.mobile as x from "
-            "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "
-            "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
+            "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and m.is_send = 'T' and "
+            "(select count(*) from checked_in_police_record) = 4 order by m.rmno, m.id)");
         QCOMPARE(guests.toString(), "302SMITH JOHNSmith JohnT,506周敏Zhou MinT13900020002,506郑伟Zheng WeiT13900020003,"
                                     "703沈若兰Shen RuolanT13900020001");
         QCOMPARE(hotelDatabase.queryValue(
