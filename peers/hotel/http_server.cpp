@@ -83,6 +83,8 @@ void HttpServer::readRequest(QTcpSocket *socket)
         request.method = requestLine[0];
         request.path = address.path();
         request.query = QUrlQuery(address);
+        request.isOnReusedConnection = socket->property("isReused").toBool();
+        socket->setProperty("isReused", true);
         const auto answer = requestHandler(request);
         if (const int delay = std::max(delayMs, answer.delayMs); delay > 0)
             QTimer::singleShot(delay, socket, [socket, answer] { sendResponse(socket, answer); });

@@ -11,6 +11,7 @@ struct HttpRequest
     QUrlQuery query;
     QHash<QByteArray, QByteArray> headers; // names in lower case
     QByteArray body;
+    bool isOnReusedConnection = false; // an earlier request has used the same connection
 
     QByteArray cookie(const QByteArray &name) const;
     QString formField(const QString &name) const;

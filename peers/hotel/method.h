@@ -28,6 +28,7 @@ struct Call
     // Null before the login.
     Session *session = nullptr;
     QVariantList arguments = {};
+    bool canBeRepeated = false; // the client may send the call again if the reply is lost
 
     QString localized(const char *chinese, const char *english) const
     {

@@ -219,6 +219,9 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
         return {.delivery = HttpResponse::NoResponse};
     }
     call.arguments = value(packet.message, "body").toList();
+    // The client reuses a connection only for calls that it may repeat: see Http::post(). The first call on a
+    // connection isn't recognized.
+    call.canBeRepeated = request.isOnReusedConnection;
     answer.body = amf::packReply(
         packet, executeCall(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), failure));
     const bool isReplyAlreadyError = failure == "fail" || failure == "refuse" || failure == "wait";
@@ -261,8 +264,15 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     }
     // Each call is a transaction.
     database.runAll("begin immediate");
+    // If the client may repeat the call after a lost reply, the call can't write. Otherwise, tests would pass although
+    // a guest could be charged twice.
+    if (call.canBeRepeated)
+        database.runAll("pragma query_only = on");
     database.currentUser = call.session ? call.session->userCode : QString();
-    const auto clearUser = qScopeGuard([this] { database.currentUser.clear(); });
+    const auto restoreDatabase = qScopeGuard([this] {
+        database.currentUser.clear();
+        database.runAll("pragma query_only = off");
+    });
     try {
         if (callsNeedingOpenShift.contains(name) && readHotelOption(call, "account", "accountCashierUse") == u"T" &&
             !database.queryValue("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())

@@ -355,6 +355,14 @@ private Q_SLOTS:
         QVERIFY2(fault.faultString.contains(reason), qPrintable(fault.faultString));
     }
 
+    // Without the option Writes, the client would send this call again if its reply is lost.
+    void changeByRepeatableCallIsRejected()
+    {
+        callMethod("superSysOptionFacadeService.findBizDate", {}); // leaves a connection that the next call reuses
+        callMethod("auditFacadeService.findAuditProcessesForAudit", {"FO1"});
+        QVERIFY2(fault.faultString.contains("readonly"), qPrintable(fault.faultString));
+    }
+
     // The server sets the user and ignores the one in the record.
     void recordIsSavedWithLoggedInUser()
     {
