@@ -75,7 +75,9 @@ private:
     void showReservationAndLinkedRooms()
     {
         const auto &base = stay->masterBase;
-        const auto number = !base.crsNo.isEmpty() ? base.crsNo : base.rsvId.orZero() != 0 ? base.rsvNo : QString();
+        auto number = base.crsNo;
+        if (number.isEmpty() && base.rsvId.orZero() != 0)
+            number = base.rsvNo;
         openReservationButton->setText(Language::text("res_no_colon") + u' ' + number);
         openReservationButton->setHidden(number.isEmpty());
         while (auto *item = linkedRoomsLayout->takeAt(0)) {
@@ -89,6 +91,7 @@ private:
         const auto inHouse = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
             return room.sta == StaySta::IN_HOUSE;
         });
+        // For example "In-house 1/Linked rooms*2". The star means that the stay belongs to a reservation.
         const auto title = Language::text("join_house") + (base.rsvNo.isEmpty() ? u' ' : u'*');
         linkRoomsButton->setText(linked.isEmpty() ? title
                                                   : QStringLiteral("%1 %2/%3%4")

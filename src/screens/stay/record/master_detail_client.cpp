@@ -5,7 +5,6 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/code_texts.h"
-#include "screens/stay/record/summaries.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
@@ -30,6 +29,7 @@ QList<SummaryLineDefinition> rateSummaryLineDefinitions()
 {
     const QList<SummaryLineDefinition> price{
         {"room_rate_type", createStayCodeDescriptionGetter("ratecode_categroy", &MasterBase::ratecodeCategory)},
+        // Adding 0 turns an unset price into "0.00".
         {"house_price_colon", [](const FMasterDto &stay) { return (stay.masterBase.realRate + Money(0)).toString(); }},
     };
     const QList<SummaryLineDefinition> sales{
@@ -121,11 +121,11 @@ MasterDetailClient::MasterDetailClient()
         return label;
     };
     folioAmountsLayout->addWidget(linkedRoomsTotalsCaption = createCaption("print_linked_rooms"), 0, 2, Qt::AlignRight);
-    constexpr const char *amountCaptions[] = {"bill_charge", "pre_pay_colon", "pre_auth_colon", "balance",
-                                              "balance_with_credit_auth"};
-    for (int amountRowIndex = 0; amountRowIndex < 5; ++amountRowIndex) {
+    constexpr const char *amountCaptions[folioAmountCount] = {"bill_charge", "pre_pay_colon", "pre_auth_colon",
+                                                              "balance", "balance_with_credit_auth"};
+    for (int amountRowIndex = 0; amountRowIndex < folioAmountCount; ++amountRowIndex) {
         folioAmountsLayout->addWidget(createCaption(amountCaptions[amountRowIndex]), amountRowIndex + 1, 0);
-        for (int column : {0, 1})
+        for (const auto column : {FolioTotals::Stay, FolioTotals::LinkedRooms})
             folioAmountsLayout->addWidget(folioAmountLabels[column][amountRowIndex] = new QLabel, amountRowIndex + 1,
                                           column + 1, Qt::AlignRight);
     }
@@ -161,18 +161,19 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     if (!data.isValid())
         return;
     dataToReopenScreen = data;
-    const bool isSnapshot = data.metaType() == QMetaType::fromType<StayWithFolioTotals>();
+    const bool containsTotals = data.metaType() == QMetaType::fromType<StayWithFolioTotals>();
     const auto detail =
-        isSnapshot ? data.value<StayWithFolioTotals>() : StayWithFolioTotals{toRecord<FMasterDto>(data), {}, {}};
+        containsTotals ? data.value<StayWithFolioTotals>() : StayWithFolioTotals{toRecord<FMasterDto>(data), {}, {}};
     stay.replaceRecord(detail.stay);
     stay.notifyRecordChanged();
     showTitle();
     showGuests();
-    for (auto &answer : latestFolioTotalsRequests)
-        answer.discardPending();
+    for (auto &request : latestFolioTotalsRequests)
+        request.discardPending();
     const bool hasLinks = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
-    showFolioTotalsInColumn(0, stay->isNew() ? std::nullopt : detail.ownTotals);
-    showFolioTotalsInColumn(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linkedRoomsTotals);
+    showFolioTotalsInColumn(FolioTotals::Stay, stay->isNew() ? std::nullopt : detail.ownTotals);
+    showFolioTotalsInColumn(FolioTotals::LinkedRooms,
+                            stay->isNew() || !hasLinks ? std::nullopt : detail.linkedRoomsTotals);
     if (stay->isNew())
         return;
     stay.fetchNotes();
@@ -203,24 +204,25 @@ void MasterDetailClient::showGuests()
     }
 }
 
-void MasterDetailClient::showFolioTotalsInColumn(int column, const std::optional<FolioSummary> &sum)
+void MasterDetailClient::showFolioTotalsInColumn(FolioTotals::Column column, const std::optional<FolioSummary> &sum)
 {
-    if (column == 1)
+    if (column == FolioTotals::LinkedRooms)
         linkedRoomsTotalsCaption->setVisible(sum.has_value());
     const auto folioSummary = sum.value_or(FolioSummary());
-    const Money amounts[] = {folioSummary.consumption, folioSummary.deposit, folioSummary.preAuth, folioSummary.balance,
-                             folioSummary.balanceLessPreAuth()};
-    for (int row = 0; row < 5; ++row)
+    const Money amounts[folioAmountCount] = {folioSummary.consumption, folioSummary.deposit, folioSummary.preAuth,
+                                             folioSummary.balance, folioSummary.balanceLessPreAuth()};
+    for (int row = 0; row < folioAmountCount; ++row)
         folioAmountLabels[column][row]->setText(sum ? amounts[row].toString() : QString());
 }
 
 void MasterDetailClient::fetchAndShowFolioSummaries()
 {
     const auto id = stay->masterBase.id;
-    const auto showSummary = [this](int column) {
-        return [this, column](const QString &packed) { showFolioTotalsInColumn(column, FolioSummary::parse(packed)); };
+    const auto showSummaryInColumn = [this](FolioTotals::Column column) {
+        return latestFolioTotalsRequests[column](
+            [this, column](const QString &packed) { showFolioTotalsInColumn(column, FolioSummary::parse(packed)); });
     };
-    AccountFacadeService::findPreAccountInfo(id, {this, latestFolioTotalsRequests[0](showSummary(0))});
+    AccountFacadeService::findPreAccountInfo(id, {this, showSummaryInColumn(FolioTotals::Stay)});
     if (!stay->masterLinkList.isEmpty())
-        AccountFacadeService::findPreAccountInfoLink(id, {this, latestFolioTotalsRequests[1](showSummary(1))});
+        AccountFacadeService::findPreAccountInfoLink(id, {this, showSummaryInColumn(FolioTotals::LinkedRooms)});
 }

@@ -1,13 +1,11 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "hotel/folio/folio_summary.h"
-#include "screens/stay/record/shown_stay.h"
+#include "screens/stay/record/summaries.h"
 
 class QGridLayout;
 class QHBoxLayout;
 class QLabel;
-class StayFieldSummary;
 
 // A stay for MasterDetailClient, with the folio totals if the calling screen has already loaded them.
 struct StayWithFolioTotals
@@ -31,7 +29,7 @@ public:
 private:
     void showTitle();
     void showGuests();
-    void showFolioTotalsInColumn(int column, const std::optional<FolioSummary> &sum);
+    void showFolioTotalsInColumn(FolioTotals::Column column, const std::optional<FolioSummary> &sum);
     void fetchAndShowFolioSummaries();
 
     struct GuestPanelAndStay;
@@ -39,9 +37,10 @@ private:
     ShownStay stay;
     QLabel *title;
     QList<StayFieldSummary *> summaryWidgets;
-    QLabel *folioAmountLabels[2][5], *linkedRoomsTotalsCaption;
+    static constexpr int folioAmountCount = 5; // charges, deposits, pre-authorisations and two balances
+    QLabel *folioAmountLabels[FolioTotals::ColumnCount][folioAmountCount], *linkedRoomsTotalsCaption;
     QGridLayout *guestsLayout;
     std::vector<std::shared_ptr<GuestPanelAndStay>> guests; // widgets that are reused for the next stay
     QPushButton *btnClose;
-    StaleReplyFilter latestFolioTotalsRequests[2];
+    StaleReplyFilter latestFolioTotalsRequests[FolioTotals::ColumnCount];
 };

@@ -11,7 +11,7 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
                                              Pricing &pricing)
     : DialogWithResult("master_upgrade")
 {
-    const auto line = [](const RoomTypeAndNumber &room, QLabel *rate) {
+    const auto createRoomLine = [](const RoomTypeAndNumber &room, QLabel *rate) {
         Row cells{noMargin};
         for (const auto &code : {room.rmno, room.rmtype})
             if (!code.isEmpty()) {
@@ -28,8 +28,8 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
         answerButton->setEnabled(false);
     const auto oldRate = pricing.pricedFields().realRate;
     auto *newRateLabel = new QLabel;
-    Column{Form{"log_before", line(before, new QLabel(oldRate.toString())), lineBreak, "log_after",
-                line(after, newRateLabel)},
+    Column{Form{"log_before", createRoomLine(before, new QLabel(oldRate.toString())), lineBreak, "log_after",
+                createRoomLine(after, newRateLabel)},
            Row{stretch, freeButton, paidButton}}
         .attachTo(content());
     fetchPriceOfRoomType(pricing, after.rmtype,
@@ -44,12 +44,12 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
                               if (rate.hasValue() && oldRate.hasValue() && rate > oldRate)
                                   return moveFocusToContainer();
                               // A room that costs no more isn't an upgrade.
-                              const bool isCheaper = rate.hasValue() && rate <= oldRate;
-                              if (isCheaper) {
+                              const bool costsNoMore = rate.hasValue() && rate <= oldRate;
+                              if (costsNoMore) {
                                   setTitleText(Language::text("change_house_title"));
                                   setText(freeButton, "master_upgrade_keep");
                               }
-                              auto *defaultAnswer = isCheaper ? paidButton : freeButton;
+                              auto *defaultAnswer = costsNoMore ? paidButton : freeButton;
                               setDefaultButton(defaultAnswer);
                               defaultAnswer->setFocus(Qt::OtherFocusReason);
                           }});

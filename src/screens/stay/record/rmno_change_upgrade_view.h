@@ -9,8 +9,8 @@ struct RoomTypeAndNumber
     QString rmtype, rmno;
 };
 
-// Asks whether a move to another room type is a free upgrade, or whether the guest pays the new price. Open this dialog
-// before you change the stay, because the user can also cancel the move.
+// Asks whether a move to another room type is a free upgrade, or whether the guest pays the new price. The result is
+// true for a free upgrade. Open this dialog before you change the stay, because the user can also cancel the move.
 class RmnoChangeUpgradeView : public DialogWithResult<bool>
 {
 public:

@@ -29,7 +29,7 @@ public:
     bool hasUnsavedEdits() const;
     // Returns a function for late replies: it checks whether the screen is still open and still shows this stay.
     std::function<bool()> makeStillShownCheck(const OCContainer *screen) const;
-    // Call after a step has written into the record, to update the summaries.
+    // Updates the summaries. Call after a step has written into the record.
     void notifyRecordChanged() { Q_EMIT recordChanged(); }
 
     // Applies a change that the server has made. It doesn't count as an edit of the user, and the user's edits
@@ -38,8 +38,8 @@ public:
     // Applies a server change to one guest of the stay.
     void applyServerChange(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
-    // Call after an action that was saved at once, such as a room change. Merges the server's reply into the
-    // record, and keeps the user's unsaved edits. After a failed save, pass its fault.
+    // Merges the server's reply into the record, and keeps the user's unsaved edits. Call after an action that was
+    // saved at once, such as a room change. After a failed save, pass its fault.
     void merge(const FMasterDto &current, const Fault &failedSave = {})
     {
         Q_EMIT mergeWithServerVersionRequested(current, failedSave);
@@ -52,8 +52,10 @@ public:
     // Saves the user's edits first. Doesn't run `proceed` if that fails.
     void saveThenRun(const Callback<> &proceed)
     {
-        hasUnsavedEdits() || (isScannedDocumentPending && isScannedDocumentPending()) ? Q_EMIT saveRequested(proceed)
-                                                                                      : proceed();
+        if (hasUnsavedEdits() || (isScannedDocumentPending && isScannedDocumentPending()))
+            Q_EMIT saveRequested(proceed);
+        else
+            proceed();
     }
     // Whether a scanned document may still add a guest, because it is being read or the user hasn't decided about
     // it yet.
@@ -82,9 +84,8 @@ Q_SIGNALS:
     // The user wants to link rooms with this one, or to unlink them.
     void roomLinkingRequested();
 
-    // The main guest's member card was found or removed, which may change the rate. `isSelf` is true if the guest
-    // is the holder of the card.
-    void memberCardAssigned(const VipGuestInfoDto &member, bool isSelf);
+    // The main guest's member card was found or removed, which may change the rate.
+    void memberCardAssigned(const VipGuestInfoDto &member, bool isGuestCardHolder);
     void memberCardRemoved();
 
     void roomNumberEdited();

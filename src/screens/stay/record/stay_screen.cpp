@@ -26,7 +26,7 @@
 
 namespace {
 
-// New records that have neither a room nor a name are numbered in the tray. This is the number of the next one.
+// The number in the tray for the next new record that has neither a room nor a name.
 int nextNewRecordLabelNumber = 0;
 
 const TrayData *findTrayItem(Num id)
@@ -110,14 +110,6 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
     Column{Row{title, statusMessageLabel, stretch}, {Row{{stepContainer, 1}, summaryArea}, 1}, buttonBar}.attachTo(
         this);
 
-    connect(&stay, &ShownStay::statusMessageRequested, this, &StayScreen::showStatusMessage);
-    connect(&stay, &ShownStay::balanceUpdated, this, [this](Money balance) {
-        latestBalance = balance;
-        showTitle();
-    });
-    connect(&stay, &ShownStay::recordChanged, this, &StayScreen::showTitle);
-    connect(&stay, &ShownStay::mergeWithServerVersionRequested, this, &StayScreen::mergeWithServerVersion);
-    callNowAndOnLanguageChange(this, [this] { showTitle(); });
     connect(stepContainer, &StepContainer::currentStepChanged, statusMessageLabel, &QLabel::clear);
     // Scrolls to the shown step's summary if the window is small.
     const auto showSummary = [this, summaryArea] {
@@ -129,6 +121,19 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
     // Scrolls again when the server's replies add lines to the summaries above.
     connect(summaryArea->verticalScrollBar(), &QScrollBar::rangeChanged, summaryArea, showSummary,
             Qt::QueuedConnection);
+    connectToStay();
+}
+
+void StayScreen::connectToStay()
+{
+    connect(&stay, &ShownStay::statusMessageRequested, this, &StayScreen::showStatusMessage);
+    connect(&stay, &ShownStay::balanceUpdated, this, [this](Money balance) {
+        latestBalance = balance;
+        showTitle();
+    });
+    connect(&stay, &ShownStay::recordChanged, this, &StayScreen::showTitle);
+    connect(&stay, &ShownStay::mergeWithServerVersionRequested, this, &StayScreen::mergeWithServerVersion);
+    callNowAndOnLanguageChange(this, [this] { showTitle(); });
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         if (openFlag()) // another screen may be open by now
             screenConfiguration.globalOpenStayRecord = stay.editedRecord();
@@ -222,13 +227,13 @@ void StayScreen::reloadAfterFailedSave(const Fault &fault)
     stay.fetchAndMerge({}, fault);
 }
 
-void StayScreen::setSaveButtonDisabled(bool isOn)
+void StayScreen::setSaveButtonDisabled(bool isDisabled)
 {
     // Moves the focus first, because a disabled button would pass it to another one, which the next Enter would
     // press.
-    if (isOn && saveBtn->hasFocus())
+    if (isDisabled && saveBtn->hasFocus())
         stepContainer->restoreStepFocus(Qt::PopupFocusReason);
-    saveBtn->setEnabled(!isOn);
+    saveBtn->setEnabled(!isDisabled);
 }
 
 void StayScreen::showTitle()
@@ -309,7 +314,8 @@ void StayScreen::dealWithData(const QVariant &data)
         record.selectedStepName = item.currentStep;
         guestOrBlockIndex = item.shownPart;
         focusPositionToRestore = lastFocusPositionByTrayItemId.value(item.id.toString());
-        if (item.id.hasValue() && item.id == unsavedRecordTrayId())
+        const bool isStillInForm = item.id.hasValue() && item.id == unsavedRecordTrayId();
+        if (isStillInForm)
             return;
         const bool hasUnsavedEdits = trayItem && !item.isSaved;
         if (hasUnsavedEdits && item.loaded.isValid())
@@ -448,10 +454,11 @@ void StayScreen::saveUnfinishedRecordToTray()
     // A new form without any input isn't put into the tray.
     if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !hasChanges && !stay->isTray))
         return;
+    const bool isSaved = !stay->isNew() && !hasChanges;
     const auto *trayItem = findTrayItem(trayItemId(*stay));
-    if (trayItem && !trayItem->isSaved && !hasChanges && !stay->isNew())
+    if (isSaved && trayItem && !trayItem->isSaved) // the tray has edits that this form doesn't contain
         return;
-    if (wasFormClosedWithoutEdits && !hasChanges && !stay->isNew()) {
+    if (isSaved && wasFormClosedWithoutEdits) {
         TrayManager::getInstance().removeTray(trayItemId(*stay));
         return;
     }
@@ -467,9 +474,12 @@ void StayScreen::saveUnfinishedRecordToTray()
     item.label = trayItemLabel(*stay, trayItem);
     item.screen = screenConfiguration.key;
     item.isResrv = screenConfiguration.isResrv;
-    item.isSaved = !stay->isNew() && !hasChanges;
+    item.isSaved = isSaved;
     auto &tray = TrayManager::getInstance();
-    openFlag() || !trayItem ? tray.addTray(item) : tray.updateItem(item);
+    if (openFlag() || !trayItem)
+        tray.addTray(item);
+    else
+        tray.updateItem(item);
     lastTrayRecord = *stay;
 }
 

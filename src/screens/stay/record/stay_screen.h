@@ -79,16 +79,16 @@ protected:
     QVariant dataForOtherScreen(const QString &step = {});
     // Shows a message beside the title until another step is selected.
     void showStatusMessage(const QString &text);
-    // Call after a save. Adds a warning if the user has entered a deposit that isn't taken yet.
+    // Shows `text` after a save. Adds a warning if the user has entered a deposit that isn't taken yet.
     void showSaveResult(const QString &text);
     // Whether a dialog is open, for example about the holder of a member card. Nothing may be saved until the
     // user has answered it.
     bool isQuestionOpen() const { return Popup::isCoveredByModalPopup(this); }
     // Disables the save button until the server has replied.
-    void setSaveButtonDisabled(bool isOn);
-    // Call after a failed save. If the server may have saved the stay anyway, reloads it and keeps the user's
-    // edits. If the user has cancelled the save in favour of a colleague's values, shows those. If an earlier save
-    // of the same form has reached the server, shows the saved record, in which the user can repeat later edits.
+    void setSaveButtonDisabled(bool isDisabled);
+    // Updates the form after a failed save. If the server may have saved the stay anyway, reloads it and keeps the
+    // user's edits. If the user has cancelled the save in favour of a colleague's values, shows those. If an earlier
+    // save of the same form has reached the server, shows the saved record, in which the user can repeat later edits.
     void reloadAfterFailedSave(const Fault &fault);
 
     ShownStay stay;
@@ -96,6 +96,7 @@ protected:
     QPushButton *saveBtn, *closeBtn;
 
 private:
+    void connectToStay();
     void showTitle();
     void fetchMainGuestName();
     // Saves the record. If a step contains an open form with its own unsaved input, first asks whether to save
@@ -110,7 +111,7 @@ private:
     void askSaveOrDiscard(const char *discardTextKey, const std::function<void()> &discard);
     // Reloads the record from the server, without the user's edits.
     void discardEditsAndReload();
-    // The tray contains unsaved edits of this stay. Asks whether to continue with them.
+    // Asks whether to continue with the unsaved edits of this stay that are in the tray.
     void askToRestoreUnsavedEdits(const TrayData &trayItem);
     // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
     void updateTrayItemIfScreenClosed();

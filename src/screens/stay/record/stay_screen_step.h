@@ -20,8 +20,8 @@ public:
     // Writes the user's changes into the record.
     virtual void getPageValues() {}
 
-    // If the stay has several guests, or the reservation several blocks of rooms, the step shows one of them. Returns
-    // the index that it has in `record`, which may be another version of the shown record.
+    // Returns the index that the shown guest has in `record`, which may be another version of the shown record. For a
+    // reservation, this is the index of the shown block of rooms.
     virtual int shownGuestOrBlockIndex(const FMasterDto &) const { return 0; }
     virtual void showGuestOrBlockAtIndex(int) {}
 

@@ -88,8 +88,9 @@ StepSummaryPanel *createRoomSummary(ShownStay &stay, bool isBrief)
 
 StepSummaryPanel *createGuestSummary(ShownStay &stay)
 {
+    constexpr int maxShownGuests = 5;
     QList<SummaryLineDefinition> lines;
-    for (int i = 0; i < 5; ++i) {
+    for (int i = 0; i < maxShownGuests; ++i) {
         const auto text = [i](QString MasterGuest::*field) {
             return [=](const FMasterDto &stay) {
                 if (i > stay.masterLiveList.size())
@@ -152,9 +153,9 @@ private:
 
 QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions()
 {
-    return {{"cmp_colon", createPartnerNameGetter('C')},
-            {"form_group_colon", createPartnerNameGetter('A')},
-            {"agent_colon", createPartnerNameGetter('S')},
+    return {{"cmp_colon", createPartnerNameGetter(ProfileType::COMPANY)},
+            {"form_group_colon", createPartnerNameGetter(ProfileType::TRAVEL_AGENT)},
+            {"agent_colon", createPartnerNameGetter(ProfileType::BOOKING_CENTRE)},
             {"vip_no_colon", [](const FMasterDto &stay) {
                  return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).requiredPartner == RateKind::Member
                             ? stay.masterBase.memberNo
@@ -192,9 +193,9 @@ StepSummaryPanel *createRateSummary(ShownStay &stay, bool isBrief)
         tonight);
 }
 
-StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
+StepReciveMoney::StepReciveMoney(ShownStay &stay, bool showsTotalsSideBySide)
     : StepSummaryPanel(stay)
-    , showsTotalsSideBySide(isFlat)
+    , showsTotalsSideBySide(showsTotalsSideBySide)
 {
     const auto makePreAuthButton = [this] {
         auto *button = new QPushButton;
@@ -211,7 +212,8 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     };
     auto *table = createSummaryPanelLayout(content());
     const char *const captions[RowCount] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
-                                            isFlat ? "balance_with_auth_brief" : "balance_with_credit_auth"};
+                                            showsTotalsSideBySide ? "balance_with_auth_brief"
+                                                                  : "balance_with_credit_auth"};
     const auto addRow = [&](QWidget *caption, QWidget *amountLabel) {
         const int row = table->rowCount();
         table->addWidget(caption, row, 0);
@@ -225,25 +227,31 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             amountLabel->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
         }
     for (int amountRowIndex = 0; amountRowIndex < RowCount; ++amountRowIndex) {
-        const bool isCaptionPreAuthButton = amountRowIndex == PreAuth && !isFlat && !stay.isReadOnlyOverview;
+        const bool isCaptionPreAuthButton =
+            amountRowIndex == PreAuth && !showsTotalsSideBySide && !stay.isReadOnlyOverview;
         auto *captionWidget = isCaptionPreAuthButton ? static_cast<QWidget *>(makePreAuthButton())
                                                      : createSummaryCaptionLabel(captions[amountRowIndex]);
-        if (isFlat) // the flat layout shortens neither figures nor captions
+        if (showsTotalsSideBySide) // this layout shortens neither figures nor captions
             captionWidget->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
-        addRow(captionWidget, amountLabels[0][amountRowIndex]);
+        auto *amountLabel = amountLabels[FolioTotals::Stay][amountRowIndex];
+        addRow(captionWidget, amountLabel);
         if (amountRowIndex >= Balance)
-            stayTotalsWidgets << captionWidget << amountLabels[0][amountRowIndex];
+            stayTotalsWidgets << captionWidget << amountLabel;
     }
     const auto firstTotalsRow = table->rowCount() - RowCount;
-    table->setColumnStretch(2, isFlat);
+    table->setColumnStretch(2, showsTotalsSideBySide);
     linkedTotalsWidgets << createSummaryCaptionLabel("ar_link_colon");
-    isFlat ? table->addWidget(linkedTotalsWidgets[0], firstTotalsRow - 1, 1, 1, 2, Qt::AlignRight)
-           : void(addRow(linkedTotalsWidgets[0], nullptr));
+    if (showsTotalsSideBySide)
+        table->addWidget(linkedTotalsWidgets[0], firstTotalsRow - 1, 1, 1, 2, Qt::AlignRight);
+    else
+        addRow(linkedTotalsWidgets[0], nullptr);
     for (int amountRowIndex = 0; amountRowIndex < RowCount; ++amountRowIndex) {
-        auto *amountLabel = amountLabels[1][amountRowIndex];
+        auto *amountLabel = amountLabels[FolioTotals::LinkedRooms][amountRowIndex];
         linkedTotalsWidgets << amountLabel;
-        isFlat ? table->addWidget(amountLabel, firstTotalsRow + amountRowIndex, 2)
-               : void(linkedTotalsWidgets << addRow(createSummaryCaptionLabel(captions[amountRowIndex]), amountLabel));
+        if (showsTotalsSideBySide)
+            table->addWidget(amountLabel, firstTotalsRow + amountRowIndex, 2);
+        else
+            linkedTotalsWidgets << addRow(createSummaryCaptionLabel(captions[amountRowIndex]), amountLabel);
     }
     for (auto *linkedTotalsWidget : std::as_const(linkedTotalsWidgets))
         linkedTotalsWidget->hide();
@@ -286,7 +294,7 @@ void StepReciveMoney::setPageValues()
     shownStayId = id;
     latestStayTotalsRequest.discardPending();
     latestLinkedTotalsRequest.discardPending();
-    showFolioTotalsInColumn(0, {});
+    showFolioTotalsInColumn(FolioTotals::Stay, {});
     singleAccount.reset();
     linkPreAccount.reset();
     for (auto *widget : std::as_const(linkedTotalsWidgets))
@@ -299,13 +307,13 @@ void StepReciveMoney::fetchAndShowBalances()
 {
     const IgnoreFailuresScope backgroundCallScope;
     // Clears the amounts if they can't be loaded, because outdated ones would be misleading.
-    const auto clearColumn = [this](int column) {
+    const auto clearColumn = [this](FolioTotals::Column column) {
         return Callback<Fault>{this, [this, column, requestedStayId = shownStayId](const Fault &) {
                                    if (requestedStayId != shownStayId)
                                        return;
                                    for (auto *amountLabel : amountLabels[column])
                                        amountLabel->setText({});
-                                   if (column == 0)
+                                   if (column == FolioTotals::Stay)
                                        Q_EMIT stay.balanceUpdated({});
                                }};
     };
@@ -313,21 +321,21 @@ void StepReciveMoney::fetchAndShowBalances()
                                                                singleAccount = FolioSummary::parse(packed);
                                                                showAndStoreStayBalance();
                                                            })},
-                                             clearColumn(0));
+                                             clearColumn(FolioTotals::Stay));
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
-        AccountFacadeService::findPreAccountInfoLink(shownStayId,
-                                                     {this, latestLinkedTotalsRequest([this](const QString &packed) {
-                                                          linkPreAccount = FolioSummary::parse(packed);
-                                                          showFolioTotalsInColumn(1, *linkPreAccount);
-                                                          for (auto *widget : std::as_const(linkedTotalsWidgets))
-                                                              widget->show();
-                                                      })},
-                                                     clearColumn(1));
+        AccountFacadeService::findPreAccountInfoLink(
+            shownStayId, {this, latestLinkedTotalsRequest([this](const QString &packed) {
+                              linkPreAccount = FolioSummary::parse(packed);
+                              showFolioTotalsInColumn(FolioTotals::LinkedRooms, *linkPreAccount);
+                              for (auto *widget : std::as_const(linkedTotalsWidgets))
+                                  widget->show();
+                          })},
+            clearColumn(FolioTotals::LinkedRooms));
 }
 
 void StepReciveMoney::showAndStoreStayBalance()
 {
-    showFolioTotalsInColumn(0, *singleAccount);
+    showFolioTotalsInColumn(FolioTotals::Stay, *singleAccount);
     Q_EMIT stay.balanceUpdated(singleAccount->balance);
     // Also stores the amounts in the record, because other parts of the program read them there.
     stay.applyServerChange([sum = *singleAccount](FMasterDto &stay) {
@@ -336,7 +344,7 @@ void StepReciveMoney::showAndStoreStayBalance()
     });
 }
 
-void StepReciveMoney::showFolioTotalsInColumn(int column, const FolioSummary &sum)
+void StepReciveMoney::showFolioTotalsInColumn(FolioTotals::Column column, const FolioSummary &sum)
 {
     const auto amountWithCount = [](Money amount, int count) {
         return amountTextRoundedIfLarge(amount) + (count ? " (" + QString::number(count) + ')' : QString());

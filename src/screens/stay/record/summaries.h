@@ -29,6 +29,11 @@ private:
     SummaryPanelRows tableRows;
 };
 
+// The columns in which the totals of a folio are shown.
+namespace FolioTotals {
+enum Column { Stay, LinkedRooms, ColumnCount };
+}
+
 // Create the summaries of the steps. `isBrief` omits lines that the screen shows elsewhere.
 StepSummaryPanel *createRoomSummary(ShownStay &stay, bool isBrief = false);
 StepSummaryPanel *createGuestSummary(ShownStay &stay);
@@ -46,9 +51,9 @@ class StepReciveMoney : public StepSummaryPanel
     Q_OBJECT
 
 public:
-    // If `isFlat`, the totals of the linked rooms are shown beside those of the stay instead of below. In this layout,
-    // a click opens the deposit form without selecting the kind of payment.
-    explicit StepReciveMoney(ShownStay &stay, bool isFlat = false);
+    // With `showsTotalsSideBySide`, the totals of the linked rooms are shown beside those of the stay instead of below.
+    // In this layout, a click opens the deposit form without selecting the kind of payment.
+    explicit StepReciveMoney(ShownStay &stay, bool showsTotalsSideBySide = false);
     void opened() override;
     void setPageValues() override;
 
@@ -62,11 +67,10 @@ private:
     enum Row { Deposit, PreAuth, Balance, BalanceLessPreAuth, RowCount };
     void fetchAndShowBalances();
     void showAndStoreStayBalance();
-    // `column` is 0 for the totals of the stay, and 1 for those of the linked rooms.
-    void showFolioTotalsInColumn(int column, const FolioSummary &sum);
+    void showFolioTotalsInColumn(FolioTotals::Column column, const FolioSummary &sum);
 
     const bool showsTotalsSideBySide;
-    ElidedLabel *amountLabels[2][RowCount];
+    ElidedLabel *amountLabels[FolioTotals::ColumnCount][RowCount];
     QList<QWidget *> stayTotalsWidgets;
     QList<QWidget *> linkedTotalsWidgets; // hidden for a single room
     Num shownStayId = -1;
