@@ -21,7 +21,10 @@ void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, co
     if (rooms.isEmpty())
         return proceed();
     const TheAlert::AnswerCallback answered{UserManager::sessionContext(), [=](TheAlert::Button pressed) {
-                                                pressed == TheAlert::YES ? proceed() : declined();
+                                                if (pressed == TheAlert::YES)
+                                                    proceed();
+                                                else
+                                                    declined();
                                             }};
     if (optionValue("reserve", "allow_dirty_checkin") == u"F")
         TheAlert::show(rooms + ": " + Language::text("dirty_house_ban_inlive"), Language::infoAlert(), TheAlert::OK,
@@ -55,8 +58,10 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
                                                                              declined);
                                              }},
                                             {login, [=](const Fault &fault) {
-                                                 if (!std::exchange(answers->hasFailed, true))
-                                                     failed(fault);
+                                                 if (answers->hasFailed) // only reports the first fault
+                                                     return;
+                                                 answers->hasFailed = true;
+                                                 failed(fault);
                                              }});
 }
 
@@ -64,13 +69,19 @@ void confirmCheckInBeforeReservedDay(const QDateTime &arrival, const Callback<> 
 {
     const auto question =
         FrontDesk::checkInBeforeArrivalDateQuestion(arrival.date(), FrontDesk::CalendarAndBusinessDate::current());
-    question.isEmpty() ? proceed() : void(TheAlert::confirmDefaultNo(question, proceed));
+    if (question.isEmpty())
+        proceed();
+    else
+        TheAlert::confirmDefaultNo(question, proceed);
 }
 
 void confirmChangedPriceOrDates(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed)
 {
     const auto question = FrontDesk::changedDepartureOrPriceQuestion(quoted, current);
-    question.isEmpty() ? proceed() : void(TheAlert::confirm(question, proceed));
+    if (question.isEmpty())
+        proceed();
+    else
+        TheAlert::confirm(question, proceed);
 }
 
 static QString describeReservation(const QVariant &stay)
@@ -82,21 +93,20 @@ static QString describeReservation(const QVariant &stay)
         .join(u' ');
 }
 
-// If a walk-in has a reservation after all, the user can open the reservation instead. The form of the walk-in then
-// stays in the tray until the guest is checked in. The key is the id of the reservation, the value the id of the form
-// in the tray.
+// The ids of walk-in forms in the tray, by the id of the guest's reservation. If a walk-in has a reservation after all,
+// the user can open it instead. The form then stays in the tray until the guest is checked in.
 static QHash<qint64, Num> walkInTrayIdsByReservation;
 
 void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived)
 {
     auto &tray = TrayManager::getInstance();
-    for (const auto &stay : {arrived.masterBase.id, arrived.masterBase.rsvId}) {
-        const auto form = walkInTrayIdsByReservation.value(stay.toId());
-        const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(form));
+    for (const auto &id : {arrived.masterBase.id, arrived.masterBase.rsvId}) {
+        const auto trayId = walkInTrayIdsByReservation.value(id.toId());
+        const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(trayId));
         const bool isSameGuest =
             !FrontDesk::findReservationsForWalkIn(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
         if (isSameGuest && walkIn.masterLiveList.isEmpty())
-            tray.removeTray(form);
+            tray.removeTray(trayId);
     }
 }
 

@@ -44,7 +44,7 @@ static void loadStays(const QList<CheckIns::SeenStay> &stays, const Callback<QLi
             if (--replies->missing == 0)
                 loaded(replies->stays);
         };
-        StayDesk::load(stays[i].id.toDouble(), false, {login, handleStay}, createFaultMessageCallback(login));
+        StayDesk::load(stays[i].id.toDouble(), {login, handleStay}, createFaultMessageCallback(login));
     }
 }
 
@@ -56,27 +56,28 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
         StaticVar::updatedByMe.insert(id.toLongLong());
     const auto followUp =
         StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = stays, .isBatch = stays.size() > 1});
+    const auto handleFault = [=](const Fault &fault) {
+        failed(fault);
+        // If the reply was lost, the server may have checked the guests in. Asks for the outcome in the background,
+        // because the user may not try again.
+        if (PendingRequest::isCertainlyNotProcessed(fault))
+            followUp->discardStoredFollowUp();
+        else
+            followUp->runFollowUpForSucceededChanges();
+    };
     FMasterFacadeService::checkIn({}, reservation, stays,
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
                                        done(answer);
                                        followUp->loadStaysAndRun();
                                    }},
-                                  {login, [=](const Fault &fault) {
-                                       failed(fault);
-                                       // If the reply was lost, the server
-                                       // may have checked the guests in. The
-                                       // program asks for the outcome in the
-                                       // background, because the user may
-                                       // not try again.
-                                       PendingRequest::isCertainlyNotProcessed(fault)
-                                           ? followUp->discardStoredFollowUp()
-                                           : followUp->runFollowUpForSucceededChanges();
-                                   }});
+                                  {login, handleFault});
 }
 
-// `isConfirmed`: the user has already answered all questions about the stays as they are in `seenStays`.
-static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &seenStays, bool isConfirmed,
+// Whether the user has already answered the questions about the stays as they are in `seenStays`.
+enum class StayQuestions { Open, Answered };
+
+static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &seenStays, StayQuestions questions,
                               const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
@@ -114,13 +115,15 @@ static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &
                 TheAlert::show(message);
             sendCheckIn(reservation, stays, done, failed);
         };
-        if (isConfirmed && changeMessages.isEmpty())
+        if (questions == StayQuestions::Answered && changeMessages.isEmpty())
             return send();
         // If the user has answered a question, colleagues may have changed the stays while it was open.
         const auto sendOrCheckAgain = [=, action = UserActionId::current()] {
-            UserActionId::current().isNewerThan(action)
-                ? confirmAndCheckIn(reservation, confirmedStays, true, done, failed)
-                : send();
+            const bool hasAsked = UserActionId::current().isNewerThan(action);
+            if (hasAsked)
+                confirmAndCheckIn(reservation, confirmedStays, StayQuestions::Answered, done, failed);
+            else
+                send();
         };
         const auto checkRooms = [=] {
             checkDirtyRooms(rooms, {login, sendOrCheckAgain}, stop, createFaultMessageCallback(login));
@@ -128,11 +131,15 @@ static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &
         const auto checkArrivalAndRooms = [=] { confirmCheckInBeforeReservedDay(latestArrival, {login, checkRooms}); };
         if (changeMessages.isEmpty())
             return checkArrivalAndRooms();
-        TheAlert::show(
-            changeMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"), Language::infoAlert(),
-            TheAlert::YES | TheAlert::NO, nullptr,
-            {login, [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? checkArrivalAndRooms() : stop(); }},
-            {.defaultButtonFlag = TheAlert::NO});
+        const auto handleAnswer = [=](TheAlert::Button pressed) {
+            if (pressed == TheAlert::YES)
+                checkArrivalAndRooms();
+            else
+                stop();
+        };
+        TheAlert::show(changeMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
+                       Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr, {login, handleAnswer},
+                       {.defaultButtonFlag = TheAlert::NO});
     };
     loadStays(seenStays, {login, checkStays});
 }
@@ -140,7 +147,7 @@ static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &
 void CheckIns::checkInReservedStays(Num reservation, const QList<SeenStay> &stays,
                                     const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed)
 {
-    confirmAndCheckIn(reservation, stays, false, done, failed);
+    confirmAndCheckIn(reservation, stays, StayQuestions::Open, done, failed);
 }
 
 void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done)
@@ -154,7 +161,7 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
     };
     const auto results = std::make_shared<Results>();
     auto *login = UserManager::sessionContext();
-    const auto proceed = [=] {
+    const auto finishAfterLastReply = [=] {
         if (results->followUpsByRoomNumber.size() + results->faults.size() < stays.size())
             return;
         QList<ResrvListDto> checkedIn;
@@ -189,19 +196,20 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
              const auto &rmno = checkedInStay.masterBase.rmno, &name = checkedInStay.masterGuest.name;
              // An earlier request, whose reply was lost, may have checked another guest into the room. The tasks that
              // follow a check-in, such as the police report, are also needed for that guest.
-             if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
-                     return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
-                 }))
+             const bool isRequestedGuest = std::ranges::any_of(stays, [&](const FMasterDto &stay) {
+                 return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
+             });
+             if (!isRequestedGuest)
                  results->roomTakenMessages << Language::text("stay_given_meanwhile", rmno, name);
              results->followUpsByRoomNumber[checkedInStay.masterBase.rmno] =
                  StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = {checkedInStay.masterBase.id.toString()},
                                                                  .isBatch = stays.size() > 1,
                                                                  .isConfirmedByServer = true});
-             proceed();
+             finishAfterLastReply();
          }},
         {login, [=](const Fault &fault) {
              results->faults << fault;
-             proceed();
+             finishAfterLastReply();
          }});
 }
 

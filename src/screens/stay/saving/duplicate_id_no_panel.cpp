@@ -22,7 +22,9 @@ namespace {
 QString stayStateText(const QVariant &stay)
 {
     const auto sta = value(stay, "sta").toString();
-    return Language::text(sta == StaySta::RESERVED ? "res" : sta == StaySta::IN_HOUSE ? "on_live" : "now_sta_in_S");
+    if (sta == StaySta::RESERVED)
+        return Language::text("res");
+    return Language::text(sta == StaySta::IN_HOUSE ? "on_live" : "now_sta_in_S");
 }
 
 // Lists stays with the same ID number. If `answer` is set, also asks whether to continue.

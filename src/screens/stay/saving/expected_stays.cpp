@@ -17,9 +17,10 @@ using StayIds = QList<double>;
 bool isDueOrJustArrived(const MasterBase &base)
 {
     const auto days = FrontDesk::CalendarAndBusinessDate::current();
-    return base.sta == StaySta::RESERVED
-               ? base.arr.date() <= days.today
-               : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.businessDate;
+    if (base.sta == StaySta::RESERVED)
+        return base.arr.date() <= days.today;
+    const bool hadReservation = base.rsvId.orZero() > 0;
+    return base.sta == StaySta::IN_HOUSE && hadReservation && base.arr.date() >= days.businessDate;
 }
 
 // Loads the stays one after the other, each with the other guests of its room, and adds those that isDueOrJustArrived()
@@ -78,6 +79,7 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
         qsizetype missingReplies; // number of replies that haven't arrived yet
         StayIds stayIds{};
     };
+    // Awaits a reply for each of the two lists and for each searched text.
     const auto addIds = [=, answers = std::make_shared<Answers>(Answers{2 + searchTexts.size()})](const StayIds &ids) {
         for (const auto id : ids)
             if (!answers->stayIds.contains(id))

@@ -18,8 +18,11 @@ void sendNextStayCall(const std::shared_ptr<PendingStayCalls> &stays, CallOrder 
 {
     auto *login = UserManager::sessionContext();
     const auto handleReply = [=] {
-        if (--stays->missingReplies > 0)
-            return order == CallOrder::Sequential ? sendNextStayCall(stays, order) : void();
+        if (--stays->missingReplies > 0) {
+            if (order == CallOrder::Sequential)
+                sendNextStayCall(stays, order);
+            return;
+        }
         if (!stays->faults.isEmpty())
             TheAlert::show(stays->faults.join(u'\n'), Language::infoAlert());
         stays->done();
@@ -43,6 +46,7 @@ void callServerForEachStay(const QStringList &ids,
         return done();
     const auto stays = std::make_shared<PendingStayCalls>(
         PendingStayCalls{.unsentStayIds = ids, .sendCallForStay = call, .done = done});
-    for (qsizetype i = order == CallOrder::Sequential ? 1 : ids.size(); i > 0; --i)
+    const qsizetype callsToStartNow = order == CallOrder::Sequential ? 1 : ids.size();
+    for (qsizetype i = 0; i < callsToStartNow; ++i)
         sendNextStayCall(stays, order);
 }

@@ -18,6 +18,7 @@ void NamelessRooms::trackMissingGuestName(const FMasterDto &stay)
         return;
     room.save(stay.masterBase.id.toDouble());
     room.claim();
+    // A normal logout needs no notice after the next login.
     QObject::connect(UserManager::sessionContext(), &QObject::destroyed, qApp, [room] { room.markDone(); });
 }
 
@@ -38,6 +39,6 @@ void NamelessRooms::resumeMissingGuestNameNotices()
                 room.markDone();
             };
             const IgnoreFailuresScope backgroundCallScope;
-            StayDesk::load(room.data().toDouble(), false, {UserManager::sessionContext(), handleStay});
+            StayDesk::load(room.data().toDouble(), {UserManager::sessionContext(), handleStay});
         });
 }

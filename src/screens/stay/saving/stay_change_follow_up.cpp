@@ -12,21 +12,23 @@
 
 static const char *const followUpTaskCategory = "owed";
 
-StayChangeFollowUp::StayChangeFollowUp(const Change &change, const PendingTask &work)
+StayChangeFollowUp::StayChangeFollowUp(const Change &change, const PendingTask &storedTask)
     : change(change)
-    , storedTask(work)
+    , storedTask(storedTask)
 {}
 
 std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUpBeforeSending(const Change &change)
 {
-    const auto *prefix = change.removesGuest ? "out " : change.stayBeforeChange.isNew() ? "in " : "";
-    const PendingTask work(followUpTaskCategory, prefix + change.stayIds.value(0));
-    work.save(QVariantMap{{"stays", change.stayIds},
+    const auto *prefix = change.stayBeforeChange.isNew() ? "in " : "";
+    if (change.removesGuest)
+        prefix = "out ";
+    const PendingTask task(followUpTaskCategory, prefix + change.stayIds.value(0));
+    task.save(QVariantMap{{"stays", change.stayIds},
                           {"before", QVariant::fromValue(change.stayBeforeChange)},
                           {"isLeaving", change.removesGuest},
                           {"sentAt", change.sentAt}});
-    work.claim();
-    return std::make_shared<StayChangeFollowUp>(change, work);
+    task.claim();
+    return std::make_shared<StayChangeFollowUp>(change, task);
 }
 
 void StayChangeFollowUp::loadStaysAndRun()
@@ -62,70 +64,82 @@ void StayChangeFollowUp::checkChangeOutcomeLater(const QString &id)
     PendingTask::retryLater([id, self = shared_from_this()] { self->runFollowUpIfChangeSucceeded(id); });
 }
 
-static QStringList inHouseGuestNamesOfRoom(const FMasterDto &room)
+void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
 {
+    auto *login = UserManager::sessionContext();
+    const auto handleStay = [id, self = shared_from_this()](const std::optional<FMasterDto> &current) {
+        if (self->storedTask.isPending())
+            self->followUpOrCheckLater(id, current);
+    };
+    const LookupScope background(login);
+    StayDesk::load(id.toDouble(), {login, handleStay},
+                   {login, [id, self = shared_from_this()](const Fault &) { self->checkChangeOutcomeLater(id); }});
+}
+
+void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<FMasterDto> current)
+{
+    auto before = change.stayBeforeChange;
+    // Ignores co-guests who were added after this change. The save that has added them has its own follow-up.
+    if (current && !before.isNew())
+        current->masterLiveList.removeIf(
+            [&](const FMasterDto &sharer) { return !StayDesk::findGuestInStay(before, sharer.masterBase.id); });
+    // Copies the marks in `extraFlag`, so that they don't count as changed. The new mark "deposit required" would
+    // trigger the request for a deposit, which the user gets anyway when the stay is opened.
+    if (current && before.isNew())
+        before.masterBase.extraFlag = current->masterBase.extraFlag;
+
+    const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
+    const bool isRemoved = !current || current->masterBase.sta == StaySta::DELETED;
+    if (isInHouse) {
+        collectGuestNamesOfSharedRoom(*current);
+        const bool wasSentBeforeLogin = change.sentAt < UserManager::getLoginTimeClient();
+        if (wasSentBeforeLogin)
+            NamelessRooms::showMissingGuestNameNotice(*current);
+        else
+            NamelessRooms::trackMissingGuestName(*current);
+    }
+    const bool isStayChanged = !change.removesGuest && isInHouse &&
+                               (change.isConfirmedByServer || StaySaveFollowUp::needsPoliceReport(before, *current));
+    const bool mayBeInTransit =
+        !change.isConfirmedByServer &&
+        change.sentAt.addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count()) > QDateTime::currentDateTime();
+    if (change.removesGuest && isRemoved) {
+        reportCheckOutToPolice(before);
+    } else if (isStayChanged) {
+        StaySaveFollowUp{.omitsMinorNotices = change.isBatch,
+                         .isPartOfBatch = change.isBatch,
+                         .idNosAlreadyReportedToPolice = idNosAlreadyReportedToPolice}
+            .run(before, *current);
+        for (const auto &guest : current->masterLiveList + QList{*current})
+            idNosAlreadyReportedToPolice << guest.masterGuest.idNo;
+    } else if (mayBeInTransit) {
+        return checkChangeOutcomeLater(id);
+    }
+    finishStay(id);
+}
+
+// Collects the names for the message of finishStay(). If the user has selected main guests in a list, the server has
+// also checked in their co-guests, so the message names all of them.
+void StayChangeFollowUp::collectGuestNamesOfSharedRoom(const FMasterDto &room)
+{
+    if (!room.isMainGuest() || !change.isConfirmedByServer || !change.stayBeforeChange.isNew())
+        return;
     QStringList names{room.roomAndGuestName()};
     for (const auto &sharer : room.masterLiveList)
         if (sharer.masterBase.sta == StaySta::IN_HOUSE)
             names << sharer.masterGuest.name;
-    return names;
+    if (names.size() > 1)
+        guestNamesPerSharedRoom << names.join(", ");
 }
 
-void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
+void StayChangeFollowUp::finishStay(const QString &id)
 {
-    auto *login = UserManager::sessionContext();
-    const auto handleStay = [=, this, self = shared_from_this()](std::optional<FMasterDto> current) {
-        if (!storedTask.isPending())
-            return;
-        // Ignores co-guests who were added after this change. The save that has added them has its own follow-up.
-        if (current && !change.stayBeforeChange.isNew())
-            current->masterLiveList.removeIf([before = change.stayBeforeChange](const FMasterDto &sharer) mutable {
-                return !StayDesk::findGuestInStay(before, sharer.masterBase.id);
-            });
-        const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
-        const bool isRemoved = !current || current->masterBase.sta == StaySta::DELETED;
-        auto before = change.stayBeforeChange;
-        // Copies the marks in `extraFlag`, so that they don't count as changed. The new mark "deposit required" would
-        // trigger the request for a deposit, which the user gets anyway when the stay is opened.
-        if (current && before.isNew())
-            before.masterBase.extraFlag = current->masterBase.extraFlag;
-        // If the user has selected main guests in a list, the server has also checked in their co-guests. So the
-        // message below names all guests of the room.
-        if (isInHouse && current->isMainGuest() && change.isConfirmedByServer && before.isNew()) {
-            const auto names = inHouseGuestNamesOfRoom(*current);
-            if (names.size() > 1)
-                guestNamesPerSharedRoom << names.join(", ");
-        }
-        if (isInHouse)
-            (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showMissingGuestNameNotice
-                                                               : NamelessRooms::trackMissingGuestName)(*current);
-        if (change.removesGuest && isRemoved) {
-            reportCheckOutToPolice(before);
-        } else if (!change.removesGuest && isInHouse &&
-                   (change.isConfirmedByServer ||
-                    !StayDesk::findFollowUpTasks(before, *current, {}, {}).serverPoliceReports.isEmpty())) {
-            StaySaveFollowUp{.omitsMinorNotices = change.isBatch,
-                             .isPartOfBatch = change.isBatch,
-                             .idNosAlreadyReportedToPolice = idNosAlreadyReportedToPolice}
-                .run(before, *current);
-            for (const auto &guest : current->masterLiveList + QList{*current})
-                idNosAlreadyReportedToPolice << guest.masterGuest.idNo;
-        } else if (!change.isConfirmedByServer &&
-                   change.sentAt.addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count()) >
-                       QDateTime::currentDateTime()) {
-            return checkChangeOutcomeLater(id);
-        }
-        change.stayIds.removeOne(id);
-        if (!change.stayIds.isEmpty())
-            return;
-        storedTask.markDone();
-        if (!guestNamesPerSharedRoom.isEmpty())
-            showToast(
-                TheAlert::formatQuestionWithNames(Language::text("checked_in_together"), guestNamesPerSharedRoom));
-    };
-    const LookupScope background(login);
-    StayDesk::load(id.toDouble(), false, {login, handleStay},
-                   {login, [id, self = shared_from_this()](const Fault &) { self->checkChangeOutcomeLater(id); }});
+    change.stayIds.removeOne(id);
+    if (!change.stayIds.isEmpty())
+        return;
+    storedTask.markDone();
+    if (!guestNamesPerSharedRoom.isEmpty())
+        showToast(TheAlert::formatQuestionWithNames(Language::text("checked_in_together"), guestNamesPerSharedRoom));
 }
 
 void StayChangeFollowUp::reportCheckOutToPolice(const FMasterDto &guest)
@@ -136,14 +150,14 @@ void StayChangeFollowUp::reportCheckOutToPolice(const FMasterDto &guest)
 
 void StayChangeFollowUp::resumeAll()
 {
-    for (const auto &work : PendingTask::all(followUpTaskCategory)) {
-        const auto data = work.data();
+    for (const auto &task : PendingTask::all(followUpTaskCategory)) {
+        const auto data = task.data();
         const Change change{.stayIds = value(data, "stays").toStringList(),
                             .stayBeforeChange = toRecord<FMasterDto>(value(data, "before")),
                             .removesGuest = value(data, "isLeaving").toBool(),
                             .sentAt = value(data, "sentAt").toDateTime()};
         // Changes that were sent since this login already have a running follow-up.
         if (change.sentAt < UserManager::getLoginTimeClient())
-            std::make_shared<StayChangeFollowUp>(change, work)->runFollowUpForSucceededChanges();
+            std::make_shared<StayChangeFollowUp>(change, task)->runFollowUpForSucceededChanges();
     }
 }

@@ -26,14 +26,14 @@ public:
     };
     // Stores the follow-up. Call before the change is sent.
     static std::shared_ptr<StayChangeFollowUp> storeFollowUpBeforeSending(const Change &change);
-    StayChangeFollowUp(const Change &change, const PendingTask &work);
+    StayChangeFollowUp(const Change &change, const PendingTask &storedTask);
 
     const QStringList &changedStayIds() const { return change.stayIds; }
     // Call if the server has replied and the caller does the follow-up itself.
     void discardStoredFollowUp() const { storedTask.markDone(); }
-    // Call if the server has replied. Loads the changed stays and runs the follow-up for them.
+    // Loads the changed stays and runs the follow-up for them. Call if the server has replied.
     void loadStaysAndRun();
-    // Call if the request has failed. If the server may have processed it anyway, its outcome is checked later.
+    // Checks later whether the server has processed the failed request. Discards the follow-up if that is impossible.
     void checkOutcomeAfterFault(const Fault &fault);
     // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up.
     void runFollowUpForSucceededChanges();
@@ -41,13 +41,18 @@ public:
     // Reports to the police that the guest has left. Does nothing if the guest was only reserved, because the arrival
     // was never reported.
     static void reportCheckOutToPolice(const FMasterDto &guest);
-    // Call after a login: continues what an earlier run of the program didn't finish.
+    // Continues what an earlier run of the program didn't finish. Call after a login.
     static void resumeAll();
 
 private:
     void runFollowUpIfChangeSucceeded(const QString &id);
     void checkChangeOutcomeLater(const QString &id);
     void fetchStayAndFollowUp(const QString &id);
+    // Runs the follow-up if the server's stay shows that the change has succeeded. If the change may still arrive on
+    // the server, checks again later.
+    void followUpOrCheckLater(const QString &id, std::optional<FMasterDto> current);
+    void collectGuestNamesOfSharedRoom(const FMasterDto &room);
+    void finishStay(const QString &id);
 
     Change change;
     const PendingTask storedTask;

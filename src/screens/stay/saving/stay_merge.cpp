@@ -173,7 +173,12 @@ FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
     FormEdits changes;
     for (const auto &entry : editableFieldValues(edited))
         if (before.contains(entry.name) && entry.value != before[entry.name])
-            changes.edits.append({{}, entry.name, entry.caption, before[entry.name], entry.value, false});
+            changes.edits.append({.form = {},
+                                  .name = entry.name,
+                                  .caption = entry.caption,
+                                  .originalValue = before[entry.name],
+                                  .editedValue = entry.value,
+                                  .isCheckBox = false});
     return changes;
 }
 
@@ -260,12 +265,14 @@ static void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMas
     const auto askUser = [=, additionalRooms = additionalRoomDemand(stay, current)](const QString &soldOut,
                                                                                     bool isRefused) {
         const auto today = DateUtils::bizDate.value().date();
-        if (std::ranges::any_of(additionalRooms, [&](const RoomDemand &rooms) { return rooms.from < today; }))
+        const bool needsPastNights =
+            std::ranges::any_of(additionalRooms, [&](const RoomDemand &rooms) { return rooms.from < today; });
+        if (needsPastNights)
             return failed(Fault::createLocalBusinessFault(Language::text("inlive_datetime_not_g_now_datetime")));
         if (isRefused)
             return failed(Fault::createLocalBusinessFault(soldOut));
-        confirmOrFail(soldOut.isEmpty() ? soldOut : Language::text("rooms_sold_out", soldOut), confirmedQuestions,
-                      proceed, failed);
+        const auto question = soldOut.isEmpty() ? QString() : Language::text("rooms_sold_out", soldOut);
+        confirmOrFail(question, confirmedQuestions, proceed, failed);
     };
     const auto checkRooms = [=] { checkRoomAvailability(stay, current, {login, askUser}); };
     const auto failAtDeparture = [failed](Fault fault) {
@@ -287,14 +294,17 @@ static void mergeAndConfirmEdits(const FMasterDto &edited, const FMasterDto &loa
     const auto confirm = [=](const FMasterDto &stay, const FMasterDto &current) {
         const auto proceedOrMergeAgain = [=, questionCount = confirmedQuestions->texts.size()] {
             const bool hasAsked = confirmedQuestions->texts.size() > questionCount;
-            hasAsked && !stay.isNew()
-                ? mergeAndConfirmEdits(edited, loaded, confirmedQuestions, proceed, failed, declined)
-                : proceed(stay, current);
+            if (hasAsked && !stay.isNew())
+                mergeAndConfirmEdits(edited, loaded, confirmedQuestions, proceed, failed, declined);
+            else
+                proceed(stay, current);
         };
         confirmPastDepartureOrOverbooking(stay, current, confirmedQuestions, {login, proceedOrMergeAgain}, declined);
     };
-    edited.isNew() ? confirm(edited, loaded)
-                   : mergeStayWithServer(edited, loaded, confirmedQuestions, {login, confirm}, failed);
+    if (edited.isNew())
+        confirm(edited, loaded);
+    else
+        mergeStayWithServer(edited, loaded, confirmedQuestions, {login, confirm}, failed);
 }
 
 void mergeAndSendEdits(const FMasterDto &edited, const FMasterDto &loaded, const SendMergedStay &send,

@@ -92,52 +92,52 @@ void StaySave::sendSaveRequest()
     auto expectedStay = stay;
     if (loaded.isNew()) // this save checks the guests in
         expectedStay.masterBase.sta = StaySta::IN_HOUSE;
-    const auto pendingFollowUp =
-        areAllGuestsStored && !followUp.isGuestDataFromPolice &&
-                !StayDesk::findFollowUpTasks(loaded, expectedStay, {}, {}).serverPoliceReports.isEmpty()
-            ? StayChangeFollowUp::storeFollowUpBeforeSending(
-                  {.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
-            : nullptr;
-    sendCustomRequest({this,
-                       [this, pendingFollowUp](const FMasterDto &received) {
-                           // Removes the copy in the tray, from which the guests could be checked in
-                           // again.
-                           if (!keepsTrayItem)
-                               TrayManager::getInstance().removeTray(trayItemId(stay));
-                           StaticVar::updatedByMe.insert(received.masterBase.id.toId());
-                           FMasterDto answer;
-                           {
-                               // Further requests run in the background, because the user may already be
-                               // entering the next guest.
-                               const LookupScope background(UserManager::sessionContext());
-                               answer = markGuestsReportedToPolice(received);
-                               Q_EMIT saved(answer);
-                               FaceMatch::linkFaceScanToStay(stay, answer.masterBase.id);
-                               followUp.run(loaded, answer);
-                           }
-                           if (pendingFollowUp)
-                               pendingFollowUp->discardStoredFollowUp();
-                           Q_EMIT finished(answer);
-                           deleteLater();
-                       }},
-                      {this, [this, pendingFollowUp](const Fault &fault) {
-                           if (pendingFollowUp)
-                               pendingFollowUp->checkOutcomeAfterFault(fault);
-                           // An earlier attempt of this save has already reached the server.
-                           if (PendingRequest::isAlreadyProcessedFault(fault) && !std::exchange(hasRetried, true))
-                               return checkEarlierAttemptThenSave();
-                           if (fault.kind == Fault::Business && !fault.retry) {
-                               const auto reportFailure = [this, fault](TheAlert::Button) {
-                                   Q_EMIT failed(fault);
-                                   deleteLater();
-                               };
-                               return void(MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure}));
-                           }
-                           UnansweredCheckIns::showFaultAndCheckOutcome(fault);
-                           Q_EMIT failed(fault);
-                           if (!PendingRequest::isPendingFault(fault))
-                               deleteLater();
-                       }});
+    const bool needsStoredFollowUp = areAllGuestsStored && !followUp.isGuestDataFromPolice &&
+                                     StaySaveFollowUp::needsPoliceReport(loaded, expectedStay);
+    const auto pendingFollowUp = needsStoredFollowUp
+                                     ? StayChangeFollowUp::storeFollowUpBeforeSending(
+                                           {.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
+                                     : nullptr;
+    const auto handleSaved = [this, pendingFollowUp](const FMasterDto &received) {
+        // Removes the copy in the tray, from which the guests could be checked in again.
+        if (!keepsTrayItem)
+            TrayManager::getInstance().removeTray(trayItemId(stay));
+        StaticVar::updatedByMe.insert(received.masterBase.id.toId());
+        FMasterDto answer;
+        {
+            // Further requests run in the background, because the user may already be entering the next guest.
+            const LookupScope background(UserManager::sessionContext());
+            answer = markGuestsReportedToPolice(received);
+            Q_EMIT saved(answer);
+            FaceMatch::linkFaceScanToStay(stay, answer.masterBase.id);
+            followUp.run(loaded, answer);
+        }
+        if (pendingFollowUp)
+            pendingFollowUp->discardStoredFollowUp();
+        Q_EMIT finished(answer);
+        deleteLater();
+    };
+    const auto handleFault = [this, pendingFollowUp](const Fault &fault) {
+        if (pendingFollowUp)
+            pendingFollowUp->checkOutcomeAfterFault(fault);
+        // An earlier attempt of this save has already reached the server.
+        if (PendingRequest::isAlreadyProcessedFault(fault) && !hasRetried) {
+            hasRetried = true;
+            return checkEarlierAttemptThenSave();
+        }
+        if (fault.kind == Fault::Business && !fault.retry) {
+            const auto reportFailure = [this, fault](TheAlert::Button) {
+                Q_EMIT failed(fault);
+                deleteLater();
+            };
+            return void(MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure}));
+        }
+        UnansweredCheckIns::showFaultAndCheckOutcome(fault);
+        Q_EMIT failed(fault);
+        if (!PendingRequest::isPendingFault(fault))
+            deleteLater();
+    };
+    sendCustomRequest({this, handleSaved}, {this, handleFault});
 }
 
 // Before the edits are sent, `loaded` is replaced by the server's current version. So the follow-up handles only the

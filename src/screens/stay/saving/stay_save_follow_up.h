@@ -22,6 +22,11 @@ struct StaySaveFollowUp
 
     // Starts the follow-up. `before` and `after` are the server's versions of the stay before and after the save.
     void run(const FMasterDto &before, const FMasterDto &after) const;
+    // Whether run() would report a guest to the server's police queue.
+    static bool needsPoliceReport(const FMasterDto &before, const FMasterDto &after)
+    {
+        return !StayDesk::findFollowUpTasks(before, after, {}, {}).serverPoliceReports.isEmpty();
+    }
 
 private:
     void reportGuestToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const;

@@ -56,8 +56,8 @@ static void scheduleOutcomeCheck(const Fault &fault)
     }
 }
 
-// If the program was closed after the check-in was sent, puts the form of the check-in back into the tray, so that the
-// user can try again. A check-in into a room that another person has booked has no form: the user starts it in the list
+// Puts the form of the check-in back into the tray if the program was closed after it was sent, so that the user can
+// try again. A check-in into a room that another person has booked has no form: the user starts it in the list
 // of guests who are registered with the police.
 static void restoreUnsavedStayToTray(const PendingRequest &sent)
 {
@@ -75,8 +75,8 @@ static void restoreUnsavedStayToTray(const PendingRequest &sent)
                       .isSaved = false});
 }
 
-// If the guest was checked into a room that another person has booked, replaces that person's data in the stay by the
-// guest's data. Then calls `proceed`.
+// Replaces the booker's data in the stay by the guest's data, if the guest was checked into a room that another person
+// has booked. Then calls `proceed`.
 static void replaceBookerDataInBackground(const FMasterDto &guest, const FMasterDto &serverStay,
                                           const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
 {

@@ -10,7 +10,7 @@ namespace UnansweredCheckIns {
 // Shows the fault of a check-in. While the message is open, asks the server whether the check-in has succeeded after
 // all. If so, closes the message and calls the fault's `retry`, which finds the result and continues the save.
 void showFaultAndCheckOutcome(const Fault &fault);
-// Call after a login. Continues with the check-ins of an earlier run of the program.
+// Continues with the check-ins of an earlier run of the program. Call after a login.
 void resumeCheckInQueries();
 
 } // namespace UnansweredCheckIns

@@ -10,12 +10,12 @@ namespace UnregisteredGuests {
 
 // Shows a notice about a person whose document was scanned, but who isn't registered in any room.
 void showGuestWithoutStayNotice(const ScannedGuest &document);
-// Call if the user has opened a reservation instead of checking in a walk-in. Shows a notice for each guest on the
-// walk-in form who isn't part of this reservation.
+// Shows a notice for each guest on the walk-in form who isn't part of the reservation. Call if the user has opened the
+// reservation instead of checking in the walk-in.
 void showGuestWithoutStayNotice(const FMasterDto &walkIn, const FMasterDto &reserved);
 void removeNoticeOfGuestWithoutStay(const QString &idNo);
-// Call after a check-in. Removes the notices about the guests who are registered now. If companions of these guests
-// aren't registered yet, their notices now name the room.
+// Removes the notices about the guests who are registered now. If companions of these guests aren't registered yet,
+// their notices now name the room. Call after a check-in.
 void removeNoticesOfCheckedInGuests(const FMasterDto &stay);
 
 } // namespace UnregisteredGuests
