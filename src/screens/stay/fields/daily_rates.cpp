@@ -36,7 +36,7 @@ QList<RsvRate> DailyRates::removePromotionDiscountRows(QList<RsvRate> rows)
 void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> &proceed)
 {
     const auto &base = stay.masterBase;
-    const bool isLong = RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7';
+    const bool isLong = RateKind::forCategoryCode(base.ratecodeCategory).isLongStay();
     FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
                                       {UserManager::sessionContext(), [=](const QList<RsvRate> &rows) {
                                            const auto nights =

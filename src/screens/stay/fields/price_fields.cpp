@@ -55,36 +55,45 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     , pricing(pricing)
     , changePricePermission(right)
 {
+    createFields();
+    connectFields();
+}
+
+void PriceFields::createFields()
+{
     const auto fetchRateCodes = [this](const SuggestedRecordsCallback &answer) {
         // Errors are reported to the field that has requested the list.
-        this->pricing.fetchRatecodes(answer, BackgroundCallScope::current()->onFailure);
+        pricing.fetchRatecodes(answer, BackgroundCallScope::current()->onFailure);
     };
     ratecode = new SuggestDataInput(SuggestRateCode, fetchRateCodes);
     hourlyRatecodeInput = new SuggestDataInput(SuggestHourRateCode, fetchRateCodes);
     auto *reasonInput = new SuggestDataInput(SuggestDescReason, createServerListSource("descReason"));
     auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_code_packages_f"));
-    const auto isByHour = [this] { return this->pricing.isSoldByHour(); };
-    const auto isByNight = [this] { return !this->pricing.isSoldByHour(); };
-    const auto requiresPrice = [this] { return this->pricing.rateKind().priceUnit != RateKind::Free; };
-    const auto needsReason = [this] { return this->pricing.requiresPriceReason(); };
+    const auto isByHour = [this] { return pricing.isSoldByHour(); };
+    const auto isByNight = [this] { return !pricing.isSoldByHour(); };
+    const auto requiresPrice = [this] { return pricing.rateKind().priceUnit != RateKind::Free; };
+    const auto needsReason = [this] { return pricing.requiresPriceReason(); };
     const auto isPriceKnown = [this] {
         const double price = todayprice->value();
-        return price > 0 || (price == price && this->pricing.pricedFields().realRate.hasValue() &&
-                             !this->pricing.needsPriceQueryRetry());
+        const bool isFieldEmpty = qIsNaN(price);
+        return price > 0 ||
+               (!isFieldEmpty && pricing.pricedFields().realRate.hasValue() && !pricing.needsPriceQueryRetry());
     };
     // If the price couldn't be fetched, retries while the user reads the error.
     const auto validateTypedPrice = [=, this](const QVariant &) {
         if (isPriceKnown())
             return QString();
-        this->pricing.retryPriceQuery();
+        pricing.retryPriceQuery();
         return QStringLiteral("houseprice_input_illeg");
     };
     // If the price field is read-only, the user can only correct a missing price by selecting another rate code. The
     // error is therefore shown at the rate code.
     const auto validateRatecode = [=, this](const QVariant &code) -> QString {
+        if (code.toString().isEmpty())
+            return "room_rate_code_null";
         const bool lacksPrice =
-            requiresPrice() && !todayprice->editable() && !this->pricing.pricedFields().realRate.hasValue();
-        return code.toString().isEmpty() ? "room_rate_code_null" : lacksPrice ? "house_price_no_define" : "";
+            requiresPrice() && !todayprice->editable() && !pricing.pricedFields().realRate.hasValue();
+        return lacksPrice ? "house_price_no_define" : "";
     };
     const FieldRules nightlyRatecodeFieldRules{
         .check = validateRatecode, .possibleLockReasons = {"rate", "card"}, .isShown = isByNight};
@@ -93,7 +102,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
                                               .isShown = isByHour,
                                               .isBesidePreviousField = true};
     const FieldRules reasonRules{.check = required("houseprice_modify_choice_reason"),
-                                 .requiredPermission = right,
+                                 .requiredPermission = changePricePermission,
                                  .possibleLockReasons = {"arranged", "shared"},
                                  .isShown = needsReason};
     formFields = {{"ratecode", "room_rate_code_colon", ratecode, nightlyRatecodeFieldRules},
@@ -106,30 +115,35 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         // agreed price in place of the reason.
         agreementPrice = new ElidedLabel;
         agreementPrice->setMinimumWidth(Theme::size(60));
-        formFields[3].rules.captionWidget = priceReasonCaption = new ElidedLabel;
+        constexpr int reasonFieldIndex = 3;
+        formFields[reasonFieldIndex].rules.captionWidget = priceReasonCaption = new ElidedLabel;
         setTip(agreementPrice, "agreement_price");
         // The narrow rows of a reservation only show the agreed price if the actual price differs.
-        const auto isAgreementPriceVisible = [=, this] { return !this->pricing.isBlock() || needsReason(); };
+        const auto isAgreementPriceVisible = [=, this] { return !pricing.isBlock() || needsReason(); };
         formFields.insert(
-            4, {"", "", agreementPrice, {.isShown = isAgreementPriceVisible, .isBesidePreviousField = true}});
+            reasonFieldIndex + 1,
+            {"", "", agreementPrice, {.isShown = isAgreementPriceVisible, .isBesidePreviousField = true}});
     }
+}
 
+void PriceFields::connectFields()
+{
     // Updates at each key press, because the field for the reason must be visible before the user presses Tab.
     connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
         if (isUpdatingPriceField)
             return;
         shownPrice = todayprice->text().isEmpty() ? Money() : todayprice->value();
-        this->pricing.setUserPrice(shownPrice);
+        pricing.setUserPrice(shownPrice);
         Q_EMIT priceEdited();
     });
-    connect(todayprice, &DropField::editingFinished, this, [this] { this->pricing.checkPricePermission({}); });
+    connect(todayprice, &DropField::editingFinished, this, [this] { pricing.checkPricePermission({}); });
     // If the user enters the code again, its price is fetched again, because the hotel may have defined it
     // meanwhile.
     for (auto *code : {ratecode, hourlyRatecodeInput}) {
         code->holdsFocusUntilLoaded = true; // the price and the packages depend on the code
         connect(code, &DropField::editingFinished, this, [this] {
-            if (!todayprice->editable() && !this->pricing.pricedFields().realRate.hasValue())
-                this->pricing.handleEditedRateFields();
+            if (!todayprice->editable() && !pricing.pricedFields().realRate.hasValue())
+                pricing.handleEditedRateFields();
         });
     }
     connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::fetchNightPrices);
@@ -138,7 +152,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
             [this] { showFieldHint(todayprice, Language::text("price_not_allow_beyond")); });
     connect(&pricing, &Pricing::rateSelectionRejected, this, [this](const QString &text) {
         // A hint is enough, because the one-page form can't be saved without a price.
-        if (text == u"house_price_no_define" && this->pricing.usesGuestType())
+        if (text == u"house_price_no_define" && pricing.usesGuestType())
             return showFieldHint(todayprice, Language::text(text));
         // The field for the reason was hidden, and this has moved the focus to the next field. Moves it back to the
         // price.
@@ -152,7 +166,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         TheAlert::show(Language::text(text));
     });
     connect(&pricing, &Pricing::ratecodeNotOffered, this, [this](const QString &code) {
-        (this->pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode)->showInvalidCodeError(code);
+        (pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode)->showInvalidCodeError(code);
     });
     connect(&pricing, &Pricing::queryFailed, this, createFaultToastCallback(this));
 }
@@ -167,20 +181,21 @@ void PriceFields::showRecord(FieldTable *table)
         table->showChangesMadeOutsideForm(stay->rsvSrcList[pricing.blockIndex()]);
     else
         table->showChangesMadeOutsideForm(stay->masterBase);
-    if (std::exchange(lastRatecodeQueryKey, pricing.ratecodeListCacheKey()) != lastRatecodeQueryKey) {
+    if (const auto queryKey = pricing.ratecodeListCacheKey(); queryKey != lastRatecodeQueryKey) {
+        lastRatecodeQueryKey = queryKey;
         auto *input = pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode;
         input->invalidateSuggestedRecords();
         if (input->text() == pricedFields.ratecode) // keeps a code that the user is typing
             input->setText(pricedFields.ratecode);
     }
-    if (std::exchange(shownPrice, pricedFields.realRate) != pricedFields.realRate) {
+    if (shownPrice != pricedFields.realRate) {
+        shownPrice = pricedFields.realRate;
         const QScopedValueRollback showing(isUpdatingPriceField, true);
         // In the step-by-step form, an option of the hotel limits how many decimals the user can type. If the price
         // already has cents, the field still shows them.
+        const bool hasCents = pricedFields.realRate.cents() % 100 != 0;
         if (pricing.isBlock() && !pricing.usesGuestType())
-            todayprice->setFormat({.floatFigure = pricedFields.realRate.cents() % 100
-                                                      ? 2
-                                                      : optionValue("walkin", "allow_price_float").toInt(),
+            todayprice->setFormat({.floatFigure = hasCents ? 2 : optionValue("walkin", "allow_price_float").toInt(),
                                    .isNonNegative = true});
         todayprice->setValue(pricedFields.realRate.toDouble());
         if (pricing.isBlock() && !pricedFields.realRate.hasValue() && todayprice->isVisible())
@@ -208,7 +223,7 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     // lock "all".
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
-    const bool isNightly = pricing.rateKind().categoryFlag == '7' &&
+    const bool isNightly = pricing.rateKind().isLongStay() &&
                            pricing.rateSelectionCriterion() == Pricing::SelectRateCategory && !pricing.isBlock();
     todayprice->setEditable(!isRateFixed && UserManager::checkAuth(changePricePermission) == u"1" && !isNightly);
 }

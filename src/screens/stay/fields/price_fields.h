@@ -32,6 +32,9 @@ Q_SIGNALS:
     void nightPricesLoaded(const QVariantList &nights);
 
 private:
+    void createFields();
+    void connectFields();
+
     ShownStay &stay;
     Pricing &pricing;
     const char *const changePricePermission;

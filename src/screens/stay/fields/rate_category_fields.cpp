@@ -1,6 +1,7 @@
 #include "screens/stay/fields/rate_category_fields.h"
 
 #include "base/text/language.h"
+#include "hotel/member/member_card.h"
 #include "hotel/rate/rate_categories.h"
 #include "remote/call_context.h"
 #include "screens/cards/list_member_query_wnd.h"
@@ -32,59 +33,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     , showInfoBody(new ElidedLabel)
     , promotionInput(new CodeBaseInput("promotion"))
 {
-    const auto createPartnerVisibilityCondition = [this](RateKind::RequiredPartnerType partner) {
-        return [this, partner] { return this->pricing.payerRateKind().requiredPartner == partner; };
-    };
-    const auto isCardFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
-    // A member's rate requires the member's card. But if the stay was saved with such a rate and without a card, it
-    // may stay so, because the other guests may arrive before the member.
-    const auto hasRequiredCard = [this] {
-        const auto &loadedBase = this->stay.loadedRecord().masterBase;
-        const bool keepsRateWithoutCard = !this->stay->isNew() && loadedBase.memberNo.isEmpty() &&
-                                          loadedBase.ratecodeCategory == this->stay->masterBase.ratecodeCategory;
-        return keepsRateWithoutCard || !vipnoInput->text().isEmpty();
-    };
-    // On the one-page form, a group needs no company that has organised the stay.
-    const auto validateCompany = [this](const QVariant &) {
-        const auto *guestType = this->pricing.guestType();
-        const bool isValid = companyInput->value() > 0 || (guestType && guestType->type == GuestTypeDefinition::Group);
-        return QString(isValid ? "" : guestType ? guestType->payerMissingText : "treaty_un_not_null");
-    };
-    // The one-page form for a stay shows the card field beside the guest instead.
-    const auto showsCard = [this] {
-        return this->pricing.payerRateKind().requiredPartner == RateKind::Member &&
-               (!this->pricing.usesGuestType() || this->pricing.isBlock());
-    };
-    const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolderName().isEmpty(); };
-    const FieldRules companyFieldRules{.check = validateCompany,
-                                       .possibleLockReasons = {"rate"},
-                                       .isShown = createPartnerVisibilityCondition(RateKind::Company),
-                                       .captionWidget = partnerCaption};
-    const FieldRules cardFieldRules{.check = combineValidators(required("vip_no_not_null", hasRequiredCard),
-                                                               required("list_mem_card_prompt", isCardFound)),
-                                    .possibleLockReasons = {"all", "shared"},
-                                    .isShown = showsCard,
-                                    .isBesidePreviousField = true};
-    const FieldRules promotionFieldRules{.check = required("salespro_code_not_null"),
-                                         .possibleLockReasons = {"all", "shared"},
-                                         .isShown = createPartnerVisibilityCondition(RateKind::Promotion),
-                                         .isBesidePreviousField = true};
-    formFields = {{"", "", companyInput, companyFieldRules},
-                  {"", "", vipnoInput, cardFieldRules},
-                  {"", "", promotionInput, promotionFieldRules},
-                  {"", "vip_name_colon", showInfoBody, {.takesWholeRow = true, .isShown = showsHolder}}};
-    if (pricing.rateSelectionCriterion() == Pricing::SelectRateCategory)
-        formFields.prepend(createRateCategoryField());
-    const auto handlePromotionEdited = [this] {
-        cardAndPromotionFieldTable->writeEditsTo(this->stay->masterBase, "promotion");
-        this->pricing.handleEditedRateFields();
-        showRecord();
-        this->stay.notifyRecordChanged();
-    };
-    cardAndPromotionFieldTable =
-        new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
-                              {"promotion", "", promotionInput, {.onEdited = handlePromotionEdited}}});
-
+    createFields();
     connect(companyInput, &DropField::changedByUser, this, [this] {
         const auto company = companyInput->selectedCompany();
         std::get<double>(shownCompanyKey) = value(company, "id").toDouble();
@@ -109,18 +58,76 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     });
 }
 
+void RateCategoryFields::createFields()
+{
+    const auto createPartnerVisibilityCondition = [this](RateKind::RequiredPartnerType partner) {
+        return [this, partner] { return pricing.payerRateKind().requiredPartner == partner; };
+    };
+    const auto isCardFound = [this] { return vipnoInput->text() == stay->masterBase.memberNo; };
+    // A member's rate requires the member's card. But if the stay was saved with such a rate and without a card, it
+    // may stay so, because the other guests may arrive before the member.
+    const auto hasRequiredCard = [this] {
+        const auto &loadedBase = stay.loadedRecord().masterBase;
+        const bool keepsRateWithoutCard = !stay->isNew() && loadedBase.memberNo.isEmpty() &&
+                                          loadedBase.ratecodeCategory == stay->masterBase.ratecodeCategory;
+        return keepsRateWithoutCard || !vipnoInput->text().isEmpty();
+    };
+    // On the one-page form, a group needs no company that has organised the stay.
+    const auto validateCompany = [this](const QVariant &) {
+        const auto *guestType = pricing.guestType();
+        if (companyInput->value() > 0 || (guestType && guestType->type == GuestTypeDefinition::Group))
+            return QString();
+        return QString(guestType ? guestType->payerMissingText : "treaty_un_not_null");
+    };
+    // The one-page form for a stay shows the card field beside the guest instead.
+    const auto showsCard = [this] {
+        return pricing.payerRateKind().requiredPartner == RateKind::Member &&
+               (!pricing.usesGuestType() || pricing.isBlock());
+    };
+    const auto showsHolder = [=, this] { return showsCard() && !pricing.cardHolderName().isEmpty(); };
+    const FieldRules companyFieldRules{.check = validateCompany,
+                                       .possibleLockReasons = {"rate"},
+                                       .isShown = createPartnerVisibilityCondition(RateKind::Company),
+                                       .captionWidget = partnerCaption};
+    const FieldRules cardFieldRules{.check = combineValidators(required("vip_no_not_null", hasRequiredCard),
+                                                               required("list_mem_card_prompt", isCardFound)),
+                                    .possibleLockReasons = {"all", "shared"},
+                                    .isShown = showsCard,
+                                    .isBesidePreviousField = true};
+    const FieldRules promotionFieldRules{.check = required("salespro_code_not_null"),
+                                         .possibleLockReasons = {"all", "shared"},
+                                         .isShown = createPartnerVisibilityCondition(RateKind::Promotion),
+                                         .isBesidePreviousField = true};
+    formFields = {{"", "", companyInput, companyFieldRules},
+                  {"", "", vipnoInput, cardFieldRules},
+                  {"", "", promotionInput, promotionFieldRules},
+                  {"", "vip_name_colon", showInfoBody, {.takesWholeRow = true, .isShown = showsHolder}}};
+    if (pricing.rateSelectionCriterion() == Pricing::SelectRateCategory)
+        formFields.prepend(createRateCategoryField());
+    const auto handlePromotionEdited = [this] {
+        cardAndPromotionFieldTable->writeEditsTo(stay->masterBase, "promotion");
+        pricing.handleEditedRateFields();
+        showRecord();
+        stay.notifyRecordChanged();
+    };
+    cardAndPromotionFieldTable =
+        new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
+                              {"promotion", "", promotionInput, {.onEdited = handlePromotionEdited}}});
+}
+
 FormField RateCategoryFields::createRateCategoryField()
 {
     auto *categoryInput = new SuggestDataInput(SuggestCodeBase, [this] {
         const auto &base = stay->masterBase;
         const bool isIndividual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
-        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKind().categoryFlag == '7');
+        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKind().isLongStay());
     });
     const auto isAllowedCategory = [=, this] {
         const bool wasLongStay =
-            RateKind::forCategoryCode(stay.loadedRecord().masterBase.ratecodeCategory).categoryFlag == '7';
-        return categoryInput->isEmptyOrAcceptedCode() && (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
-                                                          wasLongStay == (pricing.rateKind().categoryFlag == '7'));
+            RateKind::forCategoryCode(stay.loadedRecord().masterBase.ratecodeCategory).isLongStay();
+        const bool isInGroup = stay->masterBase.grpAccnt.orZero() > 0;
+        return categoryInput->isEmptyOrAcceptedCode() &&
+               (stay->isNew() || isInGroup || wasLongStay == pricing.rateKind().isLongStay());
     };
     const auto check =
         combineValidators(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
@@ -132,8 +139,8 @@ FormField RateCategoryFields::createRateCategoryField()
 
 void RateCategoryFields::focusPartnerField()
 {
-    QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
-    if (auto *field = partners[pricing.payerRateKind().requiredPartner]; field && !field->isHidden())
+    QWidget *const fieldsByPartnerType[] = {nullptr, companyInput, vipnoInput, promotionInput};
+    if (auto *field = fieldsByPartnerType[pricing.payerRateKind().requiredPartner]; field && !field->isHidden())
         moveFocusAfterFocusChange(field, [field] { field->setFocus(Qt::TabFocusReason); });
 }
 
@@ -153,7 +160,8 @@ void RateCategoryFields::showRecord()
     // If the user has entered a text that matches no company, it stays until another stay or another kind of
     // company is shown.
     const std::tuple newCompany(companyId, &payer, stay->isNew() ? stay->serialVersionUID : base.id);
-    if (std::exchange(shownCompanyKey, newCompany) != newCompany) {
+    if (shownCompanyKey != newCompany) {
+        shownCompanyKey = newCompany;
         companyInput->invalidateSuggestedRecords();
         companyInput->setText(companyId > 0 ? Num(companyId).toString() : QString());
         companyInput->textInput->showDescriptionBesideCode(companyId > 0 ? stay->companyDes : QString());
@@ -183,11 +191,12 @@ void RateCategoryFields::openMemberSearch(bool isTyped)
                                           const auto sta = value(card, "sta").toString();
                                           if (action == u"close")
                                               return vipnoInput->setText(stay->masterBase.memberNo);
-                                          if (sta == u"I" || sta == u"Y") {
-                                              if (action == u"self")
+                                          if (MivoUtil::isCardStatusActive(sta)) {
+                                              const bool isGuestCardHolder = action == u"self";
+                                              if (isGuestCardHolder)
                                                   Q_EMIT cardHolderConfirmedAsGuest(card);
                                               return pricing.applySelectedCard(value(card, "card_no").toString(),
-                                                                               action == u"self");
+                                                                               isGuestCardHolder);
                                           }
                                           vipnoInput->clear();
                                           vipnoInput->setFocus();

@@ -39,6 +39,7 @@ Q_SIGNALS:
     void ratecodeChosen(const QString &code);
 
 private:
+    void createFields();
     FormField createRateCategoryField();
     void openMemberSearch(bool isTyped);
 
@@ -47,7 +48,7 @@ private:
     ElidedLabel *partnerCaption, *showInfoBody;
     SuggestDataInput *promotionInput;
     QList<FormField> formFields;
-    std::tuple<double, const RateKind *, Num> shownCompanyKey{};
+    std::tuple<double, const RateKind *, Num> shownCompanyKey{}; // id of the company, its kind, and id of the stay
     FieldTable
         *cardAndPromotionFieldTable; // always edits the stay itself, even if the form shows one block of a reservation
 };

@@ -182,8 +182,10 @@ void RateFields::setPageValues()
     if (auto *category = codeInput("ratecodeCategory"))
         category->invalidateSuggestedRecords();
     salesFields->show(stay->masterBase);
-    pricing.isBlock() ? rateFieldTable->show(stay->rsvSrcList[pricing.blockIndex()])
-                      : rateFieldTable->show(stay->masterBase);
+    if (pricing.isBlock())
+        rateFieldTable->show(stay->rsvSrcList[pricing.blockIndex()]);
+    else
+        rateFieldTable->show(stay->masterBase);
     rateCategoryFields.setPageValues();
     showTonightsPrice({});
     showRecord();
@@ -212,7 +214,8 @@ void RateFields::showRecord()
 {
     const auto &base = stay->masterBase;
     salesFields->showChangesMadeOutsideForm(base);
-    if (std::exchange(marketCodeFilterRateCategory, base.ratecodeCategory) != base.ratecodeCategory) {
+    if (marketCodeFilterRateCategory != base.ratecodeCategory) {
+        marketCodeFilterRateCategory = base.ratecodeCategory;
         auto *market = codeInput("market");
         market->invalidateSuggestedRecords();
         if (market->text() == base.market) // keeps a code that the user is typing

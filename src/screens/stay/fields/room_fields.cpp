@@ -28,8 +28,9 @@
 
 namespace {
 
+// The buttons for the class of the stay.
 enum StayType { Overnight, DayUse, Long };
-constexpr const char *stayClassCodeByButton[] = {"F", "D", "L"};
+constexpr QLatin1String stayClassCodeByButton[] = {StayClass::ORDINARY, StayClass::DAY_USE, StayClass::LONG_STAY};
 
 // Returns each room type once, because the server sends one row per rate code.
 QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
@@ -75,6 +76,13 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     , depTime(new TimeField)
     , stayLengthFieldCaption(new ElidedLabel)
 {
+    createInputs();
+    createFieldTables();
+    connectFields();
+}
+
+void RoomFields::createInputs()
+{
     const auto fetchRoomTypes = [this](const SuggestedRecordsCallback &answer) {
         if (isBookedByHour()) {
             FRoomFacadeService::rateQueryHourRoom(
@@ -90,7 +98,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
     rmnoInput = new SuggestDataInput(SuggestRmno, [this](const SuggestedRecordsCallback &answer) {
         RoomQueryDto query;
-        query.staOcc = "V";
+        query.staOcc = RoomOccupancy::VACANT;
         query.rmtype = rmtypeInput->text();
         query.arr = selectedPeriod().arr;
         query.dep = selectedPeriod().dep;
@@ -98,35 +106,42 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     });
     roomChgReason = new SuggestDataInput(
         SuggestCodeBase, [] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql("upgrade_reason"); });
+    for (auto *field : {rmtypeInput, rmnoInput})
+        field->holdsFocusUntilLoaded = true;
 
-    auto *cancelUpgradeButton = new QPushButton;
-    setText(cancelUpgradeButton, "cancelLabel");
-    setStyleClass(cancelUpgradeButton, "link");
-    connect(cancelUpgradeButton, &QPushButton::clicked, this, &RoomFields::confirmAndCancelUpgrade);
-
+    setTranslatedProperty(rbgRsvClass, "accessibleName", "stay_class");
     for (const auto &[field, share] : {std::pair<QWidget *, int>(arrDf, 5), {arrTime, 3}, {depDf, 5}, {depTime, 3}}) {
         auto fieldSizePolicy = field->sizePolicy();
         fieldSizePolicy.setHorizontalStretch(share);
         field->setSizePolicy(fieldSizePolicy);
     }
+}
+
+void RoomFields::createFieldTables()
+{
+    auto *cancelUpgradeButton = new QPushButton;
+    setText(cancelUpgradeButton, "cancelLabel");
+    setStyleClass(cancelUpgradeButton, "link");
+    connect(cancelUpgradeButton, &QPushButton::clicked, this, &RoomFields::confirmAndCancelUpgrade);
+
     const auto isByHour = [this] { return isBookedByHour(); };
     const auto isByNight = [this] { return !isBookedByHour(); };
-    const auto isUpgrade = [this] { return !this->stay->masterBase.upRmtype.isEmpty(); };
+    const auto isUpgrade = [this] { return !stay->masterBase.upRmtype.isEmpty(); };
     const auto isRoomChanged = [this] {
-        return !this->stay->isNew() && rmnoInput->text() != this->stay.loadedRecord().masterBase.rmno;
+        return !stay->isNew() && rmnoInput->text() != stay.loadedRecord().masterBase.rmno;
     };
     const auto validateLongStayNights = [this](const QVariant &nights) {
         return isLongStay() ? longStayTooShortError(nights.toInt()) : QString();
     };
     const auto validateHours = [this](const QVariant &) {
-        return selectedPeriod().dep > selectedPeriod().arr ? this->pricing.dayUseDurationError(selectedPeriod())
+        return selectedPeriod().dep > selectedPeriod().arr ? pricing.dayUseDurationError(selectedPeriod())
                                                            : QStringLiteral("time_input_error");
     };
     const auto validateOpeningHours = [this](const QVariant &) {
-        return this->pricing.dayUseOpeningHoursError(selectedPeriod());
+        return pricing.dayUseOpeningHoursError(selectedPeriod());
     };
     const auto hasRoom = [this] {
-        const bool isAssignedLater = !isBookedByHour() && this->stay->masterBase.sta == StaySta::RESERVED;
+        const bool isAssignedLater = !isBookedByHour() && stay->masterBase.sta == StaySta::RESERVED;
         return isAssignedLater || !rmnoInput->text().isEmpty();
     };
     const auto hasReason = [this] {
@@ -165,7 +180,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
                 "room_no_colon",
                 rmnoInput,
                 {.check = required("house_no_not_null", hasRoom), .possibleLockReasons = {"all"}, .onEdited = [this] {
-                     rmnoChanged();
+                     handleRoomNumberEdited();
                  }}}});
     upgradeAndChangeReasonFields = new FieldTable(
         this,
@@ -178,10 +193,10 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
           "change_house_reason_colon",
           roomChgReason,
           {.check = required("change_house_reason_not_null", hasReason), .isShown = isRoomChanged}}});
+}
 
-    setTranslatedProperty(rbgRsvClass, "accessibleName", "stay_class");
-    for (auto *field : {rmtypeInput, rmnoInput})
-        field->holdsFocusUntilLoaded = true;
+void RoomFields::connectFields()
+{
     connect(rbgRsvClass, &SingleChoiceButtonBar::changedByUser, this, &RoomFields::handleStayClassSelected);
     connect(rbgRsvClass, &SingleChoiceButtonBar::selectionFinished, this,
             [this] { (isBookedByHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
@@ -192,26 +207,30 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
             [this](const QString &nights) { selectedStayLength = {.nights = livedayNum->valueFromText(nights)}; });
     connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { selectedStayLength = {}; });
     connect(dateFields, &FieldTable::edited, this, [this](const QByteArray &name) {
-        name == "arr" ? handleArrivalEdited() : name == "dep" ? handleDepartureEdited() : handleStayLengthEdited();
+        if (name == "arr")
+            handleArrivalEdited();
+        else if (name == "dep")
+            handleDepartureEdited();
+        else
+            handleStayLengthEdited();
     });
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this, [this](const QString &code) {
         if (!isBookedByHour())
             showRoomTypeFullHint(rmtypeInput, code);
     });
     connect(rmnoInput, &SuggestDataInput::codeRejected, this,
-            [this](const QString &code) { fetchAndShowRoomConflict(code, false); });
+            [this](const QString &code) { fetchAndShowRoomConflict(code, NumberNotOffered); });
     connect(&stay, &ShownStay::saveRejectedByServer, this,
-            [this] { fetchAndShowRoomConflict(this->stay->masterBase.rmno, true, true); });
+            [this] { fetchAndShowRoomConflict(stay->masterBase.rmno, SaveRejected); });
     connect(&stay, &ShownStay::departureCorrectionRequested, this, [this] {
         StepContainer::findContaining(depTime)->showStepOf(depTime);
         depTime->setFocus(Qt::TabFocusReason);
     });
-    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, [this] {
-        dateFields->showChangesMadeOutsideForm(toDateFieldValues(this->pricing.pricedFields().stayPeriod()));
-    });
+    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this,
+            [this] { dateFields->showChangesMadeOutsideForm(toDateFieldValues(pricing.pricedFields().stayPeriod())); });
     connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, [this](double minimum) {
         showFieldHint(dayuseHours, Language::text("hours_at_least", minimum));
-        this->stay.notifyRecordChanged(); // updates the summary
+        stay.notifyRecordChanged(); // updates the summary
     });
 }
 
@@ -258,8 +277,9 @@ void RoomFields::updateFieldsForStayClass()
 void RoomFields::setPageValues()
 {
     const auto &base = stay->masterBase;
-    const bool isLong = RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7';
-    rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : isLong ? Long : Overnight);
+    const bool isLong = RateKind::forCategoryCode(base.ratecodeCategory).isLongStay();
+    const auto nightlyType = isLong ? Long : Overnight;
+    rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : nightlyType);
     updateFieldsForStayClass(); // first, because the lists of rooms depend on the dates
     if (roomChgReason->textInput->hasFocus())
         rmnoInput->setFocus(Qt::PopupFocusReason); // hiding the focused field would move the focus to the next step
@@ -305,7 +325,7 @@ void RoomFields::getPageValues()
 {
     auto &base = stay->masterBase;
     if (stay->isNew())
-        base.rsvClass = isBookedByHour() ? "D" : "F";
+        base.rsvClass = isBookedByHour() ? StayClass::DAY_USE : StayClass::ORDINARY;
     // The fields show no seconds, so the stored seconds are kept.
     const auto isDifferentMinute = [](const QDateTime &stored, const QDateTime &shown) {
         return stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60;
@@ -408,14 +428,17 @@ void RoomFields::handleRoomTypeEdited()
         roomBeforeTypeChange = previousRoom;
 }
 
-void RoomFields::rmnoChanged()
+void RoomFields::handleRoomNumberEdited()
 {
     const auto previousRoom = selectedRoom;
     const auto typeOfNewRoom = value(rmnoInput->selectedItem(), "rmtype").toString();
     const bool hasOtherRoomType = !typeOfNewRoom.isEmpty() && typeOfNewRoom != previousRoom.rmtype;
     setSelectedRoom({hasOtherRoomType ? typeOfNewRoom : previousRoom.rmtype, rmnoInput->text()});
-    if (hasOtherRoomType || roomBeforeTypeChange)
-        askIfUpgradeIsFreeAndApply(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
+    if (hasOtherRoomType || roomBeforeTypeChange) {
+        const auto roomBeforeMove = roomBeforeTypeChange.value_or(previousRoom);
+        roomBeforeTypeChange.reset();
+        askIfUpgradeIsFreeAndApply(roomBeforeMove);
+    }
     getPageValues(); // other parts of the page read the room from the record
     Q_EMIT stay.roomNumberEdited();
 }
@@ -475,12 +498,13 @@ void RoomFields::applyEditsAndFetchPrice()
     // With the new dates, the stay may overlap the room's next reservation.
     const auto &base = stay->masterBase;
     if (stay->isNew() && !base.rmno.isEmpty() && periodCheckedForRoomConflicts != pricing.pricedFields().stayPeriod())
-        fetchAndShowRoomConflict(base.rmno, true);
+        fetchAndShowRoomConflict(base.rmno, DatesChanged);
     periodCheckedForRoomConflicts = pricing.pricedFields().stayPeriod();
 }
 
-void RoomFields::fetchAndShowRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)
+void RoomFields::fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause cause)
 {
+    const bool isSelected = cause != NumberNotOffered;
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {this, latestRoomQuery([=, this](const RoomToopTip &roomInfo) {
@@ -493,7 +517,7 @@ void RoomFields::fetchAndShowRoomConflict(const QString &rmno, bool isSelected, 
                        }
                        getPageValues(); // removes a rejected number from the record
                        Q_EMIT stay.recordChanged();
-                       if (isReasonKnown) {
+                       if (cause == SaveRejected) {
                            if (auto *steps = StepContainer::findContaining(rmnoInput))
                                steps->showStepOf(rmnoInput);
                            return rmnoInput->setFocus(Qt::TabFocusReason);

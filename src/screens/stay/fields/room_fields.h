@@ -51,6 +51,9 @@ public:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    void createInputs();
+    void createFieldTables();
+    void connectFields();
     bool isBookedByHour() const;
     bool mustStartToday() const;
     bool isLongStay() const;
@@ -62,7 +65,7 @@ private:
     void handleArrivalEdited();
     void handleDepartureEdited();
     void handleRoomTypeEdited();
-    void rmnoChanged();
+    void handleRoomNumberEdited();
     // Asks whether the move to another room type is a free upgrade.
     void askIfUpgradeIsFreeAndApply(const RoomTypeAndNumber &previousRoom);
     void confirmAndCancelUpgrade();
@@ -70,10 +73,13 @@ private:
     void setPaidRoomType(const QString &paidRmtype);
     // Writes the fields to the record, updates the price, and checks whether the room is free on the new dates.
     void applyEditsAndFetchPrice();
-    // Asks the server why a room isn't available, and shows the reason as a hint. If `isSelected`, the form already
-    // contains the room, and the room is removed from it. If `isReasonKnown`, the user has already seen the reason in
-    // a message, so the field is only focused.
-    void fetchAndShowRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown = false);
+    // Why a room may not be available: the field doesn't offer the typed number, the dates of the selected room have
+    // changed, or the server has rejected the stay.
+    enum RoomConflictCause { NumberNotOffered, DatesChanged, SaveRejected };
+    // Asks the server why a room isn't available, and shows the reason as a hint. If the room is already selected,
+    // removes it from the form. If a save was rejected, the user has already seen the reason in a message, so the field
+    // is only focused.
+    void fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause cause);
     void updateFieldLocks();
     void updateRoomChangeReasonField();
     // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
