@@ -9,6 +9,8 @@
 // All notices about scanned persons have this name, so that a new one replaces the previous one.
 static const QString guestReplacementQuestionNoticeId = QStringLiteral("document");
 
+static constexpr QLatin1String readDocumentCommand{"E"}; // see IntSocketUtil::scanIdCard()
+
 void askToReplaceGuest(const QString &newName, const QString &currentName, const Callback<> &replace,
                        const char *question, const Callback<> &share, const Callback<> &decline)
 {
@@ -34,16 +36,16 @@ std::function<void()> hideGuestReplacementQuestion()
     return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotice(notice); };
 }
 
-DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
+DocumentScanner::DocumentScanner(int number, bool shouldFetchPhotos)
     : DeviceStatusButton("identity", "scan_document")
     , number(number)
-    , shouldFetchPhotos(wantsPhotos)
+    , shouldFetchPhotos(shouldFetchPhotos)
 {
     connect(this, &QPushButton::clicked, this, [this] {
         // An empty scanner may not reply to the earlier request. So the next reply counts as the scan by the user.
         if (placedDocumentsRequest == Sent)
             placedDocumentsRequest = NoRequest;
-        send(IntSocketUtil::scanIdCard("E", this->number));
+        send(IntSocketUtil::scanIdCard(readDocumentCommand, this->number));
     });
     photoTimeoutTimer.setSingleShot(true);
     connect(&photoTimeoutTimer, &QTimer::timeout, this, &DocumentScanner::abandonPhoto);
@@ -62,8 +64,10 @@ void DocumentScanner::connectScanner(QObject *newOwner)
 {
     owner = newOwner;
     connect(newOwner, &QObject::destroyed, this, &DocumentScanner::disconnectIfUnused);
-    pendingPhotos.isEmpty() ? reconnect()
-                            : readAlreadyPlacedDocuments(); // reconnecting would interrupt a photo's transfer
+    if (pendingPhotos.isEmpty())
+        reconnect();
+    else
+        readAlreadyPlacedDocuments(); // reconnecting would interrupt a photo's transfer
 }
 
 // Keeps the connection until the last photo has arrived.
@@ -91,22 +95,25 @@ void DocumentScanner::reconnect()
             Q_EMIT documentsFound({});
             disconnectIfUnused();
         });
-    pendingPhotos.isEmpty() ? readAlreadyPlacedDocuments() : fetchNextPhoto();
+    if (pendingPhotos.isEmpty())
+        readAlreadyPlacedDocuments();
+    else
+        fetchNextPhoto();
 }
 
 void DocumentScanner::readAlreadyPlacedDocuments()
 {
     if (placedDocumentsRequest != NoRequest || optionValue("walkin", "auto_check_interface_status") == u"F")
         return;
-    if (send(IntSocketUtil::scanIdCard("E", number), [this] { placedDocumentsRequest = Sent; }))
+    if (send(IntSocketUtil::scanIdCard(readDocumentCommand, number), [this] { placedDocumentsRequest = Sent; }))
         placedDocumentsRequest = Queued;
 }
 
-void DocumentScanner::queuePhotoRequest(const QString &idNo, const std::shared_ptr<void> &saveHold)
+void DocumentScanner::queuePhotoRequest(const QString &idNo, const std::shared_ptr<void> &saveDelayToken)
 {
     if (!shouldFetchPhotos || idNo.isEmpty())
         return;
-    pendingPhotos.append({idNo, saveHold});
+    pendingPhotos.append({idNo, saveDelayToken});
     if (pendingPhotos.size() == 1)
         fetchNextPhoto();
     QTimer::singleShot(maxPhotoWait, this, [this, idNo] {

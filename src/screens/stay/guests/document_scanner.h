@@ -8,18 +8,18 @@
 
 struct FMasterDto;
 
-// A document or a member's card was read that may not belong to the guest named in the form. Shows a notice that asks
-// whether the new person replaces this guest. With `share`, the user can also add the person as a co-guest.
+// Shows a notice that asks whether another person replaces the guest in the form. Call if the document or member's card
+// of this person was read. With `share`, the user can also add the person as a co-guest.
 void askToReplaceGuest(const QString &newName, const QString &currentName, const Callback<> &replace,
                        const char *question = "document_in_place", const Callback<> &share = {},
                        const Callback<> &decline = {});
-// The user has typed a new name over that of a known guest, so the guest's data was removed. Shows a notice that asks
-// whether this is a different guest or only a correction.
+// Shows a notice that asks whether a new name means a different guest, or is only a correction. Call if the user has
+// typed it over the name of a known guest, whose data was therefore removed.
 void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &isDifferent,
                                   const Callback<> &isSame);
 void removeGuestReplacementQuestion();
-// Call before a dialog asks the same question as the notice. Removes the notice, and returns a function that shows it
-// again, or null if there was none.
+// Removes the notice, and returns a function that shows it again, or null if there was none. Call before a dialog asks
+// the same question.
 std::function<void()> hideGuestReplacementQuestion();
 
 // Scans the guests' identity documents, and keeps them with their photos until the guests are saved.
@@ -29,15 +29,15 @@ class DocumentScanner : public DeviceStatusButton
 
 public:
     // `number` is passed to the device, which defines its meaning.
-    explicit DocumentScanner(int number = 10, bool wantsPhotos = true);
+    explicit DocumentScanner(int number = 10, bool shouldFetchPhotos = true);
     // Connects to the scanner until `owner` is destroyed. Documents that are already on the scanner are reported
     // by documentsFound(), but not by documentScanned().
     void connectScanner(QObject *owner);
     void readAlreadyPlacedDocuments();
 
-    // Requests the photo of a document. Pass `saveHold` to delay a save until the photo has arrived, for a few
+    // Requests the photo of a document. Pass `saveDelayToken` to delay a save until the photo has arrived, for a few
     // seconds at most.
-    void queuePhotoRequest(const QString &idNo, const std::shared_ptr<void> &saveHold = {});
+    void queuePhotoRequest(const QString &idNo, const std::shared_ptr<void> &saveDelayToken = {});
     // Returns the scanned documents of a stay's guests by ID number, with their photos.
     QHash<QString, ScannedGuest> scannedGuestsOfStay(const FMasterDto &stay) const;
     void removeDocument(const QString &idNo) { scannedGuestsByIdNo->remove(idNo); }

@@ -92,11 +92,11 @@ GuestForm::GuestForm(SuggestDataInput *name)
     showMainOrOtherFields(false);
 }
 
-void GuestForm::showMainOrOtherFields(bool more)
+void GuestForm::showMainOrOtherFields(bool showsOtherFields)
 {
-    mainInfo->setVisible(!more);
-    otherInfo->setVisible(more);
-    setText(moreBtn, more ? "guest_info1_title" : "more");
+    mainInfo->setVisible(!showsOtherFields);
+    otherInfo->setVisible(showsOtherFields);
+    setText(moreBtn, showsOtherFields ? "guest_info1_title" : "more");
 }
 
 FieldTable *GuestForm::fieldTableContaining(QByteArrayView name) const

@@ -44,7 +44,7 @@ void IdentityCheck::validateNationalIdOnServer(const FMasterDto &guest)
         return;
     const LookupScope background(this);
     GuestInfoFacadeService::validateIdCardNo(
-        guest.masterGuest.idNo, {this, [this, guest, hold = createSaveDelayToken()](const QVariantMap &holder) {
+        guest.masterGuest.idNo, {this, [this, guest, delayToken = createSaveDelayToken()](const QVariantMap &holder) {
                                      if (!holder.isEmpty())
                                          return;
                                      invalidIdNos.insert(guest.masterGuest.idNo);
@@ -52,13 +52,13 @@ void IdentityCheck::validateNationalIdOnServer(const FMasterDto &guest)
                                  }});
 }
 
-void IdentityCheck::lookUpGuestByIdNo(const FMasterDto &guest, bool hasDocument)
+void IdentityCheck::lookUpGuestByIdNo(const FMasterDto &guest, HolderName holderName)
 {
     if (guest.masterGuest.idNo.isEmpty())
         return;
     const LookupScope background(this);
     fetchMembersByIdNo(guest);
-    fetchGuestByIdNo(guest, hasDocument);
+    fetchGuestByIdNo(guest, holderName);
     checkDuplicateIdNo(guest);
 }
 
@@ -74,14 +74,14 @@ void IdentityCheck::fetchMembersByIdNo(const FMasterDto &guest)
                                                                }});
 }
 
-void IdentityCheck::fetchGuestByIdNo(const FMasterDto &guest, bool hasDocument)
+void IdentityCheck::fetchGuestByIdNo(const FMasterDto &guest, HolderName holderName)
 {
     const auto idNo = guest.masterGuest.idNo;
     fetchProfile(idNo, {this, [=, this](const QVariant &profile) {
                             if (!profile.isNull())
                                 return void(Q_EMIT guestDataFetched(guest, GuestDataSource::Profile, profile));
                             const LookupScope background(this);
-                            if (!hasDocument)
+                            if (holderName == HolderName::Unknown)
                                 GuestInfoFacadeService::validateIdCardNo(
                                     idNo, {this, [=, this](const QVariantMap &holder) {
                                                Q_EMIT guestDataFetched(guest, GuestDataSource::IdNumber, holder);
@@ -112,8 +112,9 @@ void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &
 
 void IdentityCheck::recheckDuplicateIdNo(const FMasterDto &guest)
 {
+    constexpr bool onlyInHouse = true; // the user already knows about other reservations
     if (areDuplicateIdNosRejected() && !isIdNoInOtherRoom(guest))
-        checkDuplicateIdNo(guest, true); // the user already knows about other reservations
+        checkDuplicateIdNo(guest, onlyInHouse);
 }
 
 void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse)
@@ -123,14 +124,15 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
         return;
     idNosUsedInOtherRooms.remove(idNo);
     const LookupScope background(this);
-    const auto hold = std::make_shared<std::shared_ptr<void>>(createSaveDelayToken());
-    QTimer::singleShot(3000, this, [weakHold = std::weak_ptr(hold)] { // a slow server must not delay a save any longer
-        if (const auto hold = weakHold.lock())
-            hold->reset();
+    const auto delayToken = std::make_shared<std::shared_ptr<void>>(createSaveDelayToken());
+    // A slow server must not delay a save any longer.
+    QTimer::singleShot(3000, this, [weakToken = std::weak_ptr(delayToken)] {
+        if (const auto delayToken = weakToken.lock())
+            delayToken->reset();
     });
     MasterIdNoLiving::fetchStaysAndReservationsByIdNo(
         guest.masterBase, idNo,
-        {this, [this, guest, idNo, onlyInHouse, hold](QVariantList stays) {
+        {this, [this, guest, idNo, onlyInHouse, delayToken](QVariantList stays) {
              const auto isStayInHouse = [](const QVariant &row) {
                  return value(row, "sta").toString() == StaySta::IN_HOUSE;
              };
@@ -165,14 +167,14 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
 
 std::shared_ptr<void> IdentityCheck::createSaveDelayToken()
 {
-    auto hold = saveDelayToken.lock();
-    if (!hold)
-        hold = {this, [self = QPointer(this)](void *) {
-                    if (self)
-                        QMetaObject::invokeMethod(self, &IdentityCheck::resumeSaveIfChecksDone, Qt::QueuedConnection);
-                }};
-    saveDelayToken = hold;
-    return hold;
+    auto token = saveDelayToken.lock();
+    if (!token)
+        token = {this, [self = QPointer(this)](void *) {
+                     if (self)
+                         QMetaObject::invokeMethod(self, &IdentityCheck::resumeSaveIfChecksDone, Qt::QueuedConnection);
+                 }};
+    saveDelayToken = token;
+    return token;
 }
 
 void IdentityCheck::runWhenChecked(const Callback<> &proceed)
@@ -209,8 +211,8 @@ bool IdentityCheck::violatesUniqueIdNoRule(const FMasterDto &guest) const
 const char *IdentityCheck::idNoRejectionTextKey(const FMasterDto &guest, const char *defaultText) const
 {
     const auto hasSameIdNo = [&](const FMasterDto &other) { return other.masterGuest.idNo == guest.masterGuest.idNo; };
-    return hasSameIdNo(*stay) + std::ranges::count_if(stay->masterLiveList, hasSameIdNo) > 1 ? "number_of_sharer"
-                                                                                             : defaultText;
+    const auto guestsWithSameIdNo = hasSameIdNo(*stay) + std::ranges::count_if(stay->masterLiveList, hasSameIdNo);
+    return guestsWithSameIdNo > 1 ? "number_of_sharer" : defaultText;
 }
 
 bool IdentityCheck::isIdNoInvalid(const FMasterDto &guest) const

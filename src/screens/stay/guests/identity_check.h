@@ -26,17 +26,19 @@ public:
     // Asks the server whether a national ID number is valid. Does nothing for guests who aren't in the house, or
     // if the hotel has disabled the check.
     void validateNationalIdOnServer(const FMasterDto &guest);
-    // Looks up the memberships, the profile and other stays for the guest's ID number. If `hasDocument`, doesn't
-    // ask whom the number belongs to, because the scanned document contains that.
-    void lookUpGuestByIdNo(const FMasterDto &guest, bool hasDocument);
+    // Whether the name of an ID number's holder is known, for example from a scanned document.
+    enum class HolderName { Unknown, Known };
+    // Looks up the memberships, the profile and other stays for the guest's ID number. If the holder's name is unknown,
+    // also asks for that.
+    void lookUpGuestByIdNo(const FMasterDto &guest, HolderName holderName);
     void checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse = false);
-    // Call before a save. Looks for other stays again, because a colleague may have checked in a guest with the
-    // same number meanwhile.
+    // Looks for other stays again, because a colleague may have checked in a guest with the same number meanwhile. Call
+    // before a save.
     void recheckDuplicateIdNo(const FMasterDto &guest);
     // Fetches the profile of the guest with this ID number. `isExpected` means that the guest hasn't arrived yet. In
     // this case, a notice warns the user if the guest is blacklisted.
     void fetchProfile(const QString &idNo, const Callback<QVariant> &proceed, bool isExpected = true);
-    // Call before a save. Runs `proceed` once all checks are done, or after ten seconds.
+    // Runs `proceed` once all checks are done, or after ten seconds. Call before a save.
     void runWhenChecked(const Callback<> &proceed);
     // Returns a token that delays a save: runWhenChecked() waits until all copies of it are destroyed.
     std::shared_ptr<void> createSaveDelayToken();
@@ -64,7 +66,7 @@ Q_SIGNALS:
 
 private:
     void fetchMembersByIdNo(const FMasterDto &guest);
-    void fetchGuestByIdNo(const FMasterDto &guest, bool hasDocument);
+    void fetchGuestByIdNo(const FMasterDto &guest, HolderName holderName);
     // Whether the guests are in the house, or will be after the next save.
     bool willGuestsBeInHouseAfterSave() const;
     bool areDuplicateIdNosRejected() const;

@@ -20,8 +20,8 @@ Q_SIGNALS:
 
 private:
     void handleReply(const DeviceReply &reply);
-    void parseCardAndFetchMember(const QString &text, const std::shared_ptr<void> &hold);
-    void fetchMemberByCardNo(const QString &cardNo, const std::shared_ptr<void> &hold);
+    void parseCardAndFetchMember(const QString &text, const std::shared_ptr<void> &delayToken);
+    void fetchMemberByCardNo(const QString &cardNo, const std::shared_ptr<void> &delayToken);
 
     StaleReplyFilter latestMemberQuery;
 };

@@ -48,9 +48,10 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
             if (this->options.validatesWithAuthorities)
                 identityCheck->validateNationalIdOnServer(main);
-            identityCheck->lookUpGuestByIdNo(main, false);
+            identityCheck->lookUpGuestByIdNo(main, IdentityCheck::HolderName::Unknown);
         }
-        if (const auto key = guestKey(main); std::exchange(stayKeyOfProfiles, key) != key) {
+        if (const auto key = guestKey(main); key != stayKeyOfProfiles) {
+            stayKeyOfProfiles = key;
             profilesByIdNo.clear();
             // Keeps documents that were scanned for an expected guest, because the user may return to
             // this stay, e.g. after a phone call.
@@ -75,10 +76,12 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     };
     connect(identityCheck, &IdentityCheck::memberFound, this,
             [=, this](const FMasterDto &snapshot, const VipGuestInfoDto &member) {
-                if (indexIfIdNoUnchanged(snapshot) >= 0)
-                    this->options.asksBeforeUsingMemberCard
-                        ? offerCards(snapshot)
-                        : applyMemberDataToGuest(snapshot, member, true, snapshot.masterGuest.idNo);
+                if (indexIfIdNoUnchanged(snapshot) < 0)
+                    return;
+                if (this->options.asksBeforeUsingMemberCard)
+                    return offerCards(snapshot);
+                constexpr bool isGuestCardHolder = true; // the member has the guest's ID number
+                applyMemberDataToGuest(snapshot, member, isGuestCardHolder, snapshot.masterGuest.idNo);
             });
     connect(identityCheck, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &snapshot) {
         if (indexIfIdNoUnchanged(snapshot) >= 0)
@@ -178,8 +181,9 @@ void RoomGuests::initializeFactLog(int guest, const GuestFactLog &previousFacts)
     // A new record may already describe a guest, for example a member. If it contains nothing but an ID number,
     // it counts as an empty form, because the number is looked up next.
     const bool isKnownGuest = guest > 0 || !current.masterBase.memberNo.isEmpty();
-    const bool isEmptyForm = current.isNew() && !stay->isTray && !(person.profileId.orZero() > 0) &&
-                             (person.idNo.isEmpty() || !isKnownGuest);
+    const bool hasProfile = person.profileId.orZero() > 0;
+    const bool isEmptyForm =
+        current.isNew() && !stay->isTray && !hasProfile && (person.idNo.isEmpty() || !isKnownGuest);
     const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guest);
     auto &facts = stateOf(current).factLog = GuestFactLog(loadedGuest);
     const auto previousIdentity = previousFacts.currentIdentity();
@@ -286,7 +290,7 @@ void RoomGuests::showNameAndIdNoMismatchNotice(const MasterGuest &person, const 
 {
     const bool isOtherPerson = !MasterUtil::differsByOneTypo(person.name, enteredName) &&
                                !MasterUtil::isPartialNameOf(enteredName, person.name);
-    if (isOtherPerson && (!options.isBookerOfSeveralRooms || !options.isBookerOfSeveralRooms(enteredName)))
+    if (isOtherPerson && !isBookerOfSeveralRooms(enteredName))
         NoticeBar::showNotice("holder" + person.idNo,
                               Language::text("number_of_another", person.idNo, person.name, enteredName), {},
                               NoticeBar::WaitingGuest);
@@ -364,9 +368,10 @@ void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
     Q_EMIT countChanged(qMax(0, guest - 1));
     stay.notifyRecordChanged();
     // Updates the rate if the new main guest has another member card.
-    if (const auto cardNo = stay->masterBase.memberNo; guest > 0 || cardNo == removedGuest.masterBase.memberNo)
+    const auto cardNo = stay->masterBase.memberNo;
+    if (guest > 0 || cardNo == removedGuest.masterBase.memberNo)
         return;
-    else if (cardNo.isEmpty())
+    if (cardNo.isEmpty())
         removeMemberCard(0);
     else
         assignMemberCard(*stay, isCardOfOtherPerson ? "notSelf" : "self", cardNo);
@@ -399,10 +404,11 @@ void RoomGuests::replaceGuest(int guest, const QVariant &row)
     // Discards a name or number that the user has only entered in part.
     auto &person = at(guest).masterGuest;
     const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
+    const auto enteredIdNo = person.idNo;
     person.name = knownIdentity.value("name").toString();
-    if (const auto previousIdNo = std::exchange(person.idNo, knownIdentity.value("idNo").toString());
-        previousIdNo != idNo)
-        discardIdNoNotices(previousIdNo);
+    person.idNo = knownIdentity.value("idNo").toString();
+    if (enteredIdNo != idNo)
+        discardIdNoNotices(enteredIdNo);
     auto newFacts = GuestFacts::fromSourceData(GuestDataSource::SelectedRow, row);
     if (hasSwappedIdNo(guest, value(row, "name").toString(), idNo))
         newFacts.userIdentityDecision = IdentityMatch::Same;
@@ -414,11 +420,11 @@ void RoomGuests::replaceGuest(int guest, const QVariant &row)
     scanner->queuePhotoRequest(idNo, identityCheck->createSaveDelayToken());
     if (options.validatesWithAuthorities)
         identityCheck->validateNationalIdOnServer(at(guest));
-    identityCheck->lookUpGuestByIdNo(at(guest), true);
+    identityCheck->lookUpGuestByIdNo(at(guest), IdentityCheck::HolderName::Known);
 }
 
-// In the form with one line per guest, some fields of the co-guests are hidden. They were copied from the main guest,
-// whose data may have changed since, so they are copied again.
+// Copies the fields that aren't shown in the form with one line per guest from the main guest to the co-guests. They
+// were copied before, but the main guest's data may have changed since.
 void RoomGuests::copyHiddenFieldsFromMainGuest()
 {
     for (int i = 1; i < count(); ++i) {
@@ -464,7 +470,7 @@ void RoomGuests::handleIdNoEdited(int guest)
     if (options.validatesWithAuthorities) // last, because the number may have changed the type of document
         identityCheck->validateNationalIdOnServer(at(guest));
     if (isIdNoChanged)
-        identityCheck->lookUpGuestByIdNo(at(guest), false);
+        identityCheck->lookUpGuestByIdNo(at(guest), IdentityCheck::HolderName::Unknown);
 }
 
 void RoomGuests::applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data)
@@ -517,8 +523,10 @@ MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guest)
         return fault;
     // The user has just confirmed that this is a different guest, so the ID number of the former guest was removed. The
     // new guest's number is required.
-    if (snapshot.masterGuest.idNo.isEmpty() && std::exchange(stateOf(snapshot).isConfirmedNewPerson, false))
+    if (snapshot.masterGuest.idNo.isEmpty() && stateOf(snapshot).isConfirmedNewPerson) {
+        stateOf(snapshot).isConfirmedNewPerson = false; // the next save doesn't require the number again
         return {"idNo", "dax_ID_No_not_null"};
+    }
     // The sex and the country are required, unless the same guest was already saved without them. If the form has no
     // fields for them, the server's defaults apply.
     auto loadedStay = stay.loadedRecord();

@@ -92,8 +92,8 @@ public:
     int indexOfIdNo(const QString &idNo);
     // Whether a scanned document of another person may replace this guest without a question.
     bool canReplaceWithoutAsking(int guest);
-    // Call when the user confirms that the guests in the form are to be checked in. If a scanned document isn't
-    // assigned to a guest yet, its holder then replaces a guest only if the user agrees.
+    // From now on, the holder of a scanned document that isn't assigned yet replaces a guest only if the user agrees.
+    // Call when the user confirms that the guests in the form are to be checked in.
     void disallowReplacingWithoutAsking();
 
     // Connects the scanner until `owner` is destroyed. A document that the user has requested is processed at once. Any
@@ -164,6 +164,16 @@ private:
         bool needsReplacementConfirmation = false; // the document replaces a guest only if the user agrees
         bool areGuestsInHouse = false;             // the guests of the stay were already checked in
     };
+    bool isBookerOfSeveralRooms(const QString &name) const
+    {
+        return options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(name);
+    }
+    // Like the option with this name. Returns null if the form has only one room.
+    std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document, const QString &stay = {}) const
+    {
+        return options.createSwitchToRoomOfScannedGuest ? options.createSwitchToRoomOfScannedGuest(document, stay)
+                                                        : nullptr;
+    }
     // Processes the document after the key presses that came before it. If a dialog is open, the document waits
     // until it is closed.
     void queueDocument(const std::shared_ptr<PendingDocument> &pending);
@@ -204,9 +214,9 @@ private:
     void fetchProfileAndApplyPreferences(int guest);
     void applyPreferences(const QString &idNo);
     void applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &guest)> &change);
-    // Call before a save. Preferences from a guest's profile are also written to the loaded version of the stay, so
-    // that they don't count as edits. But the server's stay doesn't contain them, so the merge would report a conflict
-    // if the user has edited them. Removes the edited ones from the loaded version to avoid that.
+    // Removes preferences that the user has edited from the loaded version of the stay. Call before a save. Preferences
+    // from a guest's profile are also written to the loaded version, so that they don't count as edits. But the
+    // server's stay doesn't contain them, so the merge would report a conflict if the user has edited them.
     void removePreferencesFromMergeBase();
     void copyHiddenFieldsFromMainGuest();
     // Returns the guest as loaded from the server; empty for a new guest.
@@ -223,7 +233,7 @@ private:
     // Remembers that the user hasn't decided about this scanned person yet. If there is still no answer, the next
     // save asks.
     void requireDocumentDecisionBeforeSave(const ScannedGuest &sharer);
-    // The user has decided about the person with this ID number, so no longer asks about the scanned document.
+    // Forgets the scanned document with this ID number, because the user has decided about its holder.
     void markDocumentDecided(const QString &idNo);
     bool isScanAwaitingDecision(const std::shared_ptr<PendingDocument> &pending);
     std::shared_ptr<PendingDocument> firstUndecidedDocument();
@@ -249,7 +259,7 @@ private:
     QString findFormerIdNoHolderName(int guest, const QString &idNo);
     bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
     void openMemberSearch(const FMasterDto &snapshot, const QString &input);
-    void applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf,
+    void applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isGuestCardHolder,
                                 const QString &number = {}, std::optional<IdentityMatch> userDecision = {});
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
                           std::optional<IdentityMatch> userDecision);

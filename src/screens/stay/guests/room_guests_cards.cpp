@@ -85,14 +85,15 @@ void RoomGuests::assignMemberCard(const FMasterDto &guest, const QString &action
         return;
     options.writeInputToGuestsCallback();
     FMemberFacadeService::fetchCardHolder(
-        cardNo, {this, [=, this, saveHold = identityCheck->createSaveDelayToken()](const VipGuestInfoDto &member) {
+        cardNo, {this, [=, this, delayToken = identityCheck->createSaveDelayToken()](const VipGuestInfoDto &member) {
                      applyMemberDataToGuest(guest, member, action == u"self");
                  }});
 }
 
 // Only the main guest's card can change the rate, not that of a co-guest.
-void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf,
-                                        const QString &number, std::optional<IdentityMatch> userDecision)
+void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member,
+                                        bool isGuestCardHolder, const QString &number,
+                                        std::optional<IdentityMatch> userDecision)
 {
     const StayFieldLocks locks(*stay);
     const int guest = indexOf(snapshot);
@@ -100,16 +101,17 @@ void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGue
         return;
     auto holder = GuestFacts::fromSourceData(GuestDataSource::Member, QVariant::fromValue(member), number);
     holder.userIdentityDecision = userDecision;
-    if (isSelf && askIfGuestIsMemberCardHolder(guest, holder, [=, this](IdentityMatch decision) {
-            applyMemberDataToGuest(snapshot, member, true, number, decision);
-        }))
+    const auto continueAfterAnswer = [=, this](IdentityMatch decision) {
+        applyMemberDataToGuest(snapshot, member, isGuestCardHolder, number, decision);
+    };
+    if (isGuestCardHolder && askIfGuestIsMemberCardHolder(guest, holder, continueAfterAnswer))
         return;
-    if (!isSelf)
+    if (!isGuestCardHolder)
         holder = {FactSource::FormDefault, {{"masterBase.memberNo", member.cardNo}}};
     at(guest).masterDes.cardLevelDes = member.cardLevelDes.toString();
     applyServerOrMemberCardFacts(guest, holder, member.innerCardNo.toDouble());
     if (guest == 0)
-        Q_EMIT stay.memberCardAssigned(member, isSelf);
+        Q_EMIT stay.memberCardAssigned(member, isGuestCardHolder);
 }
 
 void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCardDto &scannedCard)
@@ -126,8 +128,10 @@ void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCa
         return;
     auto holder = GuestFacts::fromSourceData(GuestDataSource::Card, QVariant::fromValue(scannedCard));
     holder.userIdentityDecision = userDecision;
-    if (askIfGuestIsMemberCardHolder(
-            guest, holder, [=, this](IdentityMatch decision) { assignMemberCard(snapshot, scannedCard, decision); }))
+    const auto continueAfterAnswer = [=, this](IdentityMatch decision) {
+        assignMemberCard(snapshot, scannedCard, decision);
+    };
+    if (askIfGuestIsMemberCardHolder(guest, holder, continueAfterAnswer))
         return;
     const auto &card = scannedCard.cardInfoDto.cardBase;
     applyServerOrMemberCardFacts(guest, holder, card.innerCardNo.toDouble());

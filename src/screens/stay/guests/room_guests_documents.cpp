@@ -121,8 +121,9 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
 {
     const bool isStayShown = pending->stayKey.isEmpty() || pending->stayKey == guestKey(at(0));
     const bool belongsToShownRoom = isStayShown != pending->isForNextRoom;
-    // The document waits until its stay is shown.
-    if (!belongsToShownRoom && (isStayShown ? form()->isVisible() : !options.createSwitchToRoomOfScannedGuest))
+    const bool waitsForNextRoom = isStayShown && pending->isForNextRoom && form()->isVisible();
+    const bool waitsForItsStay = !isStayShown && !pending->isForNextRoom && !options.createSwitchToRoomOfScannedGuest;
+    if (waitsForNextRoom || waitsForItsStay)
         return;
     const bool isSavedLater = at(0).isNew() || (StayDesk::isNewOrReserved(at(0)) && !leavesFormAfterSave());
     if (!form()->isVisible() && !isSavedLater) { // a guest who is added to the hidden form wouldn't be saved
@@ -132,12 +133,15 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     pendingDocuments.removeOne(pending);
     const auto room = belongsToShownRoom ? guestKey(at(0)) : pending->stayKey;
     const bool isTyped = TypeAhead::isUserTypingIn(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
-    const auto formState = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
+    auto formState = isTyped ? NameBeingTyped : Visible;
+    if (!form()->isVisible())
+        formState = Hidden;
     assignWithLatinName(pending->document, [=, this](const ScannedGuest &document) {
-        const auto switchRoom = room == guestKey(at(0)) || !options.createSwitchToRoomOfScannedGuest
-                                    ? nullptr
-                                    : options.createSwitchToRoomOfScannedGuest(document, room);
-        switchRoom ? switchRoom() : assignDocument(document, pending->request, formState);
+        const auto switchRoom = room == guestKey(at(0)) ? nullptr : createSwitchToRoomOfScannedGuest(document, room);
+        if (switchRoom)
+            switchRoom();
+        else
+            assignDocument(document, pending->request, formState);
     });
 }
 
@@ -167,7 +171,7 @@ void RoomGuests::fetchLatinNameForDocument(const ScannedGuest &document,
     if (!needsLatinName || MasterUtil::hasLatinLetters(document.name + document.name2))
         return then(document);
     const auto handleLatinName = [=, inputPause = TypeAhead::pauseInput(form()),
-                                  saveHold = identityCheck->createSaveDelayToken()](const QString &name2) {
+                                  delayToken = identityCheck->createSaveDelayToken()](const QString &name2) {
         auto documentWithLatinName = document;
         documentWithLatinName.name2 = name2;
         then(documentWithLatinName);
@@ -202,8 +206,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
                                 FormStateDuringScan formState)
 {
     options.writeInputToGuestsCallback();
-    if (const auto switchRoom =
-            options.createSwitchToRoomOfScannedGuest ? options.createSwitchToRoomOfScannedGuest(document, {}) : nullptr)
+    if (const auto switchRoom = createSwitchToRoomOfScannedGuest(document))
         return switchRoom();
     const auto row = MasterUtil::scannedGuestToRow(document);
     const auto [answer, guest] = findDocumentOwner(row, formState, scan);
@@ -254,9 +257,11 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
         // If the user has entered the person's name meanwhile, the document belongs to this guest. Otherwise, the
         // person takes the place of a guest without a name, or is added as a new guest.
         auto [answer, guest] = findDocumentOwner(document, ReplacementConfirmationRequired);
-        if (answer != DocumentOwner::AssignToGuest)
-            for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
+        if (answer != DocumentOwner::AssignToGuest) {
+            guest = 0;
+            while (guest < count() && !isUnnamed(at(guest).masterGuest))
                 ++guest;
+        }
         if (guest == count()) {
             handleNameEdited(options.getEditedGuestIndex()); // processes the name that the user is typing
             if (!appendSharer())
@@ -378,7 +383,7 @@ DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guest)
             nullptr,
         .hasTypedMobile = !person.mobile.isEmpty() && (knownIdentity.sourceOf("mobile") == FactSource::UserInput ||
                                                        knownIdentity.value("mobile") != person.mobile),
-        .hasOtherRooms = options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(person.name),
+        .hasOtherRooms = isBookerOfSeveralRooms(person.name),
         // A guest in the house isn't replaced, because the other guest's number may be the wrong one.
         .isIdNoUsedInOtherRoom = !isAlreadyInHouse && identityCheck->isIdNoInOtherRoom(at(guest))};
     if (isRenamed || knownIdentity.needsUserDecision())
@@ -428,7 +433,10 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         const auto handleAnswer = [=, this, snapshot = at(guest),
                                    isStillValid = std::exchange(isGuestReplacementQuestionValid, {}),
                                    restoreNotice = hideGuestReplacementQuestion()](TheAlert::Button pressed) {
-            if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row))) {
+            // YES adds the person as a co-guest, which isn't possible if the room is full. OK replaces the guest.
+            const bool isStillUndecided =
+                pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row));
+            if (isStillUndecided) {
                 if (!restoreNotice || (isStillValid && !isStillValid()))
                     return askReplaceOrAddScannedGuest(snapshot, document);
                 isGuestReplacementQuestionValid = isStillValid;
@@ -455,8 +463,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
                         .yesLabel = Language::text("add_one_house")});
     };
     const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
-        return isScanAwaitingDecision(pending) && !(options.createSwitchToRoomOfScannedGuest &&
-                                                    options.createSwitchToRoomOfScannedGuest(pending->document, {}));
+        return isScanAwaitingDecision(pending) && !createSwitchToRoomOfScannedGuest(pending->document);
     };
     const auto processNext = [=, this] {
         const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
@@ -465,9 +472,10 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         fetchLatinNameForDocument((*first)->document, [=, this, pending = *first](const ScannedGuest &document) {
             pending->document = document; // the Latin name may show that the person belongs to another room
             const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);
-            isStillForThisRoom
-                ? askUser(document, pending->needsReplacementConfirmation ? ReplacementConfirmationRequired : Hidden)
-                : runSaveChecks(allowed);
+            if (isStillForThisRoom)
+                askUser(document, pending->needsReplacementConfirmation ? ReplacementConfirmationRequired : Hidden);
+            else
+                runSaveChecks(allowed);
         });
     };
     // Looks for other stays with the same ID numbers. Doesn't do this if a check-in was already sent: the server may
@@ -478,8 +486,8 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
     identityCheck->runWhenChecked({this, processNext});
 }
 
-// A document may have been scanned during the save. Its holder isn't part of the saved stay, so asks whether to add
-// this person.
+// Asks whether to add the holder of a document that was scanned during the save, because this person isn't part of the
+// saved stay.
 void RoomGuests::askAboutUndecidedDocument()
 {
     const auto pending = firstUndecidedDocument();

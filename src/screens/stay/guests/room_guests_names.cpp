@@ -28,7 +28,7 @@ void RoomGuests::handleNameEdited(int guest)
         MasterUtil::hasIdNoOrProfile(at(guest).masterGuest))
         removeGuestReplacementQuestion(); // the previous guest is restored
     if (isNameChanged && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
-        (!options.isBookerOfSeveralRooms || !options.isBookerOfSeveralRooms(formerName))) {
+        !isBookerOfSeveralRooms(formerName)) {
         isGuestReplacementQuestionValid = [=, this] {
             const int guest = indexOf(snapshot);
             return guest >= 0 && at(guest).masterGuest.name == name && at(guest).masterGuest.idNo.isEmpty();
@@ -64,7 +64,7 @@ void RoomGuests::fetchLatinNameOfGuest(int guest)
     const auto name = at(guest).masterGuest.name;
     if (name.isEmpty())
         return applyLatinName({});
-    NameSplitUtil::splitName(name, {this, [applyLatinName, open = identityCheck->createSaveDelayToken()](
+    NameSplitUtil::splitName(name, {this, [applyLatinName, delayToken = identityCheck->createSaveDelayToken()](
                                               const TextInputEvent &name) { applyLatinName(name.latinName()); }});
 }
 
@@ -73,8 +73,8 @@ bool RoomGuests::hasNonNationalDocument(const MasterGuest &person)
     return !person.idNo.isEmpty() && !IdentityCheck::hasNationalIdType(person);
 }
 
-// New guests have China as the default country. For a document other than the national ID, that is probably wrong, so
-// the default is removed.
+// Removes the default country, which is China, if the guest has a document other than the national ID. It is probably
+// wrong then.
 void RoomGuests::clearDefaultCountryUnlessIdCard(int guest)
 {
     const auto &person = at(guest).masterGuest;
@@ -104,7 +104,7 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
     const auto name = snapshot.masterGuest.name, formerName = knownIdentity.knownName();
     if (!knownIdentity.needsUserDecision())
         return confirmRenamedGuests(guest + 1, allowed);
-    const auto answer = [=, this](TheAlert::Button pressed) {
+    const auto handleAnswer = [=, this](TheAlert::Button pressed) {
         const int guest = indexOf(snapshot);
         if (pressed == TheAlert::CANCEL || guest < 0)
             return;
@@ -121,10 +121,9 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
     bool isInOtherLine = false; // the previous guest is now in another line
     for (int i = 0; i < count(); ++i)
         isInOtherLine |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, formerName);
-    if (isInOtherLine || (options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(formerName) &&
-                          !MasterUtil::differsByOneTypo(name, formerName)))
-        return answer(TheAlert::YES);
+    if (isInOtherLine || (isBookerOfSeveralRooms(formerName) && !MasterUtil::differsByOneTypo(name, formerName)))
+        return handleAnswer(TheAlert::YES);
     TheAlert::show(Language::text("guest_is_another", name, formerName), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, handleAnswer},
                    {.defaultButtonFlag = TheAlert::NO});
 }
