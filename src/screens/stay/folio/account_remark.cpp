@@ -29,13 +29,15 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
                     *remark = LineRemark::parse(currentAccount.taRemark);
                     done(maskRemark(currentAccount));
                 };
-                (isHistory ? AccountFacadeService::findAccountHistoryById : AccountFacadeService::findAccountById)(
-                    account.id, {UserManager::sessionContext(), handleAccount});
+                const auto &findAccount =
+                    isHistory ? AccountFacadeService::findAccountHistoryById : AccountFacadeService::findAccountById;
+                findAccount(account.id, {UserManager::sessionContext(), handleAccount});
             },
         .update =
             [=](const Account &line, const RecordStore<Account>::SaveCallback &saved) {
-                (isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark)(
-                    line.id, remark->fullTextAfterEdit(line.taRemark), saved);
+                const auto &updateRemark =
+                    isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark;
+                updateRemark(line.id, remark->fullTextAfterEdit(line.taRemark), saved);
             }};
     auto *dialog = new FormDialog(
         "remark", maskRemark(line),

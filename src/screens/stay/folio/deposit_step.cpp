@@ -90,11 +90,11 @@ QString AdvanceReceipt::enteredDepositNotTakenWarning() const
     if (isUnansweredPaymentPosted())
         return {};
     const auto amount = paymentForm->amount();
+    if (!amount.hasValue() || amount == Money(0) || amount == failedDepositAmount)
+        return {};
     const bool mayStillSucceed = paymentForm->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
                                  CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
-    return !amount.hasValue() || amount == Money(0) || amount == failedDepositAmount
-               ? QString()
-               : Language::text(mayStillSucceed ? "deposit_unknown" : "deposit_not_taken", amount);
+    return Language::text(mayStillSucceed ? "deposit_unknown" : "deposit_not_taken", amount);
 }
 
 void AdvanceReceipt::opened()

@@ -58,7 +58,10 @@ void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *ques
                                     panel->open(nullptr, {login, transferDeposit});
                                     TypeAhead::requireReading(panel); // a second Enter would choose the first guest
                                 }};
-    if (!recipients.isEmpty())
-        expectsMoreGuests ? TheAlert::confirmDefaultNo(Language::text(question), chooseStay)
-                          : TheAlert::confirm(Language::text(question), chooseStay);
+    if (recipients.isEmpty())
+        return;
+    if (expectsMoreGuests)
+        TheAlert::confirmDefaultNo(Language::text(question), chooseStay);
+    else
+        TheAlert::confirm(Language::text(question), chooseStay);
 }

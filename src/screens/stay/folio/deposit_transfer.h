@@ -3,6 +3,6 @@
 #include "base/callback.h"
 #include "hotel/stay/stay.h"
 
-// Call after a check-in. Transfers the reservation's deposit to the stay of the guests who have arrived, then calls
-// `proceed`. If the reservation has several rooms, asks first, and lets the user select one of them.
+// Transfers the reservation's deposit to the stay of the guests who have arrived, then calls `proceed`. If the
+// reservation has several rooms, asks first, and lets the user select one of them. Call after a check-in.
 void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *question, const Callback<> &proceed = {});

@@ -32,14 +32,16 @@ namespace {
 
 QVariant amount(const QVariant &line)
 {
-    return value(line, value(line, "arrangeCode").toString() >= u"9" ? "pay" : "charge");
+    const bool isPayment = value(line, "arrangeCode").toString() >= u"9";
+    return value(line, isPayment ? "pay" : "charge");
 }
 
 // Returns when a line was posted. For a correction, this is the time of the correction.
 QVariant postingTime(const QVariant &line)
 {
     const auto action = value(line, "actFlag").toString();
-    return DateUtils::toDateTime(value(line, action == u"C" || action == u"CO" ? "createDatetime" : "genDate"));
+    const bool isCorrection = action == Account::Reversal || action == Account::Reversed;
+    return DateUtils::toDateTime(value(line, isCorrection ? "createDatetime" : "genDate"));
 }
 
 GridColumn createPostingTimeColumn(int width)
@@ -113,34 +115,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
 {
     folioGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     pageBar->fetchRows = [this](int page, int size, const Callback<Container> &showPage) {
-        const auto &base = this->stay->masterBase;
-        const auto &request = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
-                                                      : AccountFacadeService::listAccountByAccntWithPage;
-        if (!this->stay->isHistory())
-            fetchSettlements();
-        if (showsWholeReservation())
-            return fetchFolioTotalsByRoom(showPage);
-        // Loads in the background, because the user may already be pressing shortcuts.
-        const BackgroundCallScope background(createFolioLoadFailureHandler());
-        request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
-                {contextWhileOpen(), latestFolioRequest([this, showPage](const Container &answer) {
-                     {
-                         const QSignalBlocker blocker(folioGrid);
-                         showPage(answer);
-                     }
-                     outdatedFolioWarning->hide();
-                     folioLinesOnPage.clear();
-                     for (const auto &row : answer.results) {
-                         auto line = toRecord<AccountTransRmDto>(row);
-                         if (line.rmno.isEmpty())
-                             line.rmno = '#' + line.accnt.toString();
-                         // A reservation's transfers show the account number, because not every account has a room.
-                         if (this->stay->isWholeReservation() || line.transRmno.isEmpty())
-                             line.transRmno = line.transAccnt.toString();
-                         folioLinesOnPage.append(line);
-                     }
-                     showFolio();
-                 })});
+        fetchFolioPage(page, size, showPage);
     };
     Row totalsRow{pageBar, stretch};
     for (const auto *totalCaptionKey : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
@@ -170,6 +145,11 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         fetchRoomLines(row);
         return false;
     };
+    connectSignals();
+}
+
+void CheckinInfo::connectSignals()
+{
     connect(&stay, &ShownStay::recordReplaced, this, [this] { balance.reset(); });
     connect(&stay, &ShownStay::balanceUpdated, this, [this](Money newBalance) {
         if (newBalance.hasValue())
@@ -183,10 +163,10 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         else if (!isCharge)
             moveFocusToList();
     });
-    connect(folioActions, &ActionList::finishedWithUnknownOutcome, &stay, [&stay] { stay.fetchAndMerge(); });
+    connect(folioActions, &ActionList::finishedWithUnknownOutcome, &stay, [&stay = stay] { stay.fetchAndMerge(); });
     connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this] { pageBar->fetchFirstPage(); });
     connect(curRmBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this](int scope) {
-        setLinkedRoomFoliosShown(scope == 1);
+        setLinkedRoomFoliosShown(scope == AllLinkedRooms);
         pageBar->fetchFirstPage();
     });
     connect(typeBtnBar, &SingleChoiceButtonBar::changedByUser, this, &CheckinInfo::showFolio);
@@ -204,38 +184,75 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         // line, because a late Enter must not open a remark.
         const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>();
         if (isLine && folioGrid->selectedItems().size() == 1 && !isDefaultSelection)
-            AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());
+            AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), stay->isHistory());
     });
+}
+
+void CheckinInfo::fetchFolioPage(int page, int size, const Callback<Container> &showPage)
+{
+    const auto &base = stay->masterBase;
+    const auto &request = stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
+                                            : AccountFacadeService::listAccountByAccntWithPage;
+    if (!stay->isHistory())
+        fetchSettlements();
+    if (showsWholeReservation())
+        return fetchFolioTotalsByRoom(showPage);
+    // Loads in the background, because the user may already be pressing shortcuts.
+    const BackgroundCallScope background(createFolioLoadFailureHandler());
+    request(base.id, curRmBtnBar->selectedIndex() == OnlyThisAccount, showsOnlyOpenLines(), (page - 1) * size, size,
+            {contextWhileOpen(), latestFolioRequest([this, showPage](const Container &answer) {
+                 {
+                     const QSignalBlocker blocker(folioGrid);
+                     showPage(answer);
+                 }
+                 outdatedFolioWarning->hide();
+                 folioLinesOnPage.clear();
+                 for (const auto &row : answer.results) {
+                     auto line = toRecord<AccountTransRmDto>(row);
+                     if (line.rmno.isEmpty())
+                         line.rmno = '#' + line.accnt.toString();
+                     // A reservation's transfers show the account number, because not every account has a room.
+                     if (stay->isWholeReservation() || line.transRmno.isEmpty())
+                         line.transRmno = line.transAccnt.toString();
+                     folioLinesOnPage.append(line);
+                 }
+                 showFolio();
+             })});
 }
 
 void CheckinInfo::opened()
 {
     stay->selectedStepName = stepName;
-    EventLocator::listen(EventTypes::DATAGRID_REFRESH, contextWhileOpen(), [this](const QList<Num> &ids) {
-        const auto knownLines =
-            std::ranges::count_if(selectedLines, [&](const auto &line) { return ids.contains(line.id); });
-        // Selects the lines that were just posted. In a grouped view, doesn't select them: they would only become
-        // visible when the user switches to single lines, and would then look like the user's selection.
-        lineIdsToReselect = knownLines > 0 || folioLineGrouping() == SingleLines ? ids : QList<Num>();
-        if (knownLines > 0 && ids.size() > 1) // the payment for these lines would be in another group
-            typeBtnBar->setSelectedIndex(SingleLines);
-        // If the user has paid the selected lines, `ids` contains these lines and the payment. They are all selected
-        // now, and still count as selected by the user.
-        if (folioLineGrouping() == SingleLines && !ids.isEmpty())
-            isDefaultSelection = knownLines == 0 || (isDefaultSelection && knownLines == ids.size());
-        // "Reverse" or "Transfer" must not apply to the line selected before while the new one is being loaded.
-        if (folioLineGrouping() == SingleLines && knownLines == 0 && !ids.isEmpty()) {
-            const QSignalBlocker blocker(folioGrid);
-            folioGrid->clearSelection();
-            handleLineSelectionChanged();
-        }
-        reloadWhileKeysWait();
-    });
+    EventLocator::listen(EventTypes::DATAGRID_REFRESH, contextWhileOpen(),
+                         [this](const QList<Num> &ids) { selectChangedLinesAndReload(ids); });
     EventLocator::listen(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, contextWhileOpen(),
                          [this](Num accnt) { openAccountOfTransfer(accnt); });
     reloadFolioWithDefaultView();
     if (balance) // the folio may have changed since the balance was loaded
         Q_EMIT stay.folioChanged();
+}
+
+// Reloads the list after lines were posted or changed. `ids` are their ids.
+void CheckinInfo::selectChangedLinesAndReload(const QList<Num> &ids)
+{
+    const auto alreadySelectedCount =
+        std::ranges::count_if(selectedLines, [&](const auto &line) { return ids.contains(line.id); });
+    // Selects the lines that were just posted. In a grouped view, doesn't select them: they would only become
+    // visible when the user switches to single lines, and would then look like the user's selection.
+    lineIdsToReselect = alreadySelectedCount > 0 || folioLineGrouping() == SingleLines ? ids : QList<Num>();
+    if (alreadySelectedCount > 0 && ids.size() > 1) // the payment for these lines would be in another group
+        typeBtnBar->setSelectedIndex(SingleLines);
+    // If the user has paid the selected lines, `ids` contains these lines and the payment. They are all selected
+    // now, and still count as selected by the user.
+    if (folioLineGrouping() == SingleLines && !ids.isEmpty())
+        isDefaultSelection = alreadySelectedCount == 0 || (isDefaultSelection && alreadySelectedCount == ids.size());
+    // "Reverse" or "Transfer" must not apply to the line selected before while the new one is being loaded.
+    if (folioLineGrouping() == SingleLines && alreadySelectedCount == 0 && !ids.isEmpty()) {
+        const QSignalBlocker blocker(folioGrid);
+        folioGrid->clearSelection();
+        handleLineSelectionChanged();
+    }
+    reloadWhileKeysWait();
 }
 
 // Reloads the list after a change. Keys wait until it is loaded. Otherwise, a second "Split" would use the line's
@@ -318,14 +335,16 @@ void CheckinInfo::selectDefaultFolioView()
     updateScopeButtonTexts();
     // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
     const bool wasSingleRoom = base.id == stayIdWithHiddenLinkedRooms;
-    const bool showsOnlyThisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
-                                   (!scopeOption.isEmpty() && scopeOption != u"F") || wasSingleRoom;
+    const bool isSingleRoomRequested = std::exchange(StaticVar::forceCurrentRoom, false);
+    const bool isSingleRoomDefault = !scopeOption.isEmpty() && scopeOption != u"F";
+    const bool showsOnlyThisRoom = isSingleRoomRequested || isSingleRoomDefault || wasSingleRoom;
     setLinkedRoomFoliosShown(hasLinkedRooms && !stay->isWholeReservation() && !showsOnlyThisRoom);
-    typeBtnBar->setSelectedIndex(hasLinkedRooms && curRmBtnBar->selectedIndex() == 1 ? ByRoom : SingleLines);
+    typeBtnBar->setSelectedIndex(hasLinkedRooms && curRmBtnBar->selectedIndex() == AllLinkedRooms ? ByRoom
+                                                                                                  : SingleLines);
     const bool isSettled =
         base.charge == base.pay && (base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED ||
                                     ((hasLinkedRooms || stay->isWholeReservation()) && base.sta == StaySta::NO_SHOW));
-    allBtnBar->setSelectedIndex(isSettled ? 0 : 1);
+    allBtnBar->setSelectedIndex(isSettled ? AllLines : OnlyOpenLines);
 }
 
 // Sets the texts of the buttons that switch between this account and those of all linked rooms.
@@ -337,12 +356,14 @@ void CheckinInfo::updateScopeButtonTexts()
 
 void CheckinInfo::setLinkedRoomFoliosShown(bool includesLinkedRooms)
 {
-    curRmBtnBar->setSelectedIndex(includesLinkedRooms);
+    curRmBtnBar->setSelectedIndex(includesLinkedRooms ? AllLinkedRooms : OnlyThisAccount);
     stayIdWithHiddenLinkedRooms = includesLinkedRooms || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
     typeBtnBar->button(ByRoom)->setVisible(includesLinkedRooms);
     if (!includesLinkedRooms && typeBtnBar->selectedIndex() == ByRoom)
         typeBtnBar->setSelectedIndex(ByCode);
 }
+
+bool CheckinInfo::showsOnlyOpenLines() const { return allBtnBar->selectedIndex() == OnlyOpenLines; }
 
 CheckinInfo::FolioLineGrouping CheckinInfo::folioLineGrouping() const
 {
@@ -351,7 +372,7 @@ CheckinInfo::FolioLineGrouping CheckinInfo::folioLineGrouping() const
 
 bool CheckinInfo::showsWholeReservation() const
 {
-    return stay->isWholeReservation() && curRmBtnBar->selectedIndex() == 1;
+    return stay->isWholeReservation() && curRmBtnBar->selectedIndex() == AllLinkedRooms;
 }
 
 // Doesn't call `showPage`, but stores it until the rooms arrive, because keys for rows are queued until then.
@@ -360,7 +381,7 @@ void CheckinInfo::fetchFolioTotalsByRoom(const Callback<Container> &showPage)
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                             : AccountFacadeService::listResrvAllAccount;
     const BackgroundCallScope background(createFolioLoadFailureHandler());
-    request(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
+    request(stay->masterBase.id, showsOnlyOpenLines(),
             {contextWhileOpen(), latestFolioRequest([this, showPage](const QVariantList &answer) {
                  outdatedFolioWarning->hide();
                  reservationRoomRows = createRoomSumRows(answer);
@@ -401,7 +422,7 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
         handleLineSelectionChanged();
     };
     // Blocks the window, because the next key may be an action for these lines.
-    request(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {contextWhileOpen(), showRoomLines},
+    request(stay->masterBase.id, rmno, showsOnlyOpenLines(), {contextWhileOpen(), showRoomLines},
             {this, [this, rmno](const Fault &fault) {
                  roomsWithLoadingFolioLines.remove(rmno);
                  MivoUtil::showFaultMessage(fault);
@@ -415,15 +436,16 @@ void CheckinInfo::showFolio()
     typeBtnBar->setVisible(!showsWholeReservation());
     folioGrid->setTreeMode(showsWholeReservation() || folioLineGrouping() == ByCode); // a flat list isn't indented
     if (showsWholeReservation()) {
-        const int treeOfRooms = SingleLines + 1;
-        if (std::exchange(lastFolioLineGrouping, treeOfRooms) != treeOfRooms)
+        constexpr int treeOfRooms = SingleLines + 1; // not one of the groupings that the user can select
+        if (lastFolioLineGrouping != treeOfRooms)
             folioGrid->setColumns(reservationRoomColumns);
+        lastFolioLineGrouping = treeOfRooms;
         folioGrid->setRows(reservationRoomRows);
         return handleLineSelectionChanged();
     }
-    if (auto columns = folioLineGrouping() == ByRoom ? totalsByRoomColumns : folioLineColumns;
-        lastFolioLineGrouping != folioLineGrouping()) {
+    if (lastFolioLineGrouping != folioLineGrouping()) {
         lastFolioLineGrouping = folioLineGrouping();
+        auto columns = folioLineGrouping() == ByRoom ? totalsByRoomColumns : folioLineColumns;
         if (folioLineGrouping() == ByCode) { // lines are indented below their group
             columns[0].width += 45;
             columns[2].width -= 45;
@@ -454,7 +476,7 @@ void CheckinInfo::restoreSelection()
 
 void CheckinInfo::openChargeForm()
 {
-    if (curRmBtnBar->selectedIndex() == 1) {
+    if (curRmBtnBar->selectedIndex() == AllLinkedRooms) {
         setLinkedRoomFoliosShown(false);
         pageBar->fetchFirstPage();
     }
@@ -515,15 +537,15 @@ void CheckinInfo::updateTotalLabels(const FolioLineTotals &sum)
 
 ShownFolio CheckinInfo::shownFolio() const
 {
-    return {*stay,
-            curRmBtnBar->selectedIndex() == 0,
-            allBtnBar->selectedIndex() == 1,
-            selectedLines,
-            hasSettlements,
-            stay->isHistory(),
-            balance,
-            isDefaultSelection,
-            showsWholeReservation() ? reservationRoomRows.isEmpty() : folioLinesOnPage.isEmpty()};
+    return {.stay = *stay,
+            .onlyThisRoom = curRmBtnBar->selectedIndex() == OnlyThisAccount,
+            .onlyOpenLines = showsOnlyOpenLines(),
+            .selectedLines = selectedLines,
+            .hasSettlements = hasSettlements,
+            .isHistory = stay->isHistory(),
+            .balance = balance,
+            .areLinesAutoSelected = isDefaultSelection,
+            .isEmpty = showsWholeReservation() ? reservationRoomRows.isEmpty() : folioLinesOnPage.isEmpty()};
 }
 
 void CheckinInfo::fetchSettlements()

@@ -30,9 +30,16 @@ public:
     void openChargeForm();
 
 private:
+    void connectSignals();
+    void fetchFolioPage(int page, int size, const Callback<Container> &showPage);
+    // The buttons above the list.
+    enum FolioScope { OnlyThisAccount, AllLinkedRooms };
+    enum LineFilter { AllLines, OnlyOpenLines };
     enum FolioLineGrouping { ByRoom, ByCode, SingleLines };
+    bool showsOnlyOpenLines() const;
     FolioLineGrouping folioLineGrouping() const;
     void reloadFolioWithDefaultView();
+    void selectChangedLinesAndReload(const QList<Num> &ids);
     void reloadWhileKeysWait();
     void moveFocusToList();
     void selectDefaultFolioView();
@@ -62,8 +69,8 @@ private:
     QVariantList reservationRoomRows;          // all rooms of the reservation
     StaleReplyFilter latestFolioRequest, latestSettlementsRequest;
     QSet<QString> roomsWithLoadingFolioLines; // rooms whose lines are being loaded
-    int lastFolioLineGrouping = -1;
-    Num stayIdWithHiddenLinkedRooms; // the stay whose linked rooms the user has hidden
+    int lastFolioLineGrouping = -1;           // the grouping for which the columns are set
+    Num stayIdWithHiddenLinkedRooms;          // the stay whose linked rooms the user has hidden
     QList<AccountTransRmDto> selectedLines;
     bool hasSettlements = false;
     std::optional<Money> balance;    // the latest balance from the server; the one in the record may be older
