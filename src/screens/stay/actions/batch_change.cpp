@@ -40,18 +40,23 @@ void applyChangeAndSaveStay(const FMasterDto &stay, const BatchStayChangeValues 
             done();
         };
         const auto saveUnlessSoldOut = [=](const QString &soldOutError, bool) {
-            soldOutError.isEmpty() ? StayDesk::checkInOrSaveStay(changedStay, stay, {login, handleSaved}, saveFailed)
-                                   : reportError(soldOutError);
+            if (soldOutError.isEmpty())
+                StayDesk::checkInOrSaveStay(changedStay, stay, {login, handleSaved}, saveFailed);
+            else
+                reportError(soldOutError);
         };
         checkRoomAvailability(changedStay, stay, {login, saveUnlessSoldOut});
     };
     if (!change.realRate.hasValue() || change.realRate == stay.masterBase.realRate)
         return changeAndSave();
-    UserRatePrivilegeFacadeService::discounted(
-        {}, paidRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
-        {UserManager::sessionContext(),
-         [=](bool isAllowed) { isAllowed ? changeAndSave() : reportError("price_not_allow_beyond"); }},
-        failed);
+    const auto changeIfAllowed = [=](bool isAllowed) {
+        if (isAllowed)
+            changeAndSave();
+        else
+            reportError("price_not_allow_beyond");
+    };
+    UserRatePrivilegeFacadeService::discounted({}, paidRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
+                                               {UserManager::sessionContext(), changeIfAllowed}, failed);
 }
 
 // Whether the stay is that of a co-guest whose main guest is among `ids`.
@@ -83,7 +88,7 @@ void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChan
             }
             done();
         };
-        StayDesk::load(id, false, {login, addDemand}, {login, [done](const Fault &) { done(); }});
+        StayDesk::load(id, {login, addDemand}, {login, [done](const Fault &) { done(); }});
     };
     const auto chooseOrder = [proceed](const QString &soldOut, bool) {
         proceed(soldOut.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
@@ -109,11 +114,13 @@ void changeMainGuestsThenSharers(const QStringList &ids, const BatchStayChangeVa
             sharers->append(id.toString());
             done();
         };
-        StayDesk::load(id, false, {login, handleStay}, failed);
+        StayDesk::load(id, {login, handleStay}, failed);
     };
     const auto changeSharers = [=] {
-        sharers->isEmpty() || !change.dep.isValid() ? done()
-                                                    : changeMainGuestsThenSharers(*sharers, {.dep = change.dep}, done);
+        if (sharers->isEmpty() || !change.dep.isValid())
+            done();
+        else
+            changeMainGuestsThenSharers(*sharers, {.dep = change.dep}, done);
     };
     chooseParallelOrSequentialCalls(ids, change,
                                     {login, [=](CallOrder order) {

@@ -25,7 +25,7 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     , newRoomInput(new SuggestDataInput(SuggestRmno,
                                         [this](const SuggestedRecordsCallback &rooms) {
                                             RoomQueryDto query;
-                                            query.staOcc = "V";
+                                            query.staOcc = RoomOccupancy::VACANT;
                                             query.arr = DateUtils::serverTime();
                                             query.dep = this->stay->masterBase.dep;
                                             FRoomFacadeService::listByRoomQuery({}, {}, query, rooms);
@@ -127,9 +127,9 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
              }});
     };
     if (newRoom.rmtype.isEmpty() || newRoom.rmtype == stayWithNewRoom.masterBase.rmtype || newRoom.rmtype == paidRmtype)
-        return moveGuests(true);
+        return moveGuests(true); // the guest pays for the same room type as before
     if (!isOptionOn("walkin", "rmno_upgrade_f") && !stayWithNewRoom.isOnlineCredit())
-        return moveGuests(false);
+        return moveGuests(false); // the guest pays for the new room type
     (new RmnoChangeUpgradeView({paidRmtype, stayWithNewRoom.masterBase.rmno}, newRoom, pricing))
         ->open(nullptr, {this, moveGuests});
 }
@@ -151,9 +151,13 @@ void ChangeRoomTile::saveRoomChange()
             if (PendingRequest::isCertainlyNotProcessed(fault))
                 return failed(fault);
             const auto handleStay = [=](const std::optional<FMasterDto> &current) {
-                current && current->masterBase.rmno == rmno ? saved(*current) : failed(fault);
+                const bool haveGuestsMoved = current && current->masterBase.rmno == rmno;
+                if (haveGuestsMoved)
+                    saved(*current);
+                else
+                    failed(fault);
             };
-            StayDesk::load(id, false, {login, handleStay}, failed);
+            StayDesk::load(id, {login, handleStay}, failed);
         };
         send(saved, {login, checkOutcome});
     };

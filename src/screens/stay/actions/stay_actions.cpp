@@ -42,19 +42,23 @@ namespace {
 
 using ActionContext = StayActionContext;
 
+// Arguments for hasOneOfStatuses(), which consist of the codes in StaySta.
+namespace StatusGroup {
+constexpr QStringView reserved = u"R", inHouse = u"I", reservedOrInHouse = u"RI", departed = u"STO";
+constexpr QStringView beforeCheckOut = u"RIST", notCancelled = u"RISTO", cancelledOrNoShow = u"XN";
+} // namespace StatusGroup
+
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
-auto createStatusCheck(const char *states)
+auto createStatusCheck(QStringView states)
 {
-    return [states = QString::fromLatin1(states)](const ActionContext &context) {
-        return context.hasOneOfStatuses(states);
-    };
+    return [states](const ActionContext &context) { return context.hasOneOfStatuses(states); };
 }
 
 // Like createStatusCheck(), but false for house accounts, which have no guest and no room.
-auto createNonHouseAccountStatusCheck(const char *states)
+auto createNonHouseAccountStatusCheck(QStringView states)
 {
-    return [states = QString::fromLatin1(states)](const ActionContext &context) {
+    return [states](const ActionContext &context) {
         return context.hasOneOfStatuses(states) && context.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
     };
 }
@@ -92,8 +96,10 @@ auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler 
     return done.withReplyHandler([&shownStay](const FMasterDto &current) {
         shownStay.merge(current);
         dismissNoticesOfOutdatedCards(current);
-        current.masterBase.sta == StaySta::CANCELLED ? CardHolds::showCancelledStayHoldNotices(current)
-                                                     : CardHolds::dismissNotices(current);
+        if (current.masterBase.sta == StaySta::CANCELLED)
+            CardHolds::showCancelledStayHoldNotices(current);
+        else
+            CardHolds::dismissNotices(current);
     });
 }
 
@@ -173,14 +179,20 @@ CompletionHandler createReservedRoomCancellationCall(ShownStay &shownStay, const
         FMasterFacadeService::cancelResrv({}, reservation->masterBase.id, {}, {}, "F", handleReservationCancelled);
     };
     const auto cancel = [=, isReserved = hasReservation(context), reservation = base.rsvId] {
-        isReserved ? StayDesk::load(reservation, false, {sessionContext(), handleReservation}, done) : cancelRoomOnly();
+        if (isReserved)
+            StayDesk::load(reservation, {sessionContext(), handleReservation}, done);
+        else
+            cancelRoomOnly();
     };
     return {sessionContext(), cancel, done.failureCallback()};
 }
 
-ActionFunction<ActionContext> createCheckInCancellationCall(ShownStay &shownStay, bool backToReservation)
+enum class CheckInCancellation { BackToReservation, CancelRoom };
+
+ActionFunction<ActionContext> createCheckInCancellationCall(ShownStay &shownStay, CheckInCancellation kind)
 {
-    return [&shownStay, backToReservation](const ActionContext &context, const CompletionHandler &done) {
+    return [&shownStay, kind](const ActionContext &context, const CompletionHandler &done) {
+        const bool backToReservation = kind == CheckInCancellation::BackToReservation;
         const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
         if (backToReservation || !hasReservation(context))
             return FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, backToReservation,
@@ -189,7 +201,10 @@ ActionFunction<ActionContext> createCheckInCancellationCall(ShownStay &shownStay
         // left meanwhile.
         const auto handleCancelled = [showCancelledStay, cancel = createReservedRoomCancellationCall(
                                                              shownStay, context, done)](const FMasterDto &current) {
-            current.masterBase.sta == StaySta::RESERVED ? cancel() : showCancelledStay(current);
+            if (current.masterBase.sta == StaySta::RESERVED)
+                cancel();
+            else
+                showCancelledStay(current);
         };
         FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, true, {sessionContext(), handleCancelled},
                                             done);
@@ -203,11 +218,13 @@ auto createQuestionWithGuestNames(const char *question, bool givesUpRoom = false
 {
     return [=](const ActionContext &context) {
         auto names = context.names();
-        for (const auto &sharer : context.stay.masterLiveList)
-            if (const auto &sta = sharer.masterBase.sta;
-                context.stay.isMainGuest() &&
-                (sta == context.stay.masterBase.sta || (givesUpRoom && sta == StaySta::RESERVED)))
+        for (const auto &sharer : context.stay.masterLiveList) {
+            const auto &sta = sharer.masterBase.sta;
+            const bool isStatusAffected =
+                sta == context.stay.masterBase.sta || (givesUpRoom && sta == StaySta::RESERVED);
+            if (context.stay.isMainGuest() && isStatusAffected)
                 names << sharer.masterGuest.name;
+        }
         return TheAlert::formatQuestionWithNames(Language::text(question), names);
     };
 }
@@ -321,8 +338,8 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .execute = [&shownStay] { Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP6); }},
         {.caption = "in_live",
          .icon = "walkIn",
-         .isShown = createStatusCheck("R"),
-         .isEnabled = createStatusCheck("R"),
+         .isShown = createStatusCheck(StatusGroup::reserved),
+         .isEnabled = createStatusCheck(StatusGroup::reserved),
          .permission = "recept!fit!ci",
          .refusalReason = [](const ActionContext &context) { return earlyCheckInRefusalReason(context.stay); },
          .prepare =
@@ -340,39 +357,45 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
                                  const CompletionHandler &done) { checkInReservedGuest(shownStay, context, done); }},
         {.caption = "re_in_live",
          .icon = "walkIn",
-         .isShown = createStatusCheck("STOXD"),
-         .isEnabled = createStatusCheck("STO"),
+         .isShown = createStatusCheck(u"STOXD"), // departed, cancelled or deleted
+         .isEnabled = createStatusCheck(StatusGroup::departed),
          .execute = [&shownStay](const ActionContext &context,
                                  const CompletionHandler &done) { checkInAgain(shownStay, context, done); },
          .successMessage = "re_inlive_succ"},
         {.caption = "change_house_title",
          .icon = "move",
          .shortcut = 'H',
-         .isShown = [](const ActionContext &context) { return context.hasOneOfStatuses(u"I") && !context.isArchived; },
+         .isShown =
+             [](const ActionContext &context) {
+                 return context.hasOneOfStatuses(StatusGroup::inHouse) && !context.isArchived;
+             },
          .makeFormTile = [&shownStay]() -> Tile * { return new ChangeRoomTile(shownStay); }},
         {.caption = "wakeup",
          .icon = "alarm",
          .shortcut = 'W',
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasOneOfStatuses(u"I") && !context.stay.isNew() && !context.stay.isWholeReservation();
+                 return context.hasOneOfStatuses(StatusGroup::inHouse) && !context.stay.isNew() &&
+                        !context.stay.isWholeReservation();
              },
-         .isEnabled = createNonHouseAccountStatusCheck("I"),
+         .isEnabled = createNonHouseAccountStatusCheck(StatusGroup::inHouse),
          .makeFormTile = createRecordsTileFactory(shownStay, wakeUpCallListDefinition)},
         {.caption = "message",
          .icon = "message",
          .shortcut = 'M',
-         .isEnabled = createNonHouseAccountStatusCheck("RI"),
+         .isEnabled = createNonHouseAccountStatusCheck(StatusGroup::reservedOrInHouse),
          .makeFormTile = createRecordsTileFactory(shownStay, guestMessageListDefinition)},
         {.caption = "remark",
          .icon = "note",
-         .isEnabled = createStatusCheck("RISTO"),
+         .isEnabled = createStatusCheck(StatusGroup::notCancelled),
          .isEnabledInHistory = true,
          .makeFormTile = [&shownStay]() -> Tile * { return createRemarkForm(shownStay); }},
         {.caption = "join_house",
          .icon = "link",
          .isEnabled =
-             [](const ActionContext &context) { return context.hasOneOfStatuses(u"RIST") && !isInGroup(context); },
+             [](const ActionContext &context) {
+                 return context.hasOneOfStatuses(StatusGroup::beforeCheckOut) && !isInGroup(context);
+             },
          .permission = "rmlink!q",
          .refusalReason = createPostpaidStayRefusalCheck("credit_stay_not_linked"),
          .makeFormTile = createRecordsTileFactory(shownStay, linkedRoomListDefinition)},
@@ -381,10 +404,10 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .shortcut = 'N',
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasOneOfStatuses(u"IR") && !context.stay.isNew() &&
+                 return context.hasOneOfStatuses(StatusGroup::reservedOrInHouse) && !context.stay.isNew() &&
                         !context.stay.isWholeReservation() && !context.stay.masterLinkList.isEmpty();
              },
-         .isEnabled = createNonHouseAccountStatusCheck("IR"),
+         .isEnabled = createNonHouseAccountStatusCheck(StatusGroup::reservedOrInHouse),
          .permission = "resrv!modify!bat",
          .allowsSupervisorOverride = true,
          .execute =
@@ -397,7 +420,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              }},
         {.caption = "door_card",
          .icon = "key",
-         .isEnabled = createNonHouseAccountStatusCheck("RISTO"),
+         .isEnabled = createNonHouseAccountStatusCheck(StatusGroup::notCancelled),
          .permission = "door!make",
          .execute = [](const ActionContext &context) { DoorCardMake::openForStay(context.stay); }},
         {.caption = "things_rental",
@@ -413,7 +436,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .shortcut = 'Y',
-         .isEnabled = createNonHouseAccountStatusCheck("RI"),
+         .isEnabled = createNonHouseAccountStatusCheck(StatusGroup::reservedOrInHouse),
          .makeFormTile = createRecordsTileFactory(shownStay, fixedChargeListDefinition)},
         {.caption = "attachment",
          .icon = "picture",
@@ -423,19 +446,21 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "e_coupons",
          .icon = "gift",
          .shortcut = 'Q',
-         .isShown = createStatusCheck("IR"),
+         .isShown = createStatusCheck(StatusGroup::reservedOrInHouse),
          .isEnabledInHistory = true,
          .makeFormTile = createRecordsTileFactory(shownStay, couponList)},
         {.caption = "list_mem_point_label",
          .icon = "member",
          .isShown =
-             [](const ActionContext &context) { return hasMemberCard(context) && context.hasOneOfStatuses(u"RI"); },
+             [](const ActionContext &context) {
+                 return hasMemberCard(context) && context.hasOneOfStatuses(StatusGroup::reservedOrInHouse);
+             },
          .permission = "member!pointchange",
          .makeFormTile = [&shownStay] { return createPayWithPointsForm(shownStay); }},
         {.caption = "stay_day_use",
          .icon = "clock",
          .shortcut = 'D',
-         .isEnabled = createStatusCheck("RI"),
+         .isEnabled = createStatusCheck(StatusGroup::reservedOrInHouse),
          .refusalReason =
              [](const ActionContext &context) { return MivoUtil::sharerNoticeNamingMainGuest(context.stay); },
          .makeFormTile = [&shownStay]() -> Tile * { return new DayUseToNormalTile(shownStay); }},
@@ -466,11 +491,13 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "group",
          .isShown =
              [](const ActionContext &context) {
-                 return !isInGroup(context) && !context.hasOneOfStatuses(u"XNO") && !context.stay.isDayuse();
+                 return !isInGroup(context) && !context.hasOneOfStatuses(StatusGroup::cancelledOrNoShow) &&
+                        context.stay.masterBase.sta != StaySta::CHECKED_OUT && !context.stay.isDayuse();
              },
          .isEnabled =
              [](const ActionContext &context) {
-                 return !isInGroup(context) && !context.hasOneOfStatuses(u"XN") && !isPostpaidByMarketplace(context);
+                 return !isInGroup(context) && !context.hasOneOfStatuses(StatusGroup::cancelledOrNoShow) &&
+                        !isPostpaidByMarketplace(context);
              },
          .permission = "recept!fit!mem",
          .makeFormTile = [&shownStay] { return createJoinGroupForm(shownStay); }},
@@ -478,11 +505,13 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "group",
          .isShown = isInGroup,
          .isEnabled =
-             [](const ActionContext &context) { return isInGroup(context) && !context.hasOneOfStatuses(u"XN"); },
+             [](const ActionContext &context) {
+                 return isInGroup(context) && !context.hasOneOfStatuses(StatusGroup::cancelledOrNoShow);
+             },
          .permission = "recept!fit!mem",
          .refusalReason =
              [](const ActionContext &context) {
-                 return context.hasOneOfStatuses(u"R") ? "vad_order_state_unavailable" : "";
+                 return context.hasOneOfStatuses(StatusGroup::reserved) ? "vad_order_state_unavailable" : "";
              },
          .question = "ok_house_out",
          .execute = [&shownStay](const CompletionHandler &done) { removeStayFromGroup(shownStay, done); }},
@@ -490,8 +519,8 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "close",
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasOneOfStatuses(u"R") && !context.isArchived && !context.stay.isNew() &&
-                        !isPostpaidByMarketplace(context);
+                 return context.hasOneOfStatuses(StatusGroup::reserved) && !context.isArchived &&
+                        !context.stay.isNew() && !isPostpaidByMarketplace(context);
              },
          .refusalReason = [](const ActionContext &context) { return cancellationRefusalReason(context.stay); },
          .question =
@@ -505,30 +534,33 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              }},
         {.caption = "cancel_inlive",
          .icon = "undo",
-         .isShown = createStatusCheck("I"),
-         .isEnabled = createStatusCheck("I"),
+         .isShown = createStatusCheck(StatusGroup::inHouse),
+         .isEnabled = createStatusCheck(StatusGroup::inHouse),
          .permission = "recept!fit!ci!cxl",
          .refusalReason = createPostpaidStayRefusalCheck("credit_stay_not_cancelled_in"),
          .prepare =
              [](const ActionContext &context, const CompletionHandler &proceed) {
-                 canCancelReservedRoom(context)
-                     ? void(TheAlert::confirmDefaultNo(
-                           createQuestionWithGuestNames("ok_cancel_inlive_reserved", true)(context), proceed))
-                     : proceed();
+                 if (!canCancelReservedRoom(context))
+                     return proceed();
+                 constexpr bool givesUpRoom = true;
+                 const auto question = createQuestionWithGuestNames("ok_cancel_inlive_reserved", givesUpRoom)(context);
+                 TheAlert::confirmDefaultNo(question, proceed);
              },
          .question =
              [](const ActionContext &context) {
                  return canCancelReservedRoom(context) ? QString()
                                                        : createQuestionWithGuestNames("ok_cancel_inlive")(context);
              },
-         .execute = createCheckInCancellationCall(shownStay, false)},
+         .execute = createCheckInCancellationCall(shownStay, CheckInCancellation::CancelRoom)},
         {.caption = "renew_res",
          .icon = "reservation",
          .isShown =
-             [](const ActionContext &context) { return context.hasOneOfStatuses(u"I") && hasReservation(context); },
+             [](const ActionContext &context) {
+                 return context.hasOneOfStatuses(StatusGroup::inHouse) && hasReservation(context);
+             },
          .permission = "resrv!fit!back",
          .question = createQuestionWithGuestNames("ok_renew_res"),
-         .execute = createCheckInCancellationCall(shownStay, true)},
+         .execute = createCheckInCancellationCall(shownStay, CheckInCancellation::BackToReservation)},
         {.caption = "log",
          .icon = "history",
          .isShown = [](const ActionContext &context) { return !context.stay.isNew(); },

@@ -10,7 +10,7 @@ struct StayActionContext
 
     static StayActionContext fromStay(const FMasterDto &stay);
     QStringList names() const { return {stay.roomAndGuestName()}; }
-    // `states` contains the letters of one or more states, for example "RI" for reserved or in the house.
+    // `states` consists of one or more codes in StaySta, for example "RI" for reserved or in the house.
     bool hasOneOfStatuses(QStringView states) const
     {
         return states.contains(stay.masterBase.sta) && !stay.masterBase.sta.isEmpty();

@@ -79,7 +79,7 @@ const RecordStore<MessageLocator> messageRecordStore{
         [](const MessageLocator &record, const ListCallback &rows) { fetchMessages(record.accnt, rows); }),
     .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
     .update = [](MessageLocator message, const auto &saved) {
-        message.sta = "I"; // pending again, because the guest only knows the old text
+        message.sta = MessageLocator::Pending; // because the guest only knows the old text
         MessageLocatorFacadeService::saveOrUpdateMsgLoc(message, saved);
     }};
 
@@ -95,10 +95,10 @@ void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
 
 void fetchWakeUpCalls(Num stay, const QString &guest, const ListCallback &rows)
 {
-    FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay, {rows, [=](QList<AlarmClock> wakeUpCallStore) {
-                                                                      for (auto &call : wakeUpCallStore)
+    FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay, {rows, [=](QList<AlarmClock> calls) {
+                                                                      for (auto &call : calls)
                                                                           call.updateRoomNumber(guest);
-                                                                      rows(toVariantRows(wakeUpCallStore));
+                                                                      rows(toVariantRows(calls));
                                                                   }});
 }
 
@@ -187,8 +187,8 @@ StayRecordListDefinition wakeUpCallListDefinition()
                          .title = "status",
                          .width = 60,
                          .text = [](const QVariant &call) -> QVariant {
-                             return value(call, "timeToLive").value<Num>() == 0 ? Language::text("wakeup_done")
-                                                                                : QString();
+                             const bool isDone = value(call, "timeToLive").value<Num>() == AsyncMessage::Done;
+                             return isDone ? Language::text("wakeup_done") : QString();
                          }}},
             .rowNameFields = "times body",
             .fetchRows =
@@ -235,7 +235,7 @@ StayRecordListDefinition rentalListDefinition()
             rental.rackAmount = rental.realAmount = plu.price.toDouble() * rental.quantity;
         return rental;
     };
-    const auto isLentOut = [](const QVariant &row) { return value(row, "sta").toString() == u"I"; };
+    const auto isLentOut = [](const QVariant &row) { return value(row, "sta").toString() == Rental::WithGuest; };
     auto store = rentalRecordStore;
     store.add = [addPrice](const Rental &rental, const auto &saved) { rentalRecordStore.add(addPrice(rental), saved); };
     store.update = [addPrice](const Rental &rental, const auto &saved) {
@@ -260,7 +260,7 @@ StayRecordListDefinition rentalListDefinition()
                 auto rental = createRecordWithAuthor<Rental>();
                 rental.accntType = "MASTER";
                 rental.accnt = stay.masterBase.id;
-                rental.sta = "I";
+                rental.sta = Rental::WithGuest;
                 rental.quantity = 1;
                 rental.bizDate = DateUtils::bizDate;
                 rental.beginDatetime = createUniqueTimestamp();
@@ -275,9 +275,9 @@ StayRecordListDefinition rentalListDefinition()
         .runExtraAction =
             [](const FMasterDto &, const QVariant &row, const CompletionHandler &done) {
                 const auto markReturned = [](Rental &rental) {
-                    if (rental.sta != u"O")
+                    if (rental.sta != Rental::Returned)
                         rental.endDatetime = DateUtils::serverTime();
-                    rental.sta = "O";
+                    rental.sta = Rental::Returned;
                 };
                 rentalRecordStore.modify(row, markReturned, done);
             }};
@@ -364,8 +364,10 @@ StayRecordListDefinition linkedRoomListDefinition()
         roomsInHouse, createServerListSource("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
     const auto shownStayId = std::make_shared<Num>();
     const auto validateRoom = [roomInput, shownStayId](const QVariant &rmno) -> QString {
+        if (rmno.toString().isEmpty())
+            return "house_no_not_null";
         const bool isShownRoom = value(roomInput->selectedItem(), "id").toDouble() == *shownStayId;
-        return rmno.toString().isEmpty() ? "house_no_not_null" : isShownRoom ? "room_link_itself" : "";
+        return isShownRoom ? "room_link_itself" : "";
     };
     return {
         .columns = {{"masterBase.rmno", "room_no", 75},

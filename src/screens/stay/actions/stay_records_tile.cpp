@@ -32,12 +32,12 @@ void StayRecordListTile::opened()
     isCloseMode = stay->isHistory() || !listDefinition.createPrefilledRow;
     datagrid->setRows(QVariantList());
     setMode(ADD_MODE);
-    reloadRows(true);
+    reloadRows(FormInput::Keep);
 }
 
-// If `keepsInput`, only updates the list. Otherwise, also resets the form.
-void StayRecordListTile::reloadRows(bool keepsInput)
+void StayRecordListTile::reloadRows(FormInput input)
 {
+    const bool keepsInput = input == FormInput::Keep;
     // The user can fill in the form before the list is loaded. If there is no form, or it has just been saved, the next
     // keys are meant for the list.
     std::optional<LookupScope> background;
@@ -56,7 +56,7 @@ void StayRecordListTile::reloadRows(bool keepsInput)
                                    })});
 }
 
-void StayRecordListTile::refresh() { reloadRows(false); }
+void StayRecordListTile::refresh() { reloadRows(FormInput::Reset); }
 
 void StayRecordListTile::setMode(int mode)
 {
@@ -67,9 +67,8 @@ void StayRecordListTile::setMode(int mode)
     modifyBtn->setVisible(isRowSelected && listDefinition.areRowsEditable);
     delBtn->setVisible(isRowSelected && listDefinition.removeRow);
     // A read-only list may still have an extra action.
-    otherBtn->setVisible(
-        listDefinition.extraActionTextKey &&
-        (isRowSelected || (isCloseMode && (listDefinition.isExtraActionEnabledInHistory || !stay->isHistory()))));
+    const bool isExtraActionAllowed = listDefinition.isExtraActionEnabledInHistory || !stay->isHistory();
+    otherBtn->setVisible(listDefinition.extraActionTextKey && (isRowSelected || (isCloseMode && isExtraActionAllowed)));
     updateExtraActionButton();
     if (mode == ADD_MODE)
         reset();
@@ -89,8 +88,10 @@ void StayRecordListTile::bindingVO()
 
 void StayRecordListTile::reset()
 {
-    if (listDefinition.createPrefilledRow && !std::exchange(isFormForNewRow, true))
-        fields->show(listDefinition.createPrefilledRow(*stay));
+    if (!listDefinition.createPrefilledRow || isFormForNewRow)
+        return;
+    isFormForNewRow = true;
+    fields->show(listDefinition.createPrefilledRow(*stay));
 }
 
 CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const char *successText)
@@ -124,8 +125,8 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
             [this](const Fault &fault) {
                 const auto reloadList = [this] {
                     if (listDefinition.reloadsStayAfterChange)
-                        return stay.fetchAndMerge({this, [this](const FMasterDto &) { reloadRows(true); }});
-                    reloadRows(true);
+                        return stay.fetchAndMerge({this, [this](const FMasterDto &) { reloadRows(FormInput::Keep); }});
+                    reloadRows(FormInput::Keep);
                 };
                 showFault(fault, {this, reloadList});
             }};

@@ -53,7 +53,9 @@ protected:
     void otherButton_clickHandler() override;
 
 private:
-    void reloadRows(bool keepsInput);
+    // What happens to the form when the list is reloaded. Reset: prepares it for a new record.
+    enum class FormInput { Keep, Reset };
+    void reloadRows(FormInput input);
     void updateExtraActionButton();
     CompletionHandler createRefreshingCompletionHandler(const char *successText = nullptr);
     void runActionOnSelectedRow(const StayRecordListDefinition::RowAction &call);
