@@ -116,7 +116,7 @@ void ArrangeRooms::showRoomsIfChanged(const QList<ResrvListDto> &roomsOfBlocks)
         showRooms(rooms);
 }
 
-Callback<Fault> ArrangeRooms::showFaultAndReload()
+Callback<Fault> ArrangeRooms::createReloadingFaultHandler()
 {
     const auto reload = [this] {
         fetchRoomsOfBlocks(reservationRows,
@@ -164,7 +164,7 @@ void ArrangeRooms::saveRoomNumbers()
         return close();
     runIfRoomsAreUnchanged(rooms, [=, this] {
         FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }},
-                                                        showFaultAndReload());
+                                                        createReloadingFaultHandler());
     });
 }
 
@@ -177,14 +177,14 @@ void ArrangeRooms::assignRemainingRooms()
     const auto assignOthers = [this, unassignedRooms](const QVariant &) {
         FMasterFacadeService::autoArrangeRooms({}, unassignedRooms, "F",
                                                {this, [this](const QVariant &) { reportUnassignedCountAndClose(); }},
-                                               showFaultAndReload());
+                                               createReloadingFaultHandler());
     };
     runIfRoomsAreUnchanged(enteredRooms + unassignedRooms, [=, this] {
         if (enteredRooms.isEmpty())
             assignOthers({});
         else
             FMasterFacadeService::saveOrUpdateArrangedRooms({}, enteredRooms, {this, assignOthers},
-                                                            showFaultAndReload());
+                                                            createReloadingFaultHandler());
     });
 }
 

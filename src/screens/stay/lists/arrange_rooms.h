@@ -25,7 +25,7 @@ private:
     // Shows the server's current rooms if a number has changed. Otherwise, keeps the numbers that the user has entered.
     void showRoomsIfChanged(const QList<ResrvListDto> &roomsOfBlocks);
     // Returns a failure callback that shows the fault. The numbers may have been saved, so it also loads them again.
-    Callback<Fault> showFaultAndReload();
+    Callback<Fault> createReloadingFaultHandler();
     // Returns the rooms to which the user has given another number.
     QList<ResrvListDto> roomsWithEnteredNumber() const;
     // Loads the rooms again and runs `action` if those that it will send still have the same number. Otherwise, a

@@ -21,6 +21,9 @@ namespace {
 const LocalDBUtil::PaymentFilter offeredPaymentMethodsFilter{
     .includesTerminalPayments = true, .includesMemberPayments = true, .includesReceivables = true, .scope = "F"};
 
+// Values of `master_class` in the list of house accounts.
+constexpr QLatin1String openAccountClass{"D"}, archivedAccountClass{"H"};
+
 FMasterDto createHouseAccountRecord()
 {
     auto account = DataUtil::generateInitFMasterDto(StayClass::HOUSE_ACCOUNT);
@@ -38,10 +41,11 @@ HMasterClient::HMasterClient()
                           .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90}},
                           .filterOrSortRows =
                               [this](QVariantList rows) {
-                                  rows.removeIf(
-                                      [masterClass = showsArchivedAccounts() ? "H" : "D"](const QVariant &row) {
-                                          return value(row, "master_class").toString() != QLatin1String(masterClass);
-                                      });
+                                  const auto shownClass =
+                                      showsArchivedAccounts() ? archivedAccountClass : openAccountClass;
+                                  rows.removeIf([shownClass](const QVariant &row) {
+                                      return value(row, "master_class").toString() != shownClass;
+                                  });
                                   return rows;
                               }},
                          createHouseAccountFormDefinition())

@@ -3,8 +3,8 @@
 #include <QPushButton>
 #include <QVariant>
 
-// After midnight, the hotel's business date is still the previous day until the day is closed. Today's arrivals then
-// also contain guests who were expected yesterday but didn't come. This button hides or shows them.
+// Hides or shows the guests who were expected yesterday but didn't come. After midnight, the hotel's business date is
+// still the previous day until the day is closed, so today's arrivals also contain these guests.
 class IncludeYesterdayArrivalsToggle : public QPushButton
 {
     Q_OBJECT

@@ -53,7 +53,9 @@ QStringList roomAndGuestLabels(const QVariantList &rows)
 QString sexText(const QVariant &row)
 {
     const auto code = value(row, "sex").toString();
-    return code == u"1" ? Language::text("man") : code == u"2" ? Language::text("woman") : QString();
+    if (code == StaticConst::SEX_MALE)
+        return Language::text("man");
+    return code == StaticConst::SEX_FEMALE ? Language::text("woman") : QString();
 }
 
 QString vipLevelText(const QVariant &row)
@@ -82,8 +84,8 @@ QString arrivalAndHoldTimeText(const QVariant &row)
     if (!DateUtils::canOmitYear(day))
         return DateUtils::format(day, fullDateTimeFormat);
     const auto arrivalText = DateUtils::format(day, dayAndTimeFormat);
-    const auto heldUntil =
-        value(row, "sta").toString() == u"R" ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
+    const bool isReserved = value(row, "sta").toString() == StaySta::RESERVED;
+    const auto heldUntil = isReserved ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
     return heldUntil.isEmpty() ? arrivalText : arrivalText + u'/' + heldUntil;
 }
 
@@ -219,7 +221,7 @@ QList<ListSummaryDefinition> createStayListSummaries(List list)
     const ListSummaryDefinition balanceSummary{"balance", [list](const QVariantList &rows) {
                                                    return QVariant::fromValue(StayLists::totalBalance(list, rows));
                                                }};
-    const auto sum = [](const char *field, const char *states = "") {
+    const auto sum = [](const char *field, QLatin1String states = {}) {
         return [field, states = QString(states)](const QVariantList &rows) {
             double total = 0;
             for (const auto &row : rows)
@@ -239,13 +241,13 @@ QList<ListSummaryDefinition> createStayListSummaries(List list)
     }
     if (list == Groups) {
         constexpr auto captions = "notenum_leavemoney_housenum_resnum_inlivenum_jgnum_arr";
-        const auto rooms = [=](const char *states) {
+        const auto rooms = [=](QLatin1String states) {
             return [=](const QVariantList &groups) {
                 double count = 0;
                 for (const auto &group : groups) {
                     auto rows = value(group, "children").toList();
                     // Guests without a room don't count.
-                    if (*states == 'I')
+                    if (states == StaySta::IN_HOUSE)
                         rows.removeIf([](const QVariant &row) { return value(row, "rmno").toString().isEmpty(); });
                     count += sum("rmnum", states)(rows);
                 }
@@ -256,10 +258,10 @@ QList<ListSummaryDefinition> createStayListSummaries(List list)
                 createListSummary(
                     captions, 1,
                     [=](const QVariantList &rows) { return QVariant::fromValue(Money(sum("balance")(rows))); }),
-                createListSummary(captions, 2, rooms("")),
-                createListSummary(captions, 3, rooms("R")),
-                createListSummary(captions, 4, rooms("I")),
-                createListSummary(captions, 5, rooms("OS"))};
+                createListSummary(captions, 2, rooms({})),
+                createListSummary(captions, 3, rooms(StaySta::RESERVED)),
+                createListSummary(captions, 4, rooms(StaySta::IN_HOUSE)),
+                createListSummary(captions, 5, rooms(QLatin1String("OS")))}; // departed
     }
     if (list == History)
         return {};
@@ -269,7 +271,7 @@ QList<ListSummaryDefinition> createStayListSummaries(List list)
 const QString notSingleStayError = QStringLiteral("choise_a_note_acc_deal");
 
 QList<Action<SelectedStaysAndList>>
-stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThisRoom)> &openFolio,
+stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)> &openFolio,
                 const std::function<void()> &exportAll)
 {
     return {
@@ -281,9 +283,9 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                  return selection.list == ArrivesToday || selection.list == ArrivesTomorrow;
              },
          .refusalReason = [](const SelectedStaysAndList &selection) -> QString {
-             return std::any_of(selection.rows.begin(), selection.rows.end(), canAssignRoomsToStay) ? ""
-                    : selection.rows.isEmpty() ? "choise_need_rowhouse_note"
-                                               : "choised_note_no_need_rowhouse_res";
+             if (std::ranges::any_of(selection.rows, canAssignRoomsToStay))
+                 return "";
+             return selection.rows.isEmpty() ? "choise_need_rowhouse_note" : "choised_note_no_need_rowhouse_res";
          },
          .execute = [](const SelectedStaysAndList &selection,
                        const CompletionHandler &done) { ArrangeRooms::openForReservations(selection.rows, done); }},
@@ -302,26 +304,27 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
          .refusalReason = [](const SelectedStaysAndList &selection) -> QString {
              if (selection.rows.isEmpty())
                  return "choise_need_inlive_guest_info";
-             return std::ranges::any_of(selection.rows, canCheckInStay)                   ? ""
-                    : std::ranges::any_of(selection.rows, isReservationWithAssignedRooms) ? "open_group_to_check_in"
-                    : std::ranges::any_of(selection.rows, canAssignRoomsToStay)
+             if (std::ranges::any_of(selection.rows, canCheckInStay))
+                 return "";
+             if (std::ranges::any_of(selection.rows, isReservationWithAssignedRooms))
+                 return "open_group_to_check_in";
+             return std::ranges::any_of(selection.rows, canAssignRoomsToStay)
                         ? "choised_data_no_rouhouse_need_inlive_note"
                         : "choised_note_no_res_inlive";
          },
          .question = [](const SelectedStaysAndList &selection) -> QString {
              const auto readyStays = filterRows(selection.rows, canCheckInStay),
                         otherStays = filterRows(selection.rows, std::not_fn(canCheckInStay));
-             // Doesn't ask if a guest is expected on a later day, because the check-in itself asks about
-             // that.
              const auto earlyQuestion = FrontDesk::checkInBeforeArrivalDateQuestion(
                  FrontDesk::latestArrivalInRows(readyStays).date(), FrontDesk::CalendarAndBusinessDate::current());
              const auto question = TheAlert::formatQuestionWithNames(Language::text("yes_need_choise_note_inlive"),
                                                                      roomAndGuestLabels(readyStays));
-             return !otherStays.isEmpty() ? question + QStringLiteral("\n\n") +
-                                                TheAlert::formatQuestionWithNames(Language::text("check_in_not_ready"),
-                                                                                  roomAndGuestLabels(otherStays))
-                    : earlyQuestion.isEmpty() ? question
-                                              : QString();
+             if (!otherStays.isEmpty())
+                 return question + QStringLiteral("\n\n") +
+                        TheAlert::formatQuestionWithNames(Language::text("check_in_not_ready"),
+                                                          roomAndGuestLabels(otherStays));
+             // Doesn't ask if a guest is expected on a later day, because the check-in itself asks about that.
+             return earlyQuestion.isEmpty() ? question : QString();
          },
          .execute =
              [](const SelectedStaysAndList &selection, const CompletionHandler &done) {
@@ -346,19 +349,23 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
              [](const SelectedStaysAndList &selection) {
                  return selection.rows.size() == 1 ? QString() : notSingleStayError;
              },
-         .execute = [openFolio](const SelectedStaysAndList &selection) { openFolio(selection.rows[0], false); }},
+         .execute =
+             [openFolio](const SelectedStaysAndList &selection) { openFolio(selection.rows[0], FolioRooms::Linked); }},
         {.caption = "out_house",
          .icon = "departure",
          .shortcut = 'O',
          .isEnabled =
              [](const SelectedStaysAndList &selection) {
-                 return selection.rows.size() != 1 || selection.status() == u"I";
+                 return selection.rows.size() != 1 || selection.status() == StaySta::IN_HOUSE;
              },
          .refusalReason =
              [](const SelectedStaysAndList &selection) {
                  return selection.rows.size() == 1 ? QString() : notSingleStayError;
              },
-         .execute = [openFolio](const SelectedStaysAndList &selection) { openFolio(selection.rows[0], true); }},
+         .execute =
+             [openFolio](const SelectedStaysAndList &selection) {
+                 openFolio(selection.rows[0], FolioRooms::OnlyThisRoom);
+             }},
         {.caption = "print",
          .icon = "print",
          .shortcut = 'P',
@@ -372,7 +379,10 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                  guest.masterBase.id = value(selection.rows[0], "accnt").toDouble();
                  guest.masterBase.rmno = value(selection.rows[0], "rmno").toString();
                  guest.masterGuest.name = value(selection.rows[0], "username").toString();
-                 selection.list == History ? printRegistrationForm(guest) : printRegistrationForm(guest, guest);
+                 if (selection.list == History)
+                     printRegistrationForm(guest);
+                 else
+                     printRegistrationForm(guest, guest); // prints the server's current data
              }},
         {.caption = "linked_change",
          .icon = "edit",
@@ -408,9 +418,7 @@ DetailDataGridClient::DetailDataGridClient()
     actionsForSelectedStays = new ContextActionList<SelectedStaysAndList>(
         this,
         stayListActions(
-            [this](const QVariant &row, bool showsOnlyThisRoom) {
-                openStayOfRow(row, StaticConst::MASTER_STEP6, showsOnlyThisRoom);
-            },
+            [this](const QVariant &row, FolioRooms rooms) { openStayOfRow(row, StaticConst::MASTER_STEP6, rooms); },
             [this] { currentListView()->exportAll(); }),
         [this] {
             return SelectedStaysAndList{List(stayListTabs->currentIndex()),
@@ -535,7 +543,7 @@ void DetailDataGridClient::opened() { setFocus(); }
 
 void DetailDataGridClient::refresh() { currentListView()->reload(); }
 
-void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &step, bool showsOnlyThisRoom)
+void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &step, FolioRooms rooms)
 {
     const int list = stayListTabs->currentIndex();
     // Cancelled stays and no-shows can still be restored, so they aren't history yet.
@@ -543,7 +551,7 @@ void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &ste
     const bool isArchived = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
     openStay(value(row, "accnt").toDouble(), isArchived ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic,
              step, [=](FMasterDto &stay) {
-                 StaticVar::forceCurrentRoom = showsOnlyThisRoom;
+                 StaticVar::forceCurrentRoom = rooms == FolioRooms::OnlyThisRoom;
                  // A group may be closed although its rooms still owe money. Only the status in the list's row includes
                  // the rooms, so the screen shows this status.
                  if (list == DepartedWithOpenAccount && stay.isWholeReservation() &&

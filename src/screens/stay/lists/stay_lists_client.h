@@ -8,6 +8,9 @@ class IncludeYesterdayArrivalsToggle;
 class ListView;
 class Tabs;
 
+// The rooms whose folios are shown first when a stay is opened.
+enum class FolioRooms { Linked, OnlyThisRoom };
+
 // All stays and reservations, in nine lists. Enter or a double click opens a row.
 class DetailDataGridClient : public HistroyClient
 {
@@ -25,7 +28,7 @@ private:
     ListView *createStayListView(StayLists::List list);
     ListView *currentListView() const;
     void updateYesterdayArrivalsButton();
-    void openStayOfRow(const QVariant &row, const QString &step = {}, bool showsOnlyThisRoom = false);
+    void openStayOfRow(const QVariant &row, const QString &step = {}, FolioRooms rooms = FolioRooms::Linked);
 
     Tabs *stayListTabs;
     ActionList *actionsForSelectedStays;
