@@ -33,7 +33,7 @@ static bool isTextOrEditingKey(const QKeyEvent &key)
            std::find(std::begin(editingKeys), std::end(editingKeys), key.key()) != std::end(editingKeys);
 }
 
-bool AmountFields::isTextFromOtherField(QObject *field, const QKeyEvent &key)
+bool AmountFields::handleKeyPress(QObject *field, const QKeyEvent &key)
 {
     // Text that is typed while a button has the focus isn't meant for the button: some dialogs forward it to their
     // first field. So the text counts as begun in that field.
@@ -41,7 +41,7 @@ bool AmountFields::isTextFromOtherField(QObject *field, const QKeyEvent &key)
         beginNewText();
         return false;
     }
-    if (!timeSinceText.isValid() || timeSinceText.restart() > maxKeyIntervalMs)
+    if (!timeSinceText.isValid() || timeSinceText.elapsed() > maxKeyIntervalMs)
         beginNewText();
     timeSinceText.start();
     // In a table, the first key opens a cell editor, which receives the following keys, and Left or Right closes it

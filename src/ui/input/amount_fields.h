@@ -14,8 +14,9 @@ class AmountFields
 public:
     void add(QWidget *field);
     bool contains(const QObject *field) const { return fields.contains(field); }
-    // Must be called for each key press. Returns true if the user began to type the text in another field.
-    bool isTextFromOtherField(QObject *field, const QKeyEvent &key);
+    // Must be called for each key press. Returns true if the key must be refused, because the user began to type the
+    // text in another field.
+    bool handleKeyPress(QObject *field, const QKeyEvent &key);
     void beginNewText() { fieldWhereTextBegan = nullptr; }
     // Makes the amount invalid, so that digits typed later can't change it to another one: "35 706". Called if a
     // shortcut was refused while the user was typing the amount.

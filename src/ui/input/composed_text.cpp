@@ -43,8 +43,12 @@ bool ComposedText::handleEvent(const QObject *object, const QInputMethodEvent &e
         textCommittedByClick.clear();
     const bool hasText = !text.isEmpty() || !preedit.isEmpty();
     isCancelled = !hasText && (isCancelled || !previousPreedit.isEmpty());
+    if (text.isEmpty())
+        return false;
+    const bool isSecondCommit = text == textCommittedByClick;
     const bool isCommittedByClick = text == previousPreedit && UserActionId::isHandlingInput();
-    return !text.isEmpty() && text == std::exchange(textCommittedByClick, isCommittedByClick ? text : QString());
+    textCommittedByClick = isCommittedByClick ? text : QString();
+    return isSecondCommit;
 }
 
 void ComposedText::resetIfCancelled()

@@ -10,9 +10,11 @@
 class QInputMethodEvent;
 class QKeyEvent;
 
-// The text that an input method is composing, such as a Chinese name, and its keys. If the user began to type 王磊
-// before its form opened, the queued keys have to go through the input method, too. Otherwise, the name would become
-// "wang磊". The input method replies later: it sends composed text, and returns the keys that it doesn't need.
+// Passes queued keys through the input method, which composes texts such as Chinese names. Otherwise, 王磊 would become
+// "wang磊" if the user began to type before the form opened. The input method replies later: it sends composed text,
+// and returns the keys that it doesn't need.
+//
+// Also keeps track of the text that the user is composing now.
 class ComposedText
 {
 public:
@@ -29,22 +31,24 @@ public:
     // Must be called for each new key press and click. Otherwise, Qt may later commit a text that the user has
     // cancelled.
     void resetIfCancelled();
-    // Called if a key arrives that the input method would have kept for itself while the user is composing.
+    // Call this when a key reaches the program. While the user is composing, the input method keeps all keys, so
+    // composing has ended.
     void endComposing() { field = nullptr; }
-    // Completes the text before a click or shortcut. Otherwise, it could get into the clicked field if the program is
-    // busy, be replaced by the next syllable if the user clicks the same field, or be lost if the shortcut saves the
-    // form.
+    // Completes the text before a click or shortcut. Otherwise, a shortcut that saves the form would lose the text.
+    // After a click on the same field, the next syllable would replace it. If the program is busy, it could get into
+    // the clicked field.
     void commitBeforeAction(bool isClickOnSuggestion = false);
     // Sends a text that was queued to the focused field.
     void insertQueuedText(const QString &text);
 
-    // If the program was busy, Qt reads several keys at once. If the first one moves the focus, the input method hasn't
-    // received the next ones for the new field. Returns whether this is such a key.
+    // Whether the input method hasn't received this key, because an earlier key has just moved the focus. That happens
+    // when the program was busy, because Qt then reads several keys at once.
     bool hasMissedKey(const QKeyEvent &key) const;
     // Passes a queued key to the input method, as Qt does with new keys. Returns false if there is no input method, or
     // if it doesn't need the key.
     bool passKeyPress(const std::shared_ptr<QKeyEvent> &key);
-    // Call this after the last key of a text. If the input method has handled all keys, it returns the release.
+    // Sends the release of the last key to the input method. When the input method returns it, it has handled the whole
+    // text.
     void passLastKeyRelease();
     void recordReturnedRelease(const QKeyEvent &key);
     bool isWaitingForReply() const;

@@ -22,9 +22,12 @@ void FocusGuard::beginUserAction()
 
 bool FocusGuard::revertUnwantedFocusChange(QWidget *field) const
 {
+    if (field != lastUserFocus)
+        return false;
     auto *newFocus = QApplication::focusWidget();
-    if (field != lastUserFocus || !newFocus || newFocus == field || newFocus->window() != field->window() ||
-        !field->isVisible() || !field->isEnabled() || !Popup::canUserReach(field))
+    const bool isFocusInSameWindow = newFocus && newFocus->window() == field->window();
+    const bool canKeepFocus = field->isVisible() && field->isEnabled() && Popup::canUserReach(field);
+    if (newFocus == field || !isFocusInSameWindow || !canKeepFocus)
         return false;
     const bool isFocusChangeAllowed = UserActionId::current().isLatest();
     if (isFocusChangeAllowed && !Popup::isCoveredByModalPopup(newFocus))

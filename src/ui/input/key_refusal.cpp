@@ -41,13 +41,16 @@ void KeyRefusal::waitForEndOfText()
 
 void KeyRefusal::startUntilNoticed(const QWidget *widget, const QString &newMessage, bool isTyping)
 {
-    start(newMessage, isTyping, newMessage.isEmpty());
+    // Without a message, the value of a field was rejected. The user may press Esc to type it again.
+    const bool isEscapeAccepted = newMessage.isEmpty();
+    start(newMessage, isTyping, isEscapeAccepted);
     unnoticedWidget = widget;
 }
 
 void KeyRefusal::startUntilTypingEnds(const QString &newMessage)
 {
-    start(newMessage, true, true);
+    constexpr bool isTyping = true, isEscapeAccepted = true;
+    start(newMessage, isTyping, isEscapeAccepted);
     unnoticedWidget = nullptr;
 }
 
@@ -70,14 +73,16 @@ void KeyRefusal::end()
 bool KeyRefusal::refuses(const QKeyEvent &key) const
 {
     // After Esc or Ctrl+A, the user types the text again. With a function key, they go on to another screen.
-    const bool startsAgain =
-        acceptsEscape ? key.key() == Qt::Key_Escape || (message.isEmpty() && key.matches(QKeySequence::SelectAll))
-                      : isScreenShortcut(key);
+    const bool retypesText = key.key() == Qt::Key_Escape || (message.isEmpty() && key.matches(QKeySequence::SelectAll));
+    const bool startsAgain = acceptsEscape ? retypesText : isScreenShortcut(key);
     const bool isHidden = !isWaitingForEndOfText && !(unnoticedWidget && unnoticedWidget->isVisible());
+    if (!isRefusing || startsAgain || isHidden)
+        return false;
     const bool isOnButton = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
-    return isRefusing && !startsAgain && !isHidden &&
-           (timeSinceInput() < requiredPause || (isEnterExpected && isEnter(key) && !isOnButton) ||
-            (isRestOfTextExpected && (key.key() == Qt::Key_Tab || (isPrintableKey(key) && isOnButton))));
+    const bool endsRefusedText = isEnterExpected && isEnter(key) && !isOnButton;
+    const bool continuesRefusedText =
+        isRestOfTextExpected && (key.key() == Qt::Key_Tab || (isPrintableKey(key) && isOnButton));
+    return timeSinceInput() < requiredPause || endsRefusedText || continuesRefusedText;
 }
 
 bool KeyRefusal::handleKeyPress(const QKeyEvent &key)

@@ -15,7 +15,7 @@ class KeyRefusal
 public:
     // Begins a short refusal: the user only has to notice what `widget` shows now. If they go on typing a text
     // meanwhile, or if `isTyping` is true, the refusal becomes a long one. It also ends when the widget is hidden.
-    void startUntilNoticed(const QWidget *widget, const QString &message, bool isTyping);
+    void startUntilNoticed(const QWidget *widget, const QString &message, bool isTyping = false);
     // Begins a long refusal, which ends when the user has finished typing. Esc is still accepted.
     void startUntilTypingEnds(const QString &message);
     void showMessage();

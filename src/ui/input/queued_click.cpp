@@ -101,9 +101,9 @@ void QueuedClick::compareWith(const QueuedClick &before)
     // If a click has closed a popup, the user may click several times before they notice that.
     const bool hasClosedPopup = before.isOnPopupButton && !(before.widget && before.widget->isVisible());
     popupCloseTime = hasClosedPopup ? before.pressTime : before.popupCloseTime;
-    const bool isPopupExpected = popupCloseTime && !findSelfOrAncestor<Popup>(widget) &&
-                                 pressTime - *popupCloseTime < quint64(TypeAhead::typingPause.count());
-    isSecondPress = isPopupExpected || pressTime - before.pressTime < quint64(hints->mouseDoubleClickInterval());
+    const bool isMeantForClosedPopup = popupCloseTime && !findSelfOrAncestor<Popup>(widget) &&
+                                       pressTime - *popupCloseTime < quint64(TypeAhead::typingPause.count());
+    isSecondPress = isMeantForClosedPopup || pressTime - before.pressTime < quint64(hints->mouseDoubleClickInterval());
     isOnRevealedWidget = isSecondPress && (!isSameWidget || before.isOnRevealedWidget);
     // A popup has its own protection.
     isUnnoticed = !findSelfOrAncestor<Popup>(widget) &&

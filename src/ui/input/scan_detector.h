@@ -14,7 +14,8 @@ class ScanDetector
 public:
     explicit ScanDetector(std::function<void(const QString &code)> onCode);
 
-    // Registers a field for codes. `selector` is the widget whose selection makes the field visible, or null.
+    // Registers a field for codes. `selector` is the widget whose selection makes the field visible, for example the
+    // list of payment methods. It may be null.
     void registerCodeField(QLineEdit *field, QWidget *selector);
     // Whether the widget is a registered field, or the selector of one.
     bool isCodeFieldOrItsSelector(const QWidget *field) const;

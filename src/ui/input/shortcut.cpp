@@ -92,7 +92,8 @@ void bindShortcut(QWidget *row, QAbstractButton *button, const QKeySequence &key
 QKeySequence addAltToCharacterKey(const QKeySequence &keys)
 {
     const auto key = keys[0].toCombined();
-    return keys.count() == 1 && key >= Qt::Key_0 && key <= Qt::Key_Z ? QKeySequence(Qt::ALT | Qt::Key(key)) : keys;
+    const bool isCharacterKey = keys.count() == 1 && key >= Qt::Key_0 && key <= Qt::Key_Z;
+    return isCharacterKey ? QKeySequence(Qt::ALT | Qt::Key(key)) : keys;
 }
 
 void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys)
@@ -103,10 +104,11 @@ void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys)
 QString disabledShortcutActionName(QKeyCombination key)
 {
     const auto keyText = QKeySequence(key).toString(QKeySequence::NativeText);
-    const bool isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
+    const bool isFunctionKey = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
     // If no shortcut exists for a function key or a Ctrl key, returns a null string. A text field may handle the key
     // itself, for example Ctrl+C.
-    auto actionName = isFunction || key.keyboardModifiers() & Qt::ControlModifier ? QString() : keyText;
+    const bool mayFieldHandleKey = isFunctionKey || key.keyboardModifiers() & Qt::ControlModifier;
+    auto actionName = mayFieldHandleKey ? QString() : keyText;
     const auto *window = QApplication::activeWindow();
     const auto shortcuts = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();
     for (const auto *shortcut : shortcuts) {

@@ -52,8 +52,11 @@ bool isEffective(const QKeyEvent &key)
     return !isModifierKey(key) && (key.key() != Qt::Key_unknown || !key.text().isEmpty());
 }
 bool isTab(const QKeyEvent &key) { return key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab; }
-// Keys from an input method have a native code, but no time. Keys from the keyboard have both, and keys that the
-// program sends itself have no native code. Keys that ComposedText has passed come back without time, too.
+// The source of a key can be told from its native code and time:
+//                     native code    time
+//     keyboard        yes            yes
+//     input method    yes            no      (also if ComposedText has passed the key to it)
+//     program         no             no
 bool isSentByInputMethod(const QKeyEvent &key) { return key.nativeVirtualKey() != 0 && key.timestamp() == 0; }
 
 Q_LOGGING_CATEGORY(ignoredInputLog, "com.ostrel.IgnoredInput", QtInfoMsg)
@@ -76,10 +79,16 @@ bool logIgnoredInput(const QString &input, const QWidget *widget, const char *re
 // Doesn't log typed text, because it may be a password. A letter with Alt is a shortcut.
 bool logIgnoredKey(const QKeyEvent &key, const char *reason)
 {
+    if (key.isAutoRepeat())
+        return true;
     const bool isText = isTextKey(key) && !isTextKeyWithAlt(key);
-    return key.isAutoRepeat() || logIgnoredInput(isText ? "Text" : QKeySequence(key.keyCombination()).toString(),
-                                                 QApplication::focusWidget(), reason);
+    return logIgnoredInput(isText ? "Text" : QKeySequence(key.keyCombination()).toString(), QApplication::focusWidget(),
+                           reason);
 }
+
+// Milliseconds until the replay tries again while the input method hasn't replied, or while the user is composing a
+// text.
+constexpr int inputMethodReplyInterval = 5, composingInterval = 20;
 
 // Implements the functions of TypeAhead: queues the user's input while the program is busy, and replays it afterwards.
 class InputQueue : public QObject
@@ -95,13 +104,16 @@ public:
         qApp->installEventFilter(this);
     }
 
-    std::shared_ptr<void> pauseInput(QWidget *form, const QKeyEvent *first, TypeAhead::ClickPolicy click)
+    std::shared_ptr<void> pauseInput(QWidget *form, const QKeyEvent *firstKey, TypeAhead::ClickPolicy click)
     {
-        if (first) {
-            queueKey(*first);
+        if (firstKey) {
+            if (isReplaying)
+                requeueReplayedKey(*firstKey);
+            else
+                queueNewKey(*firstKey);
             // The key is queued now. After a ShortcutOverride event, Qt also sends a KeyPress event for the same key,
             // which has to be ignored.
-            ignoresNextKeyPress = first->type() == QEvent::ShortcutOverride;
+            ignoresNextKeyPress = firstKey->type() == QEvent::ShortcutOverride;
         }
         // Qt has to ask again whether the input method is enabled: see disableInputMethodWhileBusy().
         const std::shared_ptr<void> token(this, [this](void *) {
@@ -109,7 +121,11 @@ public:
             QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
         });
         std::erase_if(activePauses, [](const ActivePause &pause) { return pause.token.expired(); });
-        activePauses.push_back({token, form, !form, first != nullptr, click == TypeAhead::DiscardKeys});
+        activePauses.push_back({.token = token,
+                                .form = form,
+                                .isForAllForms = !form,
+                                .isStartedByField = firstKey != nullptr,
+                                .isEndedByClick = click == TypeAhead::DiscardKeys});
         QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
         return token;
     }
@@ -152,11 +168,14 @@ public:
     void handleRejectedField(const QWidget *field)
     {
         discardQueuedInput();
-        // The field shows the reason. The rest of a rejected number must not become another amount.
-        amountFields.contains(field) ? refusal.startUntilTypingEnds({}) : refusal.startUntilNoticed(field, {}, false);
+        // The message is empty, because the field shows the reason.
+        if (amountFields.contains(field))
+            refusal.startUntilTypingEnds({}); // the rest of a rejected number must not become another amount
+        else
+            refusal.startUntilNoticed(field, {});
     }
 
-    void refuseKeysUntilTypingEnds(const QString &message)
+    void ignoreKeysUntilPause(const QString &message)
     {
         discardQueuedInput();
         refusal.startUntilTypingEnds(message);
@@ -184,8 +203,9 @@ protected:
         case QEvent::MouseButtonPress:
             if (object->isWindowType()) {
                 const auto &press = *static_cast<QMouseEvent *>(event);
-                undeliveredMousePresses.setFlag(press.button(), interceptClick(press));
-                if (undeliveredMousePresses.testFlag(press.button()))
+                const bool isIntercepted = interceptClick(press);
+                undeliveredMousePresses.setFlag(press.button(), isIntercepted);
+                if (isIntercepted)
                     return true;
             }
             amountFields.beginNewText();
@@ -226,7 +246,11 @@ protected:
             if (isFirstEvent && isShortcut(key))
                 composedText.commitBeforeAction();
             // A key from the input method triggers a shortcut only when interceptKey() sends it again.
-            if (!isSentByInputMethod(key) && (isReplaying || acceptsNewKey(key, isFirstEvent))) {
+            const bool mayTriggerShortcut = !isSentByInputMethod(key);
+            if (mayTriggerShortcut && !isReplaying)
+                prepareForNewKey(key, isFirstEvent);
+            const bool takesEffectNow = isReplaying || (!queuesNewInput() && !refusal.refuses(key));
+            if (mayTriggerShortcut && takesEffectNow) {
                 if (isFirstEvent && isEffective(key))
                     beginUserAction();
                 return false;
@@ -274,9 +298,9 @@ private:
             logIgnoredInput(input.composedText.isEmpty() ? "Action" : "Text", QApplication::focusWidget(), reason);
     }
 
-    // Whether a new key takes effect at once, so that it may trigger a shortcut. Called for each key press, because Qt
-    // sends a ShortcutOverride event first.
-    bool acceptsNewKey(const QKeyEvent &key, bool isFirstEvent)
+    // Called for each new key press before it is queued, refused or delivered, because Qt sends a ShortcutOverride
+    // event first.
+    void prepareForNewKey(const QKeyEvent &key, bool isFirstEvent)
     {
         if (isEffective(key)) {
             hasTypedSinceClick = true;
@@ -284,12 +308,15 @@ private:
         }
         if (isFirstEvent && isEffective(key)) {
             const auto shortcut = isShortcut(key) ? key.keyCombination() : QKeyCombination();
-            isShortcutRepeated = shortcut == std::exchange(lastShortcut, shortcut) && shortcut != QKeyCombination();
+            isShortcutRepeated = shortcut == lastShortcut && shortcut != QKeyCombination();
+            lastShortcut = shortcut;
         }
-        if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space &&
-            !refusal.isUserTypingRefusedText() && Popup::closeFocusedPostponableQuestion())
-            refusal.end();
-        return !queuesNewInput() && !refusal.refuses(key);
+        const bool isText = isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space;
+        if (isText && !refusal.isUserTypingRefusedText()) {
+            const bool isQuestionClosed = Popup::closeFocusedPostponableQuestion();
+            if (isQuestionClosed)
+                refusal.end();
+        }
     }
 
     bool interceptKey(QObject *object, const QKeyEvent &key)
@@ -312,10 +339,10 @@ private:
         // whether the key is queued.
         if (!isReplaying && object->isWindowType() && interceptNewKey(key))
             return true;
-        // If Tab is still about to open the next step, the step opens before the next key: see
-        // moveFocusAfterFocusChange(). If the program now has to wait for the step, the replayed key waits, too.
+        // A replayed key has to wait again if input is paused now. For example, a Tab before it opens the next step
+        // only when this key arrives (see moveFocusAfterFocusChange()), and the step may have to wait for a reply.
         if (isReplaying && object->isWindowType() && isInputPaused()) {
-            queueKey(key);
+            requeueReplayedKey(key);
             return true;
         }
         if (!UserActionId::isHandlingInput() && isEffective(key))
@@ -328,7 +355,10 @@ private:
             if (!action.isNull() || isTextKeyWithAlt(key))
                 return logIgnoredKey(key, "no such action is available");
         }
-        if (object != QApplication::focusWidget() || !amountFields.isTextFromOtherField(object, key))
+        if (object != QApplication::focusWidget())
+            return false;
+        const bool isTextFromOtherField = amountFields.handleKeyPress(object, key);
+        if (!isTextFromOtherField)
             return false;
         requireReading(QApplication::focusWidget());
         refusal.showMessage();
@@ -339,19 +369,21 @@ private:
     {
         if (captureScannerKey(key))
             return true;
-        if (isEffective(key) ? refusal.handleKeyPress(key) : refusal.refuses(key))
+        // Keys such as Shift don't count as input, so they don't prolong the refusal.
+        const bool isRefused = isEffective(key) ? refusal.handleKeyPress(key) : refusal.refuses(key);
+        if (isRefused)
             return logIgnoredKey(key, "keys are refused until the user pauses");
         if (!queuesNewInput()) {
             if (!composedText.hasMissedKey(key))
                 return false;
-            queueKey(key);
+            queueNewKey(key);
             scheduleNextReplay();
             return true;
         }
         if (key.key() == Qt::Key_Escape && cancelWait())
             return true;
         if (!key.isAutoRepeat() && !isShortcutRepeated && (isEffective(key) || isModifierKey(key))) {
-            queueKey(key);
+            queueNewKey(key);
             return true;
         }
         if (isShortcutRepeated && !key.isAutoRepeat())
@@ -386,18 +418,20 @@ private:
     {
         // Some input methods also ask for the hints, which don't matter if the answer is no.
         const bool isOtherQuery = query.queries() & ~(Qt::ImEnabled | Qt::ImHints);
-        if (isOtherQuery || !(query.queries() & Qt::ImEnabled) || isPassingText || composedText.needsMoreKeys() ||
-            (!isInputPaused() && std::ranges::none_of(queue, &QueuedInput::hasEffectiveKey)))
+        const bool asksWhetherEnabled = !isOtherQuery && query.queries() & Qt::ImEnabled;
+        if (!asksWhetherEnabled || isPassingText || composedText.needsMoreKeys())
             return false;
-        query.setValue(Qt::ImEnabled, false);
-        return true;
+        const bool mustNewKeysWait = isInputPaused() || std::ranges::any_of(queue, &QueuedInput::hasEffectiveKey);
+        if (mustNewKeysWait)
+            query.setValue(Qt::ImEnabled, false);
+        return mustNewKeysWait;
     }
 
     // Handles text from an input method, such as Chinese or letters with accents. It arrives without key presses.
     // Returns true if it is queued or refused.
     bool interceptComposedText(const QInputMethodEvent &composed)
     {
-        const auto text = composed.commitString(), wholeText = text + composed.preeditString();
+        const auto completeText = composed.commitString(), wholeText = completeText + composed.preeditString();
         if (wholeText.isEmpty())
             return false;
         if (!isHandlingQueuedInput()) {
@@ -406,12 +440,12 @@ private:
             if (refusal.handleKeyPress({QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, wholeText}))
                 return logIgnoredInput("Text", QApplication::focusWidget(), "keys are refused until the user pauses");
             if (queuesNewInput()) {
-                // Text that isn't complete yet has no effect later, because the input method sends it again. It is only
-                // queued for isInputQueued().
-                enqueue({.composedText = wholeText, .action = [this, text] {
+                // Incomplete text is queued only so that isInputQueued() returns true. The input method sends it again
+                // when it is complete.
+                enqueue({.composedText = wholeText, .action = [this, completeText] {
                              const QScopedValueRollback whileReplaying(isReplaying, true);
-                             if (!text.isEmpty())
-                                 composedText.insertQueuedText(text);
+                             if (!completeText.isEmpty())
+                                 composedText.insertQueuedText(completeText);
                          }});
                 return true;
             }
@@ -420,21 +454,24 @@ private:
         return false;
     }
 
-    void queueKey(const QKeyEvent &key)
+    void queueNewKey(const QKeyEvent &key)
     {
-        if (isReplaying)
-            // The key has to wait again, so it goes back to the beginning of the queue. The input method may return
-            // several keys, which stay in their order.
-            return enqueue({.key = replayedKey && replayedKey->key() == key.key()
-                                       ? replayedKey
-                                       : std::shared_ptr<QKeyEvent>(key.clone())},
-                           queue.begin() + std::min(requeuedKeyCount++, queue.size()));
         // A slow input method may return a key after the next one has arrived.
         const auto isLater = [&key](const QueuedInput &other) {
             return key.nativeVirtualKey() && other.key && other.key->nativeVirtualKey() &&
                    other.key->timestamp() > key.timestamp();
         };
         enqueue({.key = std::shared_ptr<QKeyEvent>(key.clone())}, std::ranges::find_if(queue, isLater));
+    }
+
+    // Puts a key that has to wait again back to the beginning of the queue. The input method may return several keys,
+    // which stay in their order.
+    void requeueReplayedKey(const QKeyEvent &key)
+    {
+        const bool isReplayedKey = replayedKey && replayedKey->key() == key.key();
+        const auto position = queue.begin() + std::min(requeuedKeyCount, queue.size());
+        ++requeuedKeyCount;
+        enqueue({.key = isReplayedKey ? replayedKey : std::shared_ptr<QKeyEvent>(key.clone())}, position);
     }
 
     void enqueue(const QueuedInput &input) { enqueue(input, queue.end()); }
@@ -444,56 +481,69 @@ private:
         ComposedText::requeryEnabled();
     }
 
-    // Returns true if the mouse press is queued or ignored.
-    bool interceptClick(const QMouseEvent &press)
+    void recordClick(const QMouseEvent &press)
     {
-        composedText.resetIfCancelled();
+        // If the previous mouse button is still down, the user presses two buttons at the same time.
         if (lastClick && lastClick->isMouseButtonStillDown())
-            lastClick->recordRelease(
-                press); // the user has pressed a second mouse button before releasing the first one
+            lastClick->recordRelease(press);
         const auto willClose = [this](const DropDown &list) {
             return std::ranges::any_of(queue, [&list](const QueuedInput &input) {
                 const auto *clickedField = input.click ? input.click->findWidgetToFocus() : nullptr;
                 return (input.key && isTab(*input.key)) || (clickedField && !list.isInsideFieldOrPanel(clickedField));
             });
         };
-        lastClick = std::make_shared<QueuedClick>(
-            press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), willClose);
+        const auto *previousClick = hasTypedSinceClick ? nullptr : lastClick.get();
+        hasTypedSinceClick = false;
+        lastClick = std::make_shared<QueuedClick>(press, previousClick, willClose);
         lastShortcut = {};
-        const auto ignoreClick = [this](const char *reason) {
-            refusal.recordInput(); // an impatient user hasn't paused
-            return logIgnoredInput("Click", lastClick->target(), reason);
-        };
+    }
+
+    // Whether the last click has to wait. If only a form is paused, the user can still click, for example to leave it.
+    bool mustLastClickWait() const
+    {
+        return !queue.empty() || isInputPaused(&ActivePause::isForAllForms) ||
+               (queuesNewInput() && !lastClick->target()->isEnabled());
+    }
+
+    bool ignoreLastClick(const char *reason)
+    {
+        refusal.recordInput(); // an impatient user hasn't paused
+        return logIgnoredInput("Click", lastClick->target(), reason);
+    }
+
+    // Returns true if the mouse press is queued or ignored.
+    bool interceptClick(const QMouseEvent &press)
+    {
+        composedText.resetIfCancelled();
+        recordClick(press);
         const bool isExempt = lastClick->isExemptFromQueue();
         if (!isExempt)
             composedText.commitBeforeAction(lastClick->isOnSuggestion());
-        // If only a form is paused, the user can still click, for example to leave it.
-        const auto waits = [this] {
-            return !queue.empty() || isInputPaused(&ActivePause::isForAllForms) ||
-                   (queuesNewInput() && !lastClick->target()->isEnabled());
-        };
         const bool endsPause = isInputPaused(&ActivePause::isEndedByClick);
         const bool isBusy = !isExempt && !endsPause && queuesNewInput();
-        if (lastClick->isRepetition(isBusy, isBusy && queue.empty() && waits())) {
+        const bool isPreviousClickPending = isBusy && queue.empty() && mustLastClickWait();
+        if (lastClick->isRepetition(isBusy, isPreviousClickPending)) {
             if (isBusy && lastClick->opensSelectedItem())
-                return true; // not ignored: see interceptReleaseOrDoubleClick()
+                return true; // not ignored: interceptReleaseOrDoubleClick() queues it
             if (isBusy && !lastClick->isInDoubleClick())
                 showBusyMessage();
-            return ignoreClick("it repeats the previous one");
+            return ignoreLastClick("it repeats the previous one");
         }
         if (isExempt)
             return false;
         // The user clicks impatiently. After a part payment, the same button would pay the rest, or return money.
-        if (refusal.isForUnnoticedContent() && refusal.timeSinceInput() < TypeAhead::typingPause &&
-            lastClick->isOnLastClickedButton()) {
+        const bool isContentUnread =
+            refusal.isForUnnoticedContent() && refusal.timeSinceInput() < TypeAhead::typingPause;
+        if (isContentUnread && lastClick->isOnLastClickedButton()) {
             refusal.showMessage();
-            return ignoreClick("the user hasn't read the new content yet");
+            return ignoreLastClick("the user hasn't read the new content yet");
         }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
         const bool cancelsWait = lastClick->target() == cancelButton;
         if (endsPause || cancelsWait || lastClick->isOnButtonWithTextKey("cancelLabel"))
             discardQueuedInput();
-        if ((cancelsWait || !waits()) && !lastClick->isTargetCovered())
+        const bool mustWait = !cancelsWait && mustLastClickWait();
+        if (!mustWait && !lastClick->isTargetCovered())
             return false;
         enqueue({.click = lastClick});
         return true;
@@ -541,21 +591,21 @@ private:
         if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isMouseButtonStillDown()))
             return;
         if (composedText.isWaitingForReply() && !composedText.needsMoreKeys())
-            return replayTimer.start(5);
+            return replayTimer.start(inputMethodReplyInterval);
         requeuedKeyCount = 0;
         if (passTextToInputMethod())
             return scheduleNextReplay();
         // A click ends the text that the user is composing, as it does when the program isn't busy.
         if (composedText.isComposing() && queue.front().click) {
             if (composedText.isWaitingForReply())
-                return replayTimer.start(5);
+                return replayTimer.start(inputMethodReplyInterval);
             const QScopedValueRollback whileReplaying(isReplaying, true);
             composedText.commitBeforeAction(queue.front().click->isOnSuggestion());
         }
         // A key may move the focus. If the user is composing a text, Qt would then commit it too early, for example
         // "zh" instead of 张.
         if (composedText.isComposing() && queue.front().hasEffectiveKey())
-            return replayTimer.start(20);
+            return replayTimer.start(composingInterval);
         const auto input = queue.front();
         queue.pop_front();
         replayedKey = input.key;
@@ -588,8 +638,10 @@ private:
         logIgnoredInput("Click", click.target(), "its target has changed since");
         takeFocusFromButton();
         const auto buttonText = click.buttonText();
-        buttonText.isEmpty() ? refuseKeysUntilTypingEnds(Language::text("click_refused"))
-                             : TypeAhead::reportUnavailableAction(buttonText);
+        if (buttonText.isEmpty())
+            ignoreKeysUntilPause(Language::text("click_refused"));
+        else
+            TypeAhead::reportUnavailableAction(buttonText);
     }
 
     // A click on something else ends the use of the focused button, even if the click is refused. Otherwise, the next
@@ -655,29 +707,36 @@ private:
 
     bool captureScannerKey(const QKeyEvent &key)
     {
-        if (scanDetector.detectCode(key) && removeScannedDigits())
+        const bool isCodeDetected = scanDetector.detectCode(key);
+        if (isCodeDetected && removeScannedDigits())
             scanDetector.startInterceptingDigits();
         return scanDetector.continueInterceptingIfStarted();
     }
 
+    // Removes the digits that arrived before the code was detected. Returns false if they stay in the focused field.
     bool removeScannedDigits()
     {
         const auto earlierDigits = scanDetector.scannedDigits().chopped(1);
-        // Finds the digits of this code at the end of the queue. Other keys before them stay there, such as the Enter
-        // after a previous code.
-        auto firstQueuedDigit = queue.end();
-        for (auto digit = earlierDigits.crbegin(); digit != earlierDigits.crend() && firstQueuedDigit != queue.begin();
-             ++digit, --firstQueuedDigit)
-            if (const auto &key = std::prev(firstQueuedDigit)->key;
-                !key || key->text() != *digit || key->timestamp() < scanDetector.startTime())
-                break;
-        const bool areAllQueued = queue.end() - firstQueuedDigit == earlierDigits.size();
+        const auto queuedDigitCount = countScannedDigitsInQueue(earlierDigits);
+        const bool areAllQueued = queuedDigitCount == earlierDigits.size();
         if (!areAllQueued && !fieldRejectsScannedCode(QApplication::focusWidget()))
             return false;
-        queue.erase(firstQueuedDigit, queue.end());
+        queue.erase(queue.end() - queuedDigitCount, queue.end());
         if (!areAllQueued)
             scanDetector.restoreTextBeforeScan();
         return true;
+    }
+
+    // Counts the digits of this code at the end of the queue. Other keys before them don't belong to it, such as the
+    // Enter after a previous code.
+    qsizetype countScannedDigitsInQueue(const QString &digits) const
+    {
+        const auto isScanned = [this](const QueuedInput &input, QChar digit) {
+            return input.key && input.key->text() == digit && input.key->timestamp() >= scanDetector.startTime();
+        };
+        const auto firstOther =
+            std::mismatch(queue.crbegin(), queue.crend(), digits.crbegin(), digits.crend(), isScanned).first;
+        return firstOther - queue.crbegin();
     }
 
     // Whether a scanned code must not be typed into this field. True for a field for amounts. Also true for a
@@ -708,7 +767,7 @@ private:
             return;
         if (field && !table)
             field->setFocus(Qt::OtherFocusReason);
-        refuseKeysUntilTypingEnds(Language::text("scan_no_amount"));
+        ignoreKeysUntilPause(Language::text("scan_no_amount"));
     }
 
     Queue queue;
@@ -721,7 +780,7 @@ private:
     bool hasTypedSinceClick = false;
     Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or ignored
     std::shared_ptr<QKeyEvent> replayedKey;
-    size_t requeuedKeyCount = 0; // how many replayed keys have gone back to the queue: see queueKey()
+    size_t requeuedKeyCount = 0; // how many replayed keys have gone back to the queue
     bool isPassingText = false;  // see passTextToInputMethod()
     FocusGuard focusGuard;
 };
@@ -744,9 +803,9 @@ std::shared_ptr<void> TypeAhead::pauseInput(QWidget *form, ClickPolicy click)
     return inputQueue().pauseInput(form, nullptr, click);
 }
 
-std::shared_ptr<void> TypeAhead::pauseInput(QWidget *field, const QKeyEvent &first, ClickPolicy click)
+std::shared_ptr<void> TypeAhead::pauseInput(QWidget *field, const QKeyEvent &firstKey, ClickPolicy click)
 {
-    return inputQueue().pauseInput(field, &first, click);
+    return inputQueue().pauseInput(field, &firstKey, click);
 }
 
 void TypeAhead::setCancelButton(QAbstractButton *button) { inputQueue().cancelButton = button; }
@@ -770,7 +829,7 @@ bool TypeAhead::isUserTypingIn(const QLineEdit *field)
 
 void TypeAhead::requireReading(const QWidget *formOrPopup) { inputQueue().requireReading(formOrPopup); }
 
-void TypeAhead::ignoreKeysUntilPause(const QString &message) { inputQueue().refuseKeysUntilTypingEnds(message); }
+void TypeAhead::ignoreKeysUntilPause(const QString &message) { inputQueue().ignoreKeysUntilPause(message); }
 
 void TypeAhead::reportUnavailableAction(const QString &name)
 {
@@ -780,12 +839,15 @@ void TypeAhead::reportUnavailableAction(const QString &name)
 
 void TypeAhead::discardQueuedInput(QWidget *rejectedField)
 {
-    rejectedField ? inputQueue().handleRejectedField(rejectedField) : inputQueue().discardQueuedInput();
+    if (rejectedField)
+        inputQueue().handleRejectedField(rejectedField);
+    else
+        inputQueue().discardQueuedInput();
 }
 
 void TypeAhead::protectAmountField(QWidget *field) { inputQueue().amountFields.add(field); }
 
-void TypeAhead::registerScannedCodeField(QLineEdit *field, QWidget *before)
+void TypeAhead::registerScannedCodeField(QLineEdit *field, QWidget *selector)
 {
-    inputQueue().scanDetector.registerCodeField(field, before);
+    inputQueue().scanDetector.registerCodeField(field, selector);
 }

@@ -35,9 +35,10 @@ enum ClickPolicy { QueueClick, DiscardKeys };
 // Queues input until all copies of the returned token are destroyed. If `form` is given, the user can still answer a
 // question above the form, and click as long as they don't type.
 [[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *form = nullptr, ClickPolicy click = QueueClick);
-// Queues input for a field that can't handle the key `first` yet. That key is queued and replayed, too. The user can
-// discard the queue with Esc.
-[[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *field, const QKeyEvent &first, ClickPolicy click = QueueClick);
+// Queues input for a field that can't handle `firstKey` yet. That key is queued and replayed, too. The user can discard
+// the queue with Esc.
+[[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *field, const QKeyEvent &firstKey,
+                                               ClickPolicy click = QueueClick);
 // Lets the user cancel what the program is waiting for: while the button is visible, a click on it takes effect at once
 // and discards the queue, and so does Esc. Null ends this, for example because a request can't be cancelled any more.
 void setCancelButton(QAbstractButton *button);
