@@ -81,12 +81,13 @@ void setLocked(QWidget *control, const QByteArray &reason, bool locked)
     if (locked)
         reasons << reason;
     control->setProperty(lockReasonsProperty, QVariant::fromValue(reasons));
-    if (wasLocked == !reasons.isEmpty())
+    const bool isLockedNow = !reasons.isEmpty();
+    if (isLockedNow == wasLocked)
         return;
     if (control->metaObject()->indexOfProperty("readOnly") < 0 || qobject_cast<QAbstractSpinBox *>(control))
-        return control->setEnabled(wasLocked);
-    control->setProperty("readOnly", !wasLocked);
-    setTabStop(control, wasLocked);
+        return control->setEnabled(!isLockedNow);
+    control->setProperty("readOnly", isLockedNow);
+    setTabStop(control, !isLockedNow);
 }
 
 bool isLocked(const QWidget *control)
@@ -178,7 +179,7 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
         if (row.name.isEmpty())
             continue;
         row.originalShownValue = row.reportedValue = Control::currentValue(row.control);
-        Control::callWhenEdited(row.control, this, [this, &row] { handleUnreportedEdit(row, true); });
+        Control::callWhenEdited(row.control, this, [this, &row] { reportEditIfChanged(row, ControlSignal); });
     }
 }
 
@@ -262,9 +263,10 @@ void FieldTable::addFieldsToLayout(FormLayout *form, int pairsALine, bool endsLi
             std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.isBesidePreviousField; });
         if (next == row + 1) {
             // If a line edit is alone in its row, it fills the row.
-            if (auto policy = row->control->sizePolicy();
-                row->rules.takesWholeRow && (row->control->metaObject() == &QLineEdit::staticMetaObject ||
-                                             qobject_cast<SuggestDataInput *>(row->control))) {
+            const bool isLineEdit = row->control->metaObject() == &QLineEdit::staticMetaObject ||
+                                    qobject_cast<SuggestDataInput *>(row->control);
+            if (row->rules.takesWholeRow && isLineEdit) {
+                auto policy = row->control->sizePolicy();
                 policy.setHorizontalStretch(1);
                 row->control->setSizePolicy(policy);
             }
@@ -284,6 +286,7 @@ void FieldTable::addFieldsToLayout(FormLayout *form, int pairsALine, bool endsLi
         form->endRow();
 }
 
+// If several fields have this name, returns the visible one.
 const FieldTable::Row *FieldTable::findRow(QByteArrayView name) const
 {
     const Row *matchingRow = nullptr;
@@ -391,29 +394,38 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
 {
     if (row.rules.requiredPermission)
         setLocked(row.control, "right", UserManager::checkAuth(row.rules.requiredPermission) != u"1");
-    if (row.name.isEmpty()) {
-        if (row.rules.text)
-            writeToControl(row, record);
-        return;
-    }
-    if (!std::exchange(row.wasTypeMatchChecked, true) && !row.rules.isSetByServer &&
-        !qobject_cast<QLabel *>(row.control))
+    if (!row.name.isEmpty())
+        showStoredValue(row, record, onlyChanges);
+    else if (row.rules.text)
+        writeToControl(row, record);
+}
+
+// Whether the user is still typing in the field. For most fields, a changed value or an invalid text shows that. But a
+// field with an incomplete date returns the previous date, and no error. So an edited date always counts.
+bool FieldTable::Row::isUserTyping() const
+{
+    const auto *line = Control::findModifiedLineEdit(control);
+    return line && !isLocked(control) &&
+           (Control::currentValue(control) != reportedValue || !Control::inputError(control).isEmpty() ||
+            qobject_cast<const EditMaskInput *>(line));
+}
+
+void FieldTable::showStoredValue(Row &row, const QVariant &record, bool onlyChanges)
+{
+    if (!row.wasTypeMatchChecked && !row.rules.isSetByServer && !qobject_cast<QLabel *>(row.control))
         Q_ASSERT_X(Control::canFieldStoreControlValue(record, row.name, row.control), record.typeName(),
                    row.name + " can't store the value of its control");
+    row.wasTypeMatchChecked = true;
     const auto newStoredValue = ::value(record, row.name);
-    // The text that the user has typed in a field with `isSetByServer` isn't part of the record. So it stays if the
-    // record still has the same value.
-    const auto *line = Control::findModifiedLineEdit(row.control);
-    const bool appears =
-        std::exchange(row.wasExcludedFromSaveWhenShown, row.isExcludedFromSave()) && !row.isExcludedFromSave();
-    if (newStoredValue == row.storedValue && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
+    const bool isExcluded = row.isExcludedFromSave();
+    const bool appears = row.wasExcludedFromSaveWhenShown && !isExcluded;
+    row.wasExcludedFromSaveWhenShown = isExcluded;
+    // Fields with `isSetByServer` aren't written to the record. So their typed text stays until the record has another
+    // value.
+    const bool keepsTypedText = onlyChanges || (row.rules.isSetByServer && Control::findModifiedLineEdit(row.control));
+    if (newStoredValue == row.storedValue && !appears && keepsTypedText)
         return;
-    // The text stays if the user is still typing in this field. For most fields, a changed value or an invalid text
-    // shows that. But a field with an incomplete date returns the previous date, and no error. So an edited date always
-    // keeps its text.
-    if (onlyChanges && line && !isLocked(row.control) &&
-        (Control::currentValue(row.control) != row.reportedValue || !Control::inputError(row.control).isEmpty() ||
-         qobject_cast<const EditMaskInput *>(line))) {
+    if (onlyChanges && row.isUserTyping()) {
         row.storedValue = newStoredValue;
         row.originalShownValue = row.reportedValue = Control::toControlValue(row.control, newStoredValue);
         return;
@@ -485,12 +497,12 @@ void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &serverRe
 {
     for (auto &row : rows)
         if (row.name == name)
-            showFieldValue(row, serverRecord, false);
+            showFieldValue(row, serverRecord);
     updateVisibility();
     updateSelectableDateRanges();
 }
 
-void FieldTable::handleUnreportedEdit(Row &row, bool fromSignal)
+void FieldTable::reportEditIfChanged(Row &row, EditSource source)
 {
     if (isUpdatingControl)
         return;
@@ -500,7 +512,8 @@ void FieldTable::handleUnreportedEdit(Row &row, bool fromSignal)
     // Even if the code is the same as before, it may now stand for another record.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
     const auto items = code ? code->selectedItems() : QVariantList();
-    if (current == row.reportedValue && (!fromSignal || items == row.selectedItems))
+    const bool isOtherRecord = source == ControlSignal && items != row.selectedItems;
+    if (current == row.reportedValue && !isOtherRecord)
         return;
     row.reportedValue = current;
     row.selectedItems = items;
@@ -550,18 +563,18 @@ void FieldTable::focusFirstField()
         first->control->setFocus(Qt::TabFocusReason);
 }
 
-// Handles edits that fields haven't reported yet. A field reports an edit when it loses the focus, but after a keyboard
-// shortcut it still has the focus.
-void FieldTable::handleUnreportedEdits()
+// Reports edits whose controls haven't sent a signal yet. A control sends it when it loses the focus, but after a
+// keyboard shortcut it still has the focus.
+void FieldTable::reportEdits()
 {
     for (auto &row : rows)
         if (!row.name.isEmpty())
-            handleUnreportedEdit(row);
+            reportEditIfChanged(row, Submit);
 }
 
 bool FieldTable::validate()
 {
-    handleUnreportedEdits();
+    reportEdits();
     for (const auto &row : rows) {
         clearErrorFromSaving(row.control);
         const auto reason = errorOf(row);
@@ -570,7 +583,9 @@ bool FieldTable::validate()
         if (auto *steps = StepContainer::findContaining(row.control); steps && !row.control->isVisible())
             steps->showStepOf(row.control);
         // If the field is empty because its text was rejected earlier, that error is shown instead of `reason`.
-        return !focusFirstInvalidField(row.control) && rejectField(row.control, reason);
+        if (!focusFirstInvalidField(row.control))
+            rejectField(row.control, reason);
+        return false;
     }
     return true;
 }

@@ -50,8 +50,8 @@ struct RangeStartFieldLink
 {
     const char *field = nullptr;
     const char *reversedRangeError = "begin_date_error";
-    bool disablesDaysAfterEnd =
-        false; // whether days after the end are also disabled in the calendar of the first field
+    // Whether days after the end are also disabled in the calendar of the first field.
+    bool disablesDaysAfterEnd = false;
 };
 
 // Optional rules of a field. Write FieldRules{.check = ...} rather than {.check = ...}, so that the compiler reports a
@@ -62,8 +62,8 @@ struct FieldRules
     FieldRuleFunction<QString, QVariant> check{};
     const char *emptyError = nullptr;       // error for an empty field; use this instead of required() if zero is valid
     const char *unknownCodeError = nullptr; // error for a code that isn't in the field's list
-    RangeStartFieldLink
-        rangeStartField{}; // set if this field is the end of a range; disables earlier days in its calendar
+    // Set if this field is the end of a range. Disables earlier days in its calendar.
+    RangeStartFieldLink rangeStartField{};
     // Formats the value for a label. A label without a field name gets the whole record.
     std::function<QString(const QVariant &value)> text{};
     const char *requiredPermission = nullptr; // without this permission the field is read-only
@@ -109,12 +109,14 @@ struct FormEdits
     };
     QList<Edit> edits{};
 
-    // Merges the edits into `serverRecord` and passes the result to `merged`. If a colleague has changed the same
-    // field, the user is asked whether to overwrite that change. After the answer No, the form shows the colleague's
-    // value, and `declined` is called. After the answer Yes, `merged` is called, or `confirmed` if it is set.
-    // `confirmed` can merge these edits again into the latest record, which may have changed during the question.
-    void mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &merged,
-                              const Callback<> &declined = {}, const Callback<FormEdits> &confirmed = {}) const;
+    // Merges the edits into `serverRecord` and passes the result to `onMerged`. If a colleague has changed the same
+    // field, the user is first asked whether to overwrite that change. After the answer No, the form shows the
+    // colleague's value, and `onDeclined` is called. After the answer Yes, `onOverwriteConfirmed` is called instead of
+    // `onMerged` if it is set. It can merge these edits into the latest record, which may have changed during the
+    // question.
+    void mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &onMerged,
+                              const Callback<> &onDeclined = {},
+                              const Callback<FormEdits> &onOverwriteConfirmed = {}) const;
 };
 
 // Shows a toast that the user's edits aren't saved. It is hidden at the next save.
@@ -268,9 +270,12 @@ private:
         bool wasTypeMatchChecked = false;          // the program has checked that the record can store the value
         const QAbstractButton *enablingCheckBox = nullptr; // the checkbox that enables this row
         bool isExcludedFromSave() const;
+        bool isUserTyping() const;
     };
+    enum EditSource { ControlSignal, Submit };
     void showRecord(const QVariant &record, bool onlyChanges = false);
-    void showFieldValue(Row &row, const QVariant &record, bool onlyChanges);
+    void showFieldValue(Row &row, const QVariant &record, bool onlyChanges = false);
+    void showStoredValue(Row &row, const QVariant &record, bool onlyChanges);
     bool writeEdits(QVariant &record, bool includesUnedited = false);
     static bool isWrittenToRecord(const Row &row);
     static QList<FieldTable *> listFormsAndInnerForms(QList<FieldTable *> forms);
@@ -278,8 +283,9 @@ private:
     bool validate();
     void collectEdits(FormEdits &typed);
     void acceptServerValue(QByteArrayView name, const QVariant &serverRecord);
-    void handleUnreportedEdits();
-    void handleUnreportedEdit(Row &row, bool fromSignal = false);
+    void reportEdits();
+    // Calls `onEdited` if the user has changed the value since the last call.
+    void reportEditIfChanged(Row &row, EditSource source);
     QString errorOf(const Row &row) const;
     void updateSelectableDateRanges();
     void writeToControl(Row &row, const QVariant &value);

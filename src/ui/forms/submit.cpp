@@ -22,12 +22,14 @@ QString recordIdText(const QVariant &record)
     if (const auto id = value(record, "id"); id.isValid())
         return valueToText(id);
     const auto *type = RecordType::of(record.metaType());
-    if (type && type->type == record.metaType())
-        for (const auto &part : type->fields)
-            if (const auto id =
-                    part.kind == RecordField::Nested ? value(part.value(record.constData()), "id") : QVariant();
-                id.isValid())
-                return valueToText(id);
+    if (!type || type->type != record.metaType())
+        return {};
+    for (const auto &part : type->fields) {
+        if (part.kind != RecordField::Nested)
+            continue;
+        if (const auto id = value(part.value(record.constData()), "id"); id.isValid())
+            return valueToText(id);
+    }
     return {};
 }
 
@@ -56,8 +58,8 @@ public:
     static FieldRequestTracker *instance()
     {
         // The object is never deleted, because some tokens still exist when the program ends.
-        static auto *const changes = new FieldRequestTracker;
-        return changes;
+        static auto *const tracker = new FieldRequestTracker;
+        return tracker;
     }
 
     std::shared_ptr<void> findOrCreateSubmitDelayToken(const QWidget *field)
@@ -65,6 +67,7 @@ public:
         const auto pending = pendingFields.value(field);
         if (const auto token = pending.token.lock(); token && pending.field)
             return token;
+        // Runs when the last copy of the token is destroyed, that is when all requests of the field have ended.
         const std::shared_ptr<void> token(this, [field](void *) {
             // A new field may have the address of a deleted one.
             if (instance()->pendingFields.value(field).token.expired())
@@ -108,17 +111,17 @@ class PendingSubmit : public QObject
 
 public:
     static void start(const QWidgetList &parts, const std::function<void()> &reportEdits,
-                      const std::function<void()> &then)
+                      const std::function<void()> &finishSubmit)
     {
         if (parts.isEmpty())
-            return then();
+            return finishSubmit();
         auto *part = parts.first();
         if (part->findChild<PendingSubmit *>({}, Qt::FindDirectChildrenOnly))
             return;
-        // If this submit was started by an edit of a field, the ActionCallScope of the edit contains a token that
-        // delays submits. The scope is replaced here. Otherwise, this submit would keep the token, and wait for itself.
+        // An edit that starts a submit holds a token that delays submits. Without this new scope, the submit would keep
+        // the token, and wait for itself.
         const ActionCallScope actionScope(ActionCallScope::current().failureCallback);
-        (new PendingSubmit(parts, reportEdits, bindToCallContext(then)))->continueIfReady();
+        (new PendingSubmit(parts, reportEdits, bindToCallContext(finishSubmit)))->continueIfReady();
     }
 
 private:
@@ -126,7 +129,7 @@ private:
                   const std::function<void()> &finishSubmit)
         : QObject(parts.first())
         , submittedWidgets(parts.begin(), parts.end())
-        , handleUnreportedEdits(reportEdits)
+        , reportEdits(reportEdits)
         , finishSubmit(finishSubmit)
     {
         connect(FieldRequestTracker::instance(), &FieldRequestTracker::requestEnded, this,
@@ -145,7 +148,7 @@ private:
         if (awaitedCodeField || hasEnded)
             return;
         const UserActionScope userActionScope(userAction);
-        handleUnreportedEdits();
+        reportEdits();
         if (hasEnded)
             return;
         if (focusFirstInvalidWidget())
@@ -208,7 +211,7 @@ private:
     }
 
     const QList<QPointer<QWidget>> submittedWidgets;
-    const std::function<void()> handleUnreportedEdits, finishSubmit;
+    const std::function<void()> reportEdits, finishSubmit;
     const UserActionId userAction = UserActionId::current();
     WindowBlockingToken windowBlockingToken;
     std::shared_ptr<void> inputPauseToken;
@@ -222,7 +225,7 @@ void FieldTable::submit(QWidget *screen, const Callback<> &then)
         for (const auto &form : std::as_const(allFieldTables))
             if (form && std::ranges::any_of(form->rows,
                                             [screen](const auto &row) { return screen->isAncestorOf(row.control); }))
-                form->handleUnreportedEdits();
+                form->reportEdits();
     };
     // A line edit emits editingFinished() when it loses the focus. After a keyboard shortcut it still has the focus, so
     // the signal is emitted here.
@@ -240,11 +243,14 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
     struct CodeListWait : QObject
     {
         using QObject::QObject;
+        // Returns false if the wait has already ended.
         bool stopWaiting()
         {
             inputPauseToken.reset();
             deleteLater();
-            return std::exchange(windowBlockingToken, {}) != nullptr;
+            const bool wasWaiting = windowBlockingToken != nullptr;
+            windowBlockingToken.reset();
+            return wasWaiting;
         }
         WindowBlockingToken windowBlockingToken;
         std::shared_ptr<void> inputPauseToken = TypeAhead::pauseInput();
@@ -270,11 +276,11 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
     const auto allForms = listFormsAndInnerForms(forms);
     const auto reportEdits = [allForms] {
         for (auto *form : allForms)
-            form->handleUnreportedEdits();
+            form->reportEdits();
     };
     const auto validateAndPassEdits = [allForms, then, id = recordIdText(forms.first()->shownRecord)] {
         const auto *firstForm = allForms.first();
-        if (recordIdText(firstForm->shownRecord) != id)
+        if (recordIdText(firstForm->shownRecord) != id) // the form shows another record by now
             return;
         for (auto *form : allForms)
             if (!form->validate())
@@ -318,8 +324,9 @@ void showNotSavedToast()
 
 void hideNotSavedToast() { delete notSavedToast; }
 
-void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &merged,
-                                     const Callback<> &declined, const Callback<FormEdits> &confirmed) const
+void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &onMerged,
+                                     const Callback<> &onDeclined,
+                                     const Callback<FormEdits> &onOverwriteConfirmed) const
 {
     hideNotSavedToast();
     QStringList conflictTexts;
@@ -335,28 +342,28 @@ void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callbac
                              formatFieldValueForDisplay(edit.form ? edit.form->control(edit.name) : nullptr,
                                                         serverValue);
     }
-    const auto merge = [edits = edits, serverRecord, merged] {
+    const auto merge = [edits = edits, serverRecord, onMerged] {
         auto record = serverRecord;
         for (const auto &edit : edits)
             setValue(record, edit.name, edit.editedValue);
-        merged(record);
+        onMerged(record);
     };
     if (conflictTexts.isEmpty())
         return merge();
-    const auto overwrite = [merge, confirmed, confirmedEdits = *this, serverRecord]() mutable {
-        if (!confirmed)
+    const auto overwrite = [merge, onOverwriteConfirmed, confirmedEdits = *this, serverRecord]() mutable {
+        if (!onOverwriteConfirmed)
             return merge();
         for (auto &edit : confirmedEdits.edits)
             edit.originalValue = value(serverRecord, edit.name);
-        confirmed(confirmedEdits);
+        onOverwriteConfirmed(confirmedEdits);
     };
-    const auto acceptServerValues = [conflicts, serverRecord, declined] {
+    const auto acceptServerValues = [conflicts, serverRecord, onDeclined] {
         for (const auto &edit : conflicts)
             if (edit.form)
                 edit.form->acceptServerValue(edit.name, serverRecord);
         if (const auto &first = conflicts.first(); first.form)
             first.form->control(first.name)->setFocus(Qt::OtherFocusReason);
-        declined();
+        onDeclined();
     };
     auto *login = UserManager::sessionContext();
     conflictTexts.removeDuplicates(); // a control may edit several fields, which have the same caption
