@@ -37,9 +37,12 @@ int coverPenalty(const QWidget *widget)
     if (widget->hasFocus())
         return 8;
     const auto *label = qobject_cast<const QLabel *>(widget);
-    if (label ? !label->text().isEmpty() : bool(qobject_cast<const QHeaderView *>(widget)))
+    const bool isCaption = (label && !label->text().isEmpty()) || qobject_cast<const QHeaderView *>(widget);
+    if (isCaption)
         return 4;
-    return qobject_cast<const DropDown *>(widget) ? 2 : widget->focusPolicy() & Qt::TabFocus ? 1 : 0;
+    if (qobject_cast<const DropDown *>(widget))
+        return 2;
+    return widget->focusPolicy() & Qt::TabFocus ? 1 : 0;
 }
 
 // Shows the error message above, beside or below its field. Chooses the position where it covers the fewest captions
@@ -100,10 +103,10 @@ class FieldError : public QObject
     Q_OBJECT
 
 public:
-    FieldError(QWidget *field, const QString &reason, bool isLeft)
+    FieldError(QWidget *field, const QString &reason, bool isAfterLeaving = false)
         : QObject(field)
         , reason(reason)
-        , isAfterLeaving(isLeft)
+        , isAfterLeaving(isAfterLeaving)
         , field(field)
         , rejectedText(currentFieldText(field))
     {
@@ -111,7 +114,7 @@ public:
         if (valueChangedSignal.isValid())
             connect(field, valueChangedSignal, this,
                     metaObject()->method(metaObject()->indexOfSlot("clearIfChanged()")));
-        if (isLeft)
+        if (isAfterLeaving)
             return;
         tip = makeMessageLabel(field, Language::text(reason));
         setErrorStyle(field, true);
@@ -228,7 +231,7 @@ bool rejectField(QWidget *field, const QString &reason)
         showFieldHint(field, Language::text(reason));
         return false;
     }
-    auto *error = new FieldError(field, reason, false);
+    auto *error = new FieldError(field, reason);
     // If the field contains a date, its text isn't selected, because the user goes on typing at the cursor.
     if (auto *text = finalFocusProxy(field); !qobject_cast<EditMaskInput *>(text))
         selectWholeText(text);
@@ -283,14 +286,15 @@ void rejectFieldAfterLeaving(QWidget *field, const QString &reason, const std::f
 {
     clearFieldError(field);
     showFieldHint(field, reason);
-    (new FieldError(field, reason, true))->restoreFormerValue = restore;
+    constexpr bool isAfterLeaving = true;
+    (new FieldError(field, reason, isAfterLeaving))->restoreFormerValue = restore;
 }
 
 void markFieldInvalid(QWidget *field, const QString &reason)
 {
     clearFieldError(field);
     showFieldHint(field, reason);
-    new FieldError(field, reason, false);
+    new FieldError(field, reason);
 }
 
 QString errorAfterLeavingField(const QWidget *field)

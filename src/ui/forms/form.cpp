@@ -18,10 +18,12 @@ static bool isHidden(QLayoutItem *item)
     if (const auto *widget = item->widget())
         return widget->isHidden() && widget->testAttribute(Qt::WA_WState_ExplicitShowHide);
     const auto *fields = item->layout();
-    int i = 0;
-    while (fields && fields->itemAt(i) && isHidden(fields->itemAt(i)))
-        ++i;
-    return i > 0 && !fields->itemAt(i);
+    if (!fields || fields->count() == 0)
+        return false;
+    for (int i = 0; i < fields->count(); ++i)
+        if (!isHidden(fields->itemAt(i)))
+            return false;
+    return true;
 }
 
 FormLayout::~FormLayout()

@@ -209,9 +209,11 @@ QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forwar
 QWidget *findNextInputField(const QWidget *area, QWidget *from)
 {
     auto *first = findNextFocusableWidget(area, from), *field = first;
-    while (qobject_cast<QAbstractButton *>(field))
-        if ((field = findNextFocusableWidget(area, field)) == first)
+    while (qobject_cast<QAbstractButton *>(field)) {
+        field = findNextFocusableWidget(area, field);
+        if (field == first)
             return nullptr;
+    }
     return field;
 }
 

@@ -67,7 +67,10 @@ void UntypedRecordStore::fetchCurrent(const QVariant &row,
                                       const std::function<void(const QVariant &current)> &then) const
 {
     const auto handleCurrentRecord = [store = *this, then](const QVariant &current) {
-        current.isValid() ? then(current) : store.reportRecordDeletedMeanwhile();
+        if (current.isValid())
+            then(current);
+        else
+            store.reportRecordDeletedMeanwhile();
     };
     find(row, {UserManager::sessionContext(), bindToCallContext(handleCurrentRecord)});
 }
@@ -107,7 +110,10 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
             if (fault.kind != Fault::UnexpectedServerError)
                 return failed(fault);
             retry.find(current, {login, [=](const QVariant &latest) {
-                                     isSavedByColleague(latest, current) ? mergeAgain(retry) : failed(fault);
+                                     if (isSavedByColleague(latest, current))
+                                         mergeAgain(retry);
+                                     else
+                                         failed(fault);
                                  }});
         };
         action.failureCallback = {login, bindToCallContext(checkForConflict)};

@@ -51,7 +51,7 @@ private:
 // For an action on a row of a list, modify() and fetchCurrent() also fetch the current record first, because the row
 // may be outdated. modify() sends nothing if the function doesn't change the record:
 //
-//     rentals.modify(row, [](Rental &rental) { rental.sta = "O"; }, done);
+//     rentals.modify(row, [](Rental &rental) { rental.sta = Rental::Returned; }, done);
 //     rentals.fetchCurrent(row, [done](const Rental &rental) { edit(rental, done); });
 //
 // Failures are reported to the ActionCallScope or BackgroundCallScope in which the call was made. A save continues even

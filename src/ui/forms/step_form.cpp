@@ -232,7 +232,10 @@ void StepContainer::runAfterStepRepliesReceived(const std::function<void()> &the
     const bool mustWait = currentStep && (currentStep->isAwaitingReply() ||
                                           std::ranges::any_of(currentStep->findChildren<SuggestDataInput *>(),
                                                               &SuggestDataInput::isValidationPending));
-    mustWait ? FieldTable::submit(currentStep, {currentStep, then}) : then();
+    if (mustWait)
+        FieldTable::submit(currentStep, {currentStep, then});
+    else
+        then();
 }
 
 void StepContainer::goToNextStep()
