@@ -27,32 +27,37 @@ void DropDown::open(OpenReason reason)
             part->setFocusPolicy(Qt::NoFocus);
     isAboveField = false;
     timeSinceSelectionRequired.invalidate();
-    reason == ByUser ? timeSinceAutomaticOpen.invalidate() : void(timeSinceAutomaticOpen.start());
+    if (reason == Automatic)
+        timeSinceAutomaticOpen.start();
+    else
+        timeSinceAutomaticOpen.invalidate();
     popUp(field, KeepsFocusOutside);
     field->installEventFilter(this);
     if (auto *typing = QApplication::focusWidget())
         typing->installEventFilter(this);
 }
 
+// Returns the widget that would be at this position without `cover`.
+static QWidget *findWidgetBelow(QWidget *cover, QPoint position)
+{
+    cover->setAttribute(Qt::WA_TransparentForMouseEvents);
+    auto *widget = QApplication::widgetAt(position);
+    cover->setAttribute(Qt::WA_TransparentForMouseEvents, false);
+    return widget;
+}
+
 QWidget *DropDown::findIntendedClickTarget(QPoint position, const std::function<bool(const DropDown &list)> &willClose)
 {
-    auto *topmostWidget = QApplication::widgetAt(position), *cover = topmostWidget;
-    while (cover && !qobject_cast<DropDown *>(cover))
-        cover = cover->parentWidget();
-    if (const auto *list = static_cast<DropDown *>(cover)) {
+    auto *topmostWidget = QApplication::widgetAt(position), *ancestor = topmostWidget;
+    while (ancestor && !qobject_cast<DropDown *>(ancestor))
+        ancestor = ancestor->parentWidget();
+    if (auto *list = static_cast<DropDown *>(ancestor)) {
         const bool isSeen =
             !list->timeSinceAutomaticOpen.isValid() || list->timeSinceAutomaticOpen.hasExpired(userReactionTimeMs);
-        if (isSeen && !willClose(*list))
-            return topmostWidget;
-    } else if (isDimmedBackground(topmostWidget) && TypeAhead::queuesNewInput()) {
-        cover = topmostWidget;
-    } else {
-        return topmostWidget;
+        return isSeen && !willClose(*list) ? topmostWidget : findWidgetBelow(list, position);
     }
-    cover->setAttribute(Qt::WA_TransparentForMouseEvents);
-    topmostWidget = QApplication::widgetAt(position);
-    cover->setAttribute(Qt::WA_TransparentForMouseEvents, false);
-    return topmostWidget;
+    const bool isFormBeingSaved = isDimmedBackground(topmostWidget) && TypeAhead::queuesNewInput();
+    return isFormBeingSaved ? findWidgetBelow(topmostWidget, position) : topmostWidget;
 }
 
 bool DropDown::eventFilter(QObject *object, QEvent *event)
@@ -65,29 +70,11 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     // would close the list.
     if (event->type() == QEvent::Hide && object == field)
         close();
-    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
-    if (isKey && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
-        // If the focus is in another field, Esc closes the list, and is then also handled by the screen.
-        const bool isOwn = this->isInsideFieldOrPanel(qobject_cast<QWidget *>(object));
-        if (event->type() == QEvent::ShortcutOverride) {
-            event->setAccepted(isOwn); // prevents Esc from triggering a shortcut of the screen
-            return isOwn;
-        }
-        close();
-        Q_EMIT closedByEscape();
-        // In a table, Esc also closes the cell editor. Otherwise, the next click would save the text.
-        return isOwn && !Control::tableOfCellEditor(field);
-    }
-    if (isKey && timeSinceSelectionRequired.isValid()) {
-        const int key = static_cast<QKeyEvent *>(event)->key();
-        const bool selectsRow =
-            key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
-        if (!selectsRow && !timeSinceSelectionRequired.hasExpired(TypeAhead::screenReadingPause.count())) {
-            TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
-            event->accept(); // prevents the key from triggering a shortcut
-            return true;
-        }
-        timeSinceSelectionRequired.invalidate();
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride) {
+        if (static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape)
+            return handleEscape(qobject_cast<QWidget *>(object), event);
+        if (timeSinceSelectionRequired.isValid())
+            return ignoreKeyUntilRowIsSelected(static_cast<QKeyEvent *>(event));
     }
     if (event->type() == QEvent::FocusOut) {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
@@ -96,6 +83,36 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
             close();
     }
     return false;
+}
+
+// Returns true if the key has no further effect. If the focus is in another field, Esc closes the list, and is then
+// also handled by the screen.
+bool DropDown::handleEscape(const QWidget *receiver, QEvent *event)
+{
+    const bool isFocusInside = isInsideFieldOrPanel(receiver);
+    if (event->type() == QEvent::ShortcutOverride) {
+        event->setAccepted(isFocusInside); // prevents Esc from triggering a shortcut of the screen
+        return isFocusInside;
+    }
+    close();
+    Q_EMIT closedByEscape();
+    // In a table, Esc also closes the cell editor. Otherwise, the next click would save the text.
+    return isFocusInside && !Control::tableOfCellEditor(field);
+}
+
+// Returns true if the key is ignored: see requireSelection().
+bool DropDown::ignoreKeyUntilRowIsSelected(QKeyEvent *event)
+{
+    const int key = event->key();
+    const bool selectsRow =
+        key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+    if (selectsRow || timeSinceSelectionRequired.hasExpired(TypeAhead::screenReadingPause.count())) {
+        timeSinceSelectionRequired.invalidate();
+        return false;
+    }
+    TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
+    event->accept(); // prevents the key from triggering a shortcut
+    return true;
 }
 
 // Returns the buttons at the end of the form that contains the field: the default button and those beside it, such as
@@ -135,43 +152,60 @@ void DropDown::updatePosition()
     }
 }
 
+bool DropDown::fitsWithoutCovering(const QRect &place, const QList<QRect> &others) const
+{
+    return parentWidget()->rect().contains(place) &&
+           std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
+}
+
 void DropDown::moveToBestPosition()
 {
     placePopupNearField(this, field);
-    const auto *window = parentWidget();
-    const auto fitsWithoutCovering = [&](const QRect &place, const QList<QRect> &others) {
-        return window->rect().contains(place) &&
-               std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
-    };
+    const bool coversNoField = avoidsFields && moveWithoutCoveringFields();
+    if (!coversNoField)
+        moveWithoutCoveringButtons();
+}
+
+// If the list covers other fields, moves it to the nearest position to the right where it covers none. It must not be
+// too far from its own field. Returns false if there is no such position.
+bool DropDown::moveWithoutCoveringFields()
+{
+    QList<QRect> otherFields;
+    for (const auto *other : parentWidget()->findChildren<QWidget *>())
+        if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
+            !other->isAncestorOf(field) && !isAncestorOf(other) && !isCoveredByModalPopup(other))
+            otherFields.append(widgetRectInWindow(other));
+    if (fitsWithoutCovering(geometry(), otherFields))
+        return true;
     const auto fieldRect = widgetRectInWindow(field);
     const int gap = Theme::size(Theme::Gap) / 2;
-    if (avoidsFields) {
-        QList<QRect> otherFields;
-        for (const auto *other : window->findChildren<QWidget *>())
-            if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
-                !other->isAncestorOf(field) && !isAncestorOf(other) && !isCoveredByModalPopup(other))
-                otherFields.append(widgetRectInWindow(other));
-        if (fitsWithoutCovering(geometry(), otherFields))
-            return;
-        // Searches for the nearest position to the right where the list covers no field. It must not be too far from
-        // its own field.
-        QList<int> possibleLefts{fieldRect.right() + gap}, possibleTops{fieldRect.top()};
-        for (const auto &other : otherFields) {
-            possibleLefts.append(other.right() + gap);
-            possibleTops.append(other.top() - gap - height());
-        }
-        std::sort(possibleLefts.begin(), possibleLefts.end());
-        for (const int x : possibleLefts)
-            for (const int y : possibleTops)
-                if (x > fieldRect.right() && x <= fieldRect.right() + width() && y <= fieldRect.bottom() &&
-                    y + height() > fieldRect.top() && fitsWithoutCovering({QPoint(x, y), size()}, otherFields))
-                    return move(x, y);
+    QList<int> possibleLefts{fieldRect.right() + gap}, possibleTops{fieldRect.top()};
+    for (const auto &other : otherFields) {
+        possibleLefts.append(other.right() + gap);
+        possibleTops.append(other.top() - gap - height());
     }
-    // There is no position without other fields, so the list may cover them. But it must not cover the buttons at the
-    // end of the form.
+    std::sort(possibleLefts.begin(), possibleLefts.end());
+    for (const int x : possibleLefts)
+        for (const int y : possibleTops) {
+            const bool isNearField = x > fieldRect.right() && x <= fieldRect.right() + width() &&
+                                     y <= fieldRect.bottom() && y + height() > fieldRect.top();
+            if (isNearField && fitsWithoutCovering({QPoint(x, y), size()}, otherFields)) {
+                move(x, y);
+                return true;
+            }
+        }
+    return false;
+}
+
+// Moves the list to a position where it may cover other fields, but not the buttons at the end of the form.
+void DropDown::moveWithoutCoveringButtons()
+{
     QList<QRect> formButtons;
     for (const auto *button : findDefaultButtonAndNeighbours(field))
         formButtons.append(widgetRectInWindow(button));
+    const auto *window = parentWidget();
+    const auto fieldRect = widgetRectInWindow(field);
+    const int gap = Theme::size(Theme::Gap) / 2;
     const int beside = std::clamp(fieldRect.top(), 0, std::max(0, window->height() - height()));
     // If these buttons extend a little further to the right than the field, the list is placed beside them.
     int rightEdge = fieldRect.right();
@@ -209,9 +243,10 @@ void placePopupNearField(QWidget *panel, const QWidget *field)
     const int topBelow = anchor.bottom() + 1, topAbove = anchor.top() - panel->height();
     const int right = anchor.right() + 1, left = anchor.left() - panel->width();
     const int maxTop = window->height() - panel->height(), maxLeft = window->width() - panel->width();
-    if (topBelow > maxTop && topAbove < 0 && (right <= maxLeft || left >= 0))
-        panel->move(right <= maxLeft ? right : left, std::max(0, maxTop));
+    const bool fitsBelow = topBelow <= maxTop, fitsAbove = topAbove >= 0;
+    const bool fitsRight = right <= maxLeft, fitsLeft = left >= 0;
+    if (!fitsBelow && !fitsAbove && (fitsRight || fitsLeft))
+        panel->move(fitsRight ? right : left, std::max(0, maxTop));
     else
-        panel->move(std::clamp(anchor.x(), 0, std::max(0, maxLeft)),
-                    topBelow <= maxTop || topAbove < 0 ? topBelow : topAbove);
+        panel->move(std::clamp(anchor.x(), 0, std::max(0, maxLeft)), fitsBelow || !fitsAbove ? topBelow : topAbove);
 }

@@ -45,8 +45,13 @@ protected:
     void updatePosition() override;
 
 private:
+    bool handleEscape(const QWidget *receiver, QEvent *event);
+    bool ignoreKeyUntilRowIsSelected(QKeyEvent *event);
     QRect widgetRectInWindow(const QWidget *widget) const;
+    bool fitsWithoutCovering(const QRect &place, const QList<QRect> &others) const;
     void moveToBestPosition();
+    bool moveWithoutCoveringFields();
+    void moveWithoutCoveringButtons();
 
     QWidget *field;
     bool avoidsFields;
