@@ -64,7 +64,10 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
             u'\n');
     static const QObject context;
     const auto handleAnswer = [=](TheAlert::Button pressed) {
-        pressed == TheAlert::CANCEL ? closeHandler(pressed) : actions[pressed == TheAlert::NO].second();
+        if (pressed == TheAlert::CANCEL)
+            closeHandler(pressed);
+        else
+            actions[pressed == TheAlert::NO ? 1 : 0].second();
     };
     return TheAlert::show(
         text, Language::infoAlert(),
@@ -93,8 +96,11 @@ void showFault(Fault fault, const Callback<> &reload)
     const bool isInDoubt = PendingRequest::isOutcomeUnknown(fault);
     if (isInDoubt || fault.kind == Fault::Business)
         reload();
-    if (!isInDoubt)
-        return void(Q_EMIT Service::dispatcher()->remoteCallFailed(fault, true));
+    if (!isInDoubt) {
+        constexpr bool showAlert = true;
+        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, showAlert);
+        return;
+    }
     if (!fault.retry)
         fault.retry = reload;
     MivoUtil::showFaultMessage(fault);

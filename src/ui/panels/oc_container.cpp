@@ -154,15 +154,22 @@ void OCContainer::handleOpenedOrClosed(bool opening)
         for (const auto &part : findInnerContainers(this))
             if (part)
                 part->handleOpenedOrClosed(false);
-    if (opening && !std::exchange(isTabOrderSet, true))
+    if (opening && !isTabOrderSet) {
+        isTabOrderSet = true;
         setTabOrderByLayout(this);
+    }
     if (opening)
         overrideOuterDefaultButtons();
     else
         for (const auto &button : std::exchange(overriddenDefaultButtons, {}))
             if (button)
                 button->setDefault(true);
-    runCatchingErrors([&] { opening ? opened() : closed(); });
+    runCatchingErrors([&] {
+        if (opening)
+            opened();
+        else
+            closed();
+    });
     if (!opening)
         contextDeletedOnClose.reset();
     Q_EMIT openChanged(opening);
@@ -248,42 +255,19 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     }
     auto *focused = focusWidget();
-    if (auto *button = qobject_cast<QAbstractButton *>(focused);
-        !event->text().isEmpty() && event->text()[0].isPrint() && (hasFocus() || button)) {
-        auto &observer = KeyObserver::get();
-        // Tabs just before the text belong to it, and must not have selected another answer or action.
-        const bool beginsWithTab =
-            observer.tabCount > 0 && !observer.timeSinceTab.hasExpired(TypeAhead::typingPause.count());
-        const int tabCount = std::exchange(observer.tabCount, 0);
-        if (beginsWithTab) {
-            auto *before = observer.widgetBeforeTab.get();
-            button = isAncestorOf(before) ? qobject_cast<QAbstractButton *>(before) : nullptr;
-            if (button)
-                button->setFocus();
-        }
-        // "Add" opens an empty form, which receives the queued text.
-        if (button && button->property("opensFormForText").toBool() &&
-            std::exchange(observer.buttonPressedByText, button) != button) {
-            for (int i = 0; beginsWithTab && i < tabCount; ++i)
-                TypeAhead::pauseInput(button, {QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier, "\t"}).reset();
-            TypeAhead::pauseInput(button, *event).reset();
-            return button->click();
-        }
-        // This Tab may also have selected an answer. So Enter has no effect until the user selects one again.
-        if (beginsWithTab && button)
-            moveFocusToContainer();
-        // The user is typing for another form. If the rest of the text counted, its Tab and Enter would press a button
-        // here.
-        return TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
-    }
+    auto *focusedButton = qobject_cast<QAbstractButton *>(focused);
+    const bool isText = !event->text().isEmpty() && event->text()[0].isPrint();
+    if (isText && (hasFocus() || focusedButton))
+        return handleTextOutsideField(focusedButton, *event);
     if (!isEnter(*event)) {
         QFrame::keyPressEvent(event);
         return;
     }
     if (hasFocus() && isFocusOnContainer)
         return;
-    if (focused != KeyObserver::get().lastKeyTarget ||
-        (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
+    const bool hasFieldMovedFocus = focused != KeyObserver::get().lastKeyTarget;
+    const bool hasFieldHandledEnter = hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty();
+    if (hasFieldMovedFocus || hasFieldHandledEnter)
         return;
     // The field has reacted to Enter by opening a dialog, which has the focus now.
     if (const auto *current = QApplication::focusWidget(); current && !isAncestorOf(current))
@@ -295,14 +279,50 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
                            : nullptr;
     // Enter clicks the focused button. But on the selected button of a SingleChoiceButtonBar or on a checkbox, it goes
     // to the next field, because a checkbox is toggled with Space.
-    if (auto *button = qobject_cast<QAbstractButton *>(focused);
-        button && !qobject_cast<QCheckBox *>(button) && !(button->autoExclusive() && button->isChecked()))
-        button->click();
-    else if (!qobject_cast<QPushButton *>(nextWidget))
+    const bool clicksFocusedButton = focusedButton && !qobject_cast<QCheckBox *>(focusedButton) &&
+                                     !(focusedButton->autoExclusive() && focusedButton->isChecked());
+    if (clicksFocusedButton) {
+        focusedButton->click();
+    } else if (!qobject_cast<QPushButton *>(nextWidget)) {
         focusNextPrevChild(true);
-    else if (auto *field = focused ? qobject_cast<DropField *>(focused->parentWidget()) : nullptr;
-             !field || field->commitBeforeShortcut(*event))
-        ownDefaultButton->click();
+    } else {
+        auto *field = focused ? qobject_cast<DropField *>(focused->parentWidget()) : nullptr;
+        const bool isValueAccepted = !field || field->commitBeforeShortcut(*event);
+        if (isValueAccepted)
+            ownDefaultButton->click();
+    }
+}
+
+// Called when the user types text although no text field has the focus. `button` is the focused button, or null.
+void OCContainer::handleTextOutsideField(QAbstractButton *button, const QKeyEvent &key)
+{
+    auto &observer = KeyObserver::get();
+    // Tabs just before the text belong to it, and must not have selected another answer or action.
+    const bool beginsWithTab =
+        observer.tabCount > 0 && !observer.timeSinceTab.hasExpired(TypeAhead::typingPause.count());
+    const int tabCount = beginsWithTab ? observer.tabCount : 0;
+    observer.tabCount = 0;
+    if (beginsWithTab) {
+        auto *before = observer.widgetBeforeTab.get();
+        button = isAncestorOf(before) ? qobject_cast<QAbstractButton *>(before) : nullptr;
+        if (button)
+            button->setFocus();
+    }
+    // "Add" opens an empty form, which receives the queued text.
+    const bool opensForm = button && button->property("opensFormForText").toBool();
+    if (opensForm && observer.buttonPressedByText != button) {
+        observer.buttonPressedByText = button;
+        for (int i = 0; i < tabCount; ++i)
+            TypeAhead::pauseInput(button, {QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier, "\t"}).reset();
+        TypeAhead::pauseInput(button, key).reset();
+        return button->click();
+    }
+    // This Tab may also have selected an answer. So Enter has no effect until the user selects one again.
+    if (beginsWithTab && button)
+        moveFocusToContainer();
+    // The user is typing for another form. If the rest of the text counted, its Tab and Enter would press a button
+    // here.
+    TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
 }
 
 OCPanel::OCPanel(QWidget *parent)

@@ -38,8 +38,9 @@ public:
     // hidden or disabled. Tab or an arrow key goes on to the next control.
     void moveFocusToContainer();
     // Focuses the widget with which the user goes on after an action. If they have pressed Enter twice by accident, the
-    // second press has no effect there. In a list, Enter has no effect until the user has selected a row. If they have
-    // added a record to the list, pass its button "Add": text then begins the next record, as on this button.
+    // second press has no effect there. In a list, Enter has no effect until the user has selected a row.
+    // `addButton` is the button "Add" of the list, if the user has just added a record. Text then begins the next
+    // record, as on this button.
     static void focusAfterAction(QWidget *widget, QAbstractButton *addButton = nullptr);
     static OCContainer *containerOf(const QWidget *widget);
 
@@ -54,6 +55,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    void handleTextOutsideField(QAbstractButton *button, const QKeyEvent &key);
     void handleOpenedOrClosed(bool open);
     void overrideOuterDefaultButtons();
 

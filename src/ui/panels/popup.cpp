@@ -192,9 +192,11 @@ bool Popup::canUserReach(const QWidget *widget)
 void Popup::setFocusAfterClose(QWidget *below)
 {
     auto &stack = PopupStack::get();
-    if (auto *panel = stack.findModalPopupCoveringWidget(below);
-        panel && std::exchange(panel->previousFocus, below) != below)
-        stack.savedTextSelections[panel] = SavedTextSelection::ofWholeText(below);
+    auto *panel = stack.findModalPopupCoveringWidget(below);
+    if (!panel || panel->previousFocus == below)
+        return;
+    panel->previousFocus = below;
+    stack.savedTextSelections[panel] = SavedTextSelection::ofWholeText(below);
 }
 
 Popup *Popup::findContainingPopup(const QWidget *widget)
@@ -412,7 +414,10 @@ bool Popup::focusNextPrevChild(bool next)
 
 void Popup::keyPressEvent(QKeyEvent *event)
 {
-    event->key() == Qt::Key_Escape ? handleCloseRequest() : OCContainer::keyPressEvent(event);
+    if (event->key() == Qt::Key_Escape)
+        handleCloseRequest();
+    else
+        OCContainer::keyPressEvent(event);
     event->accept();
 }
 

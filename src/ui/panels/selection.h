@@ -38,7 +38,7 @@ struct SavedTextSelection
 private:
     static QLineEdit *lineEditOf(QWidget *widget)
     {
-        auto *line = qobject_cast<QLineEdit *>(widget);
-        return line || !qobject_cast<QAbstractSpinBox *>(widget) ? line : widget->findChild<QLineEdit *>();
+        const bool isSpinBox = qobject_cast<QAbstractSpinBox *>(widget);
+        return isSpinBox ? widget->findChild<QLineEdit *>() : qobject_cast<QLineEdit *>(widget);
     }
 };

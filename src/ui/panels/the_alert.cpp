@@ -127,7 +127,11 @@ void TheAlert::countDownSecond()
         closeWithAnswer(answerAfterCountdown);
 }
 
-void TheAlert::handleCloseRequest() { closeWithAnswer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
+void TheAlert::handleCloseRequest()
+{
+    const bool hasNoInsteadOfCancel = buttonFlags & NO && !(buttonFlags & CANCEL);
+    closeWithAnswer(hasNoInsteadOfCancel ? NO : CANCEL);
+}
 
 bool TheAlert::closePostponableQuestion()
 {

@@ -47,7 +47,8 @@ private:
             const QRect overlap = QRect(button->mapTo(window, QPoint()), button->size()) & toastRect;
             return button->isVisible() && !overlap.isEmpty() && window->childAt(overlap.center()) == button;
         };
-        for (int row = 0; row < 3; ++row)
+        constexpr int maxButtonRows = 3; // above these buttons, there may be others
+        for (int row = 0; row < maxButtonRows; ++row)
             for (const auto *button : buttons)
                 if (isCovered(button))
                     toastRect.moveBottom(button->mapTo(window, QPoint()).y() - Theme::size(Theme::Gap / 2));
