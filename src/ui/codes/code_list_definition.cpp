@@ -37,13 +37,11 @@ QVariant SearchableCodeRecords::find(const QString &code) const
     if (key.isEmpty())
         return {};
     for (const auto &entry : entries)
-        if (entry.searchTexts[0] == key)
+        if (entry.code() == key)
             return entry.record;
     // In some lists, the code is an internal number that the user doesn't know. There, the user may also type the full
     // description, such as a name or a room number, if only one record has it.
-    const auto matchesDescription = [&](const Entry &entry) {
-        return entry.searchTexts[1] == key || entry.searchTexts[2] == key;
-    };
+    const auto matchesDescription = [&](const Entry &entry) { return entry.hasDescription(key); };
     const bool searchesDescriptions = list.isServerSearch || (list.acceptsMultipleCodes && list.inputHidesCode);
     return searchesDescriptions && std::ranges::count_if(entries, matchesDescription) == 1
                ? std::ranges::find_if(entries, matchesDescription)->record
@@ -53,18 +51,20 @@ QVariant SearchableCodeRecords::find(const QString &code) const
 QVariant SearchableCodeRecords::findByExactDescription(const QString &text) const
 {
     const auto key = normalizeWidthAndCase(text);
+    if (list.acceptsMultipleCodes || list.acceptsAnyText || key.isEmpty())
+        return {};
     QVariant matchingRow;
-    for (const auto &entry : entries)
-        if (!list.acceptsMultipleCodes && !list.acceptsAnyText && !key.isEmpty() &&
-            std::find(entry.searchTexts.begin() + 1, entry.searchTexts.end(), key) != entry.searchTexts.end()) {
-            if (matchingRow.isValid())
-                return {};
-            matchingRow = entry.record;
-        }
+    for (const auto &entry : entries) {
+        if (!entry.hasDescription(key))
+            continue;
+        if (matchingRow.isValid())
+            return {};
+        matchingRow = entry.record;
+    }
     return matchingRow;
 }
 
-QVariantList SearchableCodeRecords::find(const QString &codes, QStringList *invalid) const
+QVariantList SearchableCodeRecords::findAll(const QString &codes, QStringList *invalid) const
 {
     QVariantList matchingRows;
     for (const auto &code : list.acceptsMultipleCodes ? codes.split(u',', Qt::SkipEmptyParts) : QStringList{codes}) {
@@ -124,7 +124,7 @@ bool isCodeInLocalTables(const CodeListDefinition &list, const QString &code, co
 {
     const auto *table = list.tableIncludingDisabledCodes ? RecordType::findByName(list.tableIncludingDisabledCodes)
                                                          : RecordType::of(row.metaType());
-    if (list.tableIncludingDisabledCodes && !table)
+    if (list.tableIncludingDisabledCodes && !table) // the name is a catalogue of TranslateTable
         return findCodeRowByCondition<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE",
                                                       {list.tableIncludingDisabledCodes, code})
             .has_value();

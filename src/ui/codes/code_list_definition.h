@@ -100,7 +100,7 @@ public:
     QVariant find(const QString &code) const;
     // Returns the records of one code, or of several codes separated by ",". Appends unknown codes to `invalid`, unless
     // that is null.
-    QVariantList find(const QString &codes, QStringList *invalid) const;
+    QVariantList findAll(const QString &codes, QStringList *invalid = nullptr) const;
     // Returns the record with exactly this description, or an invalid value if there are none or several.
     QVariant findByExactDescription(const QString &text) const;
     // Returns the record to highlight while the user types: the one with exactly this code, or else the first one whose
@@ -115,6 +115,9 @@ private:
         QVariant record;
         int parentIndex;                    // index of the category in `entries`, or -1
         std::array<QString, 3> searchTexts; // the code and the `searchedFields`, in upper case
+
+        const QString &code() const { return searchTexts[0]; }
+        bool hasDescription(const QString &text) const { return searchTexts[1] == text || searchTexts[2] == text; }
     };
     void addEntries(const QVariantList &rows, int parentIndex);
 

@@ -130,7 +130,7 @@ void SuggestDataGrid::highlightMatchingRow(const QString &newText, bool newIsTyp
     isUserTyping = newIsTyped;
     isSelectedByUser = false;
     grid->selectionModel()->clear();
-    QVariantList rows = searchableRecords.find(text, nullptr);
+    QVariantList rows = searchableRecords.findAll(text);
     if (rows.isEmpty() && isUserTyping && !list.acceptsMultipleCodes)
         rows = {searchableRecords.findBestMatch(text, filter)};
     auto *records = grid->model();

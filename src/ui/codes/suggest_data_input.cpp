@@ -78,8 +78,9 @@ void SuggestDataInput::setText(const QString &text)
 {
     // If the records are computed on the workstation, they may depend on other fields that have changed. So if they
     // don't contain the code, they may be outdated.
-    const bool mayBeOutdated = source.rowsForText && !text.isEmpty() && searchableRecords.find(text, nullptr).isEmpty();
-    if (!source.dependsOnText && (mayBeOutdated || (!text.isEmpty() && !searchTextOfLastFetch && !pendingRequestText)))
+    const bool mayBeOutdated = source.rowsForText && !text.isEmpty() && searchableRecords.findAll(text).isEmpty();
+    const bool isNotFetchedYet = !text.isEmpty() && !searchTextOfLastFetch && !pendingRequestText;
+    if (!source.dependsOnText && (mayBeOutdated || isNotFetchedYet))
         fetchRows();
     emitValidatedIfPending(false); // discards the typed text
     if (text.isEmpty())
@@ -89,7 +90,7 @@ void SuggestDataInput::setText(const QString &text)
     // record is looked up separately, and the list isn't changed.
     const bool usesOtherRows = mayBeOutdated && source.dependsOnText;
     setValidValue(text, (usesOtherRows ? SearchableCodeRecords(list, source.rowsForText(text).rows) : searchableRecords)
-                            .find(text, &unknownCodes));
+                            .findAll(text, &unknownCodes));
     reportedValue = {text, selectedRecords};
 }
 
@@ -129,7 +130,7 @@ void SuggestDataInput::setValidValue(const QString &text, const QVariantList &ro
 QString SuggestDataInput::displayText(const QString &codes) const
 {
     const auto descriptions =
-        list.inputHidesCode ? joinDescriptions(list, searchableRecords.find(codes, nullptr)) : QString();
+        list.inputHidesCode ? joinDescriptions(list, searchableRecords.findAll(codes)) : QString();
     return descriptions.isEmpty() ? codes : descriptions;
 }
 
@@ -295,8 +296,10 @@ void SuggestDataInput::updateListVisibility()
     if (!list.acceptsAnyText || !hasUncommittedText || !edit->hasFocus() || !hasRowsForCurrentText())
         return;
     const bool hasRows = !searchableRecords.topLevelRows().isEmpty();
-    if (hasRows != isDropDownOpen())
-        hasRows ? openDropDown(DropDown::Automatic) : closeDropDown();
+    if (hasRows && !isDropDownOpen())
+        openDropDown(DropDown::Automatic);
+    else if (!hasRows && isDropDownOpen())
+        closeDropDown();
 }
 
 void SuggestDataInput::fillDropDown()
@@ -334,11 +337,11 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const bool isNavigation =
         (isDropDownOpen() || willOpenWithSuggestions) && isOneOf({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
     const bool isTab = isOneOf({Qt::Key_Tab, Qt::Key_Backtab});
-    const bool leavesField =
-        holdsFocusUntilLoaded && hasUncommittedText && (isTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
+    const bool isEnter = isOneOf({Qt::Key_Return, Qt::Key_Enter});
+    const bool leavesField = holdsFocusUntilLoaded && hasUncommittedText && (isTab || isEnter);
     // The records of a previous search are sufficient if they contain the typed code.
-    const bool needsRecords = !hasRowsForCurrentText() ||
-                              (leavesField && !text().isEmpty() && searchableRecords.find(text(), nullptr).isEmpty());
+    const bool needsRecords =
+        !hasRowsForCurrentText() || (leavesField && !text().isEmpty() && searchableRecords.findAll(text()).isEmpty());
     if ((isNavigation || leavesField) && needsRecords && isSearching) {
         inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, *key);
         wasEnterPressed = leavesField && !isTab;
@@ -346,8 +349,9 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     }
     // The user has pressed Enter before the search results arrived, and there are several. They have to choose one, so
     // the list stays open. The keys that they have typed for the next field are ignored.
-    if (std::exchange(wasEnterPressed, false) && leavesField && list.isServerSearch && isDropDownOpen() &&
-        searchableRecords.topLevelRows().size() > 1 && searchableRecords.find(text(), nullptr).isEmpty()) {
+    const bool wasEnterPressedBefore = std::exchange(wasEnterPressed, false);
+    if (wasEnterPressedBefore && leavesField && list.isServerSearch && isDropDownOpen() &&
+        searchableRecords.topLevelRows().size() > 1 && searchableRecords.findAll(text()).isEmpty()) {
         requireSelection();
         return true;
     }
@@ -360,8 +364,14 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
         closeDropDown(); // the selection has opened a question, which the user has to answer first
         return true;
     }
-    if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
-        return false;
+    if (isEnter)
+        return handleEnter(*key);
+    return false;
+}
+
+// Accepts the selected row or the typed code. Returns false if the value is valid, so that the form handles Enter, too.
+bool SuggestDataInput::handleEnter(const QKeyEvent &key)
+{
     // If the user has opened the list of an empty field, Enter selects its first row.
     if (isDropDownOpen() && list.acceptsAnyText && !showWhenFocusIn && text().isEmpty() && hasRowsForCurrentText() &&
         !panel()->hasUserSelection()) {
@@ -379,7 +389,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const bool mayBePartial =
         hasUncommittedText && hasSuggestion && !hasUserSelection && !searchableRecords.find(typedCode).isValid();
     if (mayBePartial && list.checkUnlistedCodeExists && lastExistenceCheckResult.first != typedCode) {
-        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, *key);
+        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, key);
         list.checkUnlistedCodeExists(typedCode, {this, [this, typedCode](bool exists) {
                                                      lastExistenceCheckResult = {typedCode, exists};
                                                      inputPauseTokenDuringFetch.reset();
@@ -388,8 +398,10 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     }
     const bool isCompleteCode =
         mayBePartial &&
-        (list.checkUnlistedCodeExists ? std::exchange(lastExistenceCheckResult, {}).second
+        (list.checkUnlistedCodeExists ? lastExistenceCheckResult.second
                                       : isCodeInLocalTables(list, typedCode, panel()->selectedItems().first()));
+    if (mayBePartial)
+        lastExistenceCheckResult = {};
     closeDropDown();
     if (hasUserSelection || (hasUncommittedText && hasSuggestion && !isCompleteCode))
         acceptSelection();
@@ -407,8 +419,8 @@ void SuggestDataInput::acceptSelection()
     // has deleted them from the text.
     QStringList codes, typed;
     if (list.acceptsMultipleCodes) {
-        searchableRecords.find(lastValidValue.first, &codes);
-        searchableRecords.find(text(), &typed);
+        searchableRecords.findAll(lastValidValue.first, &codes);
+        searchableRecords.findAll(text(), &typed);
         codes.removeIf([&](const QString &code) { return !typed.contains(code); });
     }
     previousUnlistedCodes = codes.join(u',');
@@ -441,7 +453,8 @@ bool SuggestDataInput::commitTypedCode()
         acceptSelection();
     // The user has clicked a category, such as bank cards, or moved to a row without accepting it. They don't want the
     // previous code, such as cash, any more.
-    if (const auto row = hasUncommittedText || !grid ? QVariant() : grid->unconfirmedRow(text()); row.isValid()) {
+    const auto row = !hasUncommittedText && grid ? grid->unconfirmedRow(text()) : QVariant();
+    if (row.isValid()) {
         const bool isCategory = !value(row, "children").toList().isEmpty();
         clearValue();
         rejectFieldAfterLeaving(this, joinDescriptions(list, {row}) + ": " +
@@ -458,39 +471,49 @@ bool SuggestDataInput::commitTypedCode()
         grid->highlightMatchingRow(typedText, true);
     if (typedText == lastValidValue.first) {
         clearFieldError(this); // the user has corrected a rejected code
-        const auto currentRows = searchableRecords.find(
-            typedText, nullptr); // the records may have been fetched again since the code was validated
+        // The records may have been fetched again since the code was validated.
+        const auto currentRows = searchableRecords.findAll(typedText);
         setValidValue(typedText, currentRows.isEmpty() ? lastValidValue.second : currentRows);
         emitIfChanged();
         return true;
     }
-    auto rows = searchableRecords.find(typedText, &unknownCodes);
+    auto rows = searchableRecords.findAll(typedText, &unknownCodes);
     // If the search has found only one record, the user doesn't have to select it. But they must have pressed Enter, or
     // have already seen the record in the list. Otherwise, a click on a button right after typing could charge an
     // account that the user has never seen.
-    if ((wasEnterPressed || (acceptsSingleMatch && !isValidating)) && !typedText.isEmpty() && list.isServerSearch &&
-        rows.isEmpty() && hasRowsForCurrentText() && searchableRecords.topLevelRows().size() == 1) {
+    const bool mayAcceptSingleMatch = wasEnterPressed || (acceptsSingleMatch && !isValidating);
+    const bool isSingleMatch =
+        list.isServerSearch && hasRowsForCurrentText() && searchableRecords.topLevelRows().size() == 1;
+    if (mayAcceptSingleMatch && isSingleMatch && !typedText.isEmpty() && rows.isEmpty()) {
         rows = searchableRecords.topLevelRows();
         unknownCodes.clear();
     }
     // The user may also type the full description instead of the code, such as the name of a company. But records that
     // were found by a search on the server, such as guests, have to be selected.
     const bool acceptsDescription = !list.isServerSearch || list.translate;
-    if (const auto record =
-            rows.isEmpty() && acceptsDescription ? searchableRecords.findByExactDescription(typedText) : QVariant();
-        record.isValid()) {
+    const auto record =
+        rows.isEmpty() && acceptsDescription ? searchableRecords.findByExactDescription(typedText) : QVariant();
+    if (record.isValid()) {
         rows = {record};
         typedText = joinCodes(list, rows);
         unknownCodes.clear();
     }
     if (list.acceptsAnyText)
         unknownCodes.clear();
-    else if (!unknownCodes.isEmpty() && (!hasRowsForCurrentText() || pendingRequestText)) {
+    const bool areRecordsMissing = !hasRowsForCurrentText() || pendingRequestText;
+    if (!unknownCodes.isEmpty() && areRecordsMissing) {
         isValidating = true;
         if (!pendingRequestText || (source.dependsOnText && pendingRequestText != text()))
             fetchRows();
         return true;
     }
+    return acceptOrRejectTypedText(typedText, rows);
+}
+
+// Makes the typed text the value of the field, or rejects it. `rows` are the records that it stands for. Returns false
+// if it is rejected.
+bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const QVariantList &rows)
+{
     // In some lists the codes are numbers, and the field shows only the descriptions. There, a typed number may be a
     // code that isn't in the list, but a typed name can't be a code.
     bool isNumber;
@@ -514,7 +537,7 @@ bool SuggestDataInput::commitTypedCode()
         // Restores the last valid code. Its records may have been fetched after it was set.
         const auto [code, records] = list.isForMoneyPosting ? TextAndRecords() : lastValidValue;
         unknownCodes.clear();
-        setValidValue(code, records.isEmpty() ? searchableRecords.find(code, nullptr) : records);
+        setValidValue(code, records.isEmpty() ? searchableRecords.findAll(code) : records);
         if (isDropDownOpen())
             updateSuggestions(); // shows the restored code in the list
     } else {

@@ -126,7 +126,7 @@ public:
     QVariant selectedItem() const { return selectedItems().value(0); }
     QVariantList selectedItems() const
     {
-        return hasUncommittedText ? searchableRecords.find(text(), nullptr) : selectedRecords;
+        return hasUncommittedText ? searchableRecords.findAll(text()) : selectedRecords;
     }
     template <IsRecord T>
     T selectedItem() const
@@ -177,7 +177,9 @@ private:
     void updateListVisibility();
     bool hasRowsForCurrentText() const;
     void acceptSelection();
+    bool handleEnter(const QKeyEvent &key);
     bool commitTypedCode();
+    bool acceptOrRejectTypedText(const QString &typedText, const QVariantList &rows);
     void emitValidatedIfPending(bool isValid);
     void markRequestFinished();
     void highlightRowOfCurrentText();

@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
+#include "hotel/member/card_account.h"
 #include "hotel/room/room_service.h"
 #include "hotel/sales/market_activity.h"
 #include "hotel/sales/market_activity_service.h"
@@ -30,6 +31,7 @@ struct FilterOption
     bool isChecked;
 };
 
+// "V" is a vacant room and "O" an occupied one; "C" stands for clean and "D" for dirty.
 constexpr FilterOption roomStateFilterOptions[] = {
     {"VC", "cleanName", true}, {"VD", "dirtyName", true}, {"OC", "inCleanName", false}, {"OD", "inDirtyName", false}};
 constexpr FilterOption workstationStateFilterOptions[] = {
@@ -49,14 +51,16 @@ QList<QCheckBox *> createCheckBoxes(std::span<const FilterOption> options)
     return boxes;
 }
 
-QStringList checkedValues(const QList<QCheckBox *> &boxes, bool isChecked = true)
+QStringList valuesOfBoxes(const QList<QCheckBox *> &boxes, bool areChecked)
 {
     QStringList values;
     for (const auto *box : boxes)
-        if (box->isChecked() == isChecked)
+        if (box->isChecked() == areChecked)
             values.append(box->objectName());
     return values;
 }
+QStringList checkedValues(const QList<QCheckBox *> &boxes) { return valuesOfBoxes(boxes, true); }
+QStringList uncheckedValues(const QList<QCheckBox *> &boxes) { return valuesOfBoxes(boxes, false); }
 
 QWidget *createFilterBar(const QList<QWidget *> &controls)
 {
@@ -80,7 +84,7 @@ QWidget *createRoomFilterBar(SuggestDataGrid *panel, FloorMatcher matchesFloor)
     const auto applyFilter = [=] {
         // Hides the unchecked states instead of showing only the checked ones, because there may be states without a
         // checkbox.
-        panel->setRowFilter([=, hidden = checkedValues(stateBoxes, false),
+        panel->setRowFilter([=, hidden = uncheckedValues(stateBoxes),
                              typed = floor->text().trimmed()](const QVariant &room) {
             return !hidden.contains(value(room, "flag").toString()) && (typed.isEmpty() || matchesFloor(room, typed));
         });
@@ -128,10 +132,10 @@ QVariant accountBalance(const QVariant &row)
 QVariant availableBalanceOrVisits(const QVariant &row)
 {
     const auto tag = value(row, "tag").toString();
-    if (tag == u"BASE")
+    if (tag == CardAccountTag::BASE)
         return QVariant::fromValue(moneyFromRecordField(row, "pay") - moneyFromRecordField(row, "charge") +
                                    moneyFromRecordField(row, "credit") - moneyFromRecordField(row, "freeze"));
-    return tag == u"TIMES"
+    return tag == CardAccountTag::TIMES
                ? QVariant::fromValue(moneyFromRecordField(row, "times_pay") - moneyFromRecordField(row, "times_charge"))
                : QVariant();
 }
@@ -181,11 +185,12 @@ QWidget *createFloorOrMinRoomNumberFilter(SuggestDataGrid *panel)
         bool isNumber = false;
         const double typedNumber = typed.toDouble(&isNumber);
         const auto matches = [&](const QString &text, auto compare) {
-            bool valid = text.isEmpty();
-            const double roomValue = valid ? 0 : text.toDouble(&valid);
-            return isNumber && valid && compare(roomValue, typedNumber);
+            bool isRoomValueValid = text.isEmpty(); // a missing floor or room number counts as 0
+            const double roomValue = isRoomValueValid ? 0 : text.toDouble(&isRoomValueValid);
+            return isNumber && isRoomValueValid && compare(roomValue, typedNumber);
         };
-        if (typed.size() < 3)
+        const bool isFloor = typed.size() <= 2;
+        if (isFloor)
             return matches(value(room, "floor").toString(), std::equal_to<>());
         const auto code = value(room, "code").toString();
         return matches(code, std::greater_equal<>()) || (code.size() > typed.size() && code.startsWith(typed));
