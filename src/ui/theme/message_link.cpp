@@ -18,17 +18,18 @@ QList<Num> MessageLink::parseStayIds(const QString &parameters)
 
 void MessageLink::open(const QString &link)
 {
-    const auto fields = link.mid(link.startsWith(u"event:") ? 6 : 0).split(u'|');
-    if (fields.size() < 2)
+    static constexpr QLatin1String prefix("event:");
+    const auto parts = link.mid(link.startsWith(prefix) ? prefix.size() : 0).split(u'|');
+    if (parts.size() < 2)
         return;
-    const auto kind = fields[0].toUpper();
+    const auto kind = parts[0].toUpper(), text = parts[1], parameters = parts.value(2);
     if (kind == u"TOOLBAR") {
-        for (const Num id : parseStayIds(fields.value(2)))
+        for (const Num id : parseStayIds(parameters))
             if (openStay)
                 openStay(id);
     } else if (kind == u"HTTP") {
-        openWebPage(fields[1]);
+        openWebPage(text);
     } else {
-        TheAlert::show(fields[1], fields[0]);
+        TheAlert::show(text, parts[0]);
     }
 }

@@ -13,12 +13,15 @@ void callNowAndOnLanguageChange(QObject *owner, std::function<void()> show)
 void setTranslatedProperty(QObject *widget, const char *property, const QString &key)
 {
     const QByteArray keyProperty = QByteArray("key_") + property;
-    const bool isFollowing = widget->property(keyProperty).isValid();
+    const bool followsLanguage = widget->property(keyProperty).isValid();
     widget->setProperty(keyProperty, key);
     const auto updateText = [=] {
         widget->setProperty(property, Language::text(widget->property(keyProperty).toString()));
     };
-    isFollowing ? updateText() : callNowAndOnLanguageChange(widget, updateText);
+    if (followsLanguage)
+        updateText();
+    else
+        callNowAndOnLanguageChange(widget, updateText);
 }
 
 void setText(QObject *widget, const QString &key)
@@ -36,12 +39,15 @@ QString captionWithoutColon(const QString &key)
 
 void setCaption(QObject *label, const QString &key)
 {
-    const bool isFollowing = label->property("key_caption").isValid();
+    const bool followsLanguage = label->property("key_caption").isValid();
     label->setProperty("key_caption", key);
     const auto updateText = [=] {
         label->setProperty("text", captionWithoutColon(label->property("key_caption").toString()));
     };
-    isFollowing ? updateText() : callNowAndOnLanguageChange(label, updateText);
+    if (followsLanguage)
+        updateText();
+    else
+        callNowAndOnLanguageChange(label, updateText);
 }
 
 void setPlaceholder(QObject *field, const QString &key) { setTranslatedProperty(field, "placeholderText", key); }

@@ -134,10 +134,11 @@ double Theme::contrastRatio(const QColor &a, const QColor &b)
 
 QColor Theme::textColourOn(const QColor &background)
 {
+    constexpr double minReadableContrast = 4.5;
     const QColor dark = colour(Text), light = colour(OnAccent);
-    if (contrastRatio(dark, background) >= 4.5)
+    if (contrastRatio(dark, background) >= minReadableContrast)
         return dark;
-    return contrastRatio(light, background) >= 4.5 ? light : QColor(Qt::black);
+    return contrastRatio(light, background) >= minReadableContrast ? light : QColor(Qt::black);
 }
 
 void Theme::setScaleFactor(double newFactor)

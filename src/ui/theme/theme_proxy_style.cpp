@@ -85,11 +85,14 @@ static void scrollToTextStart(QLineEdit *field)
 // including those with accents, as in José.
 static bool acceptsInputMethodText(const QLineEdit &field, const QEvent &event)
 {
+    if (!field.testAttribute(Qt::WA_InputMethodEnabled))
+        return false;
     const auto hints = field.inputMethodHints();
-    if (!field.testAttribute(Qt::WA_InputMethodEnabled) || !(hints & Qt::ImhLatinOnly))
-        return field.testAttribute(Qt::WA_InputMethodEnabled);
-    if (!(hints & Qt::ImhPreferLatin) || event.type() == QEvent::InputMethodQuery)
-        return hints & Qt::ImhPreferLatin;
+    if (!(hints & Qt::ImhLatinOnly))
+        return true;
+    const bool acceptsAccents = hints & Qt::ImhPreferLatin;
+    if (!acceptsAccents || event.type() == QEvent::InputMethodQuery)
+        return acceptsAccents;
     const auto &composed = static_cast<const QInputMethodEvent &>(event);
     return composed.preeditString().isEmpty() && std::ranges::all_of(composed.commitString(), [](QChar letter) {
                return letter.script() <= QChar::Script_Latin;
