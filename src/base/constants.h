@@ -16,6 +16,13 @@ inline constexpr QLatin1String SRC{"src_code"};
 inline constexpr QLatin1String CHANNEL{"channel"};
 inline constexpr QLatin1String RATECODE_CATEGROY{"ratecode_categroy"};
 
+// Codes of the catalogue SEX
+inline constexpr QLatin1String SEX_MALE{"1"};
+inline constexpr QLatin1String SEX_FEMALE{"2"};
+
+// Code of the ethnic group to which most people in China belong
+inline constexpr QLatin1String RACE_HAN{"HA"};
+
 // Flags that identify the categories of rate codes
 inline constexpr QLatin1String CODE_MSJ{"1"}; // rack rate: the normal price
 inline constexpr QLatin1String CODE_TDJ{"2"}; // travel agent (group)

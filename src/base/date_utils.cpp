@@ -23,12 +23,12 @@ qint64 lastTimestamp = 0, serverClockOffset = 0; // in milliseconds
 
 QDate day(const QDateTime &date) { return date.toLocalTime().date(); }
 
-QString weekdayName(int day, bool full)
+QString weekdayName(int day, QLocale::FormatType format)
 {
-    // QLocale's narrow Chinese day names are the single characters after 星期.
     const QLocale locale;
-    const auto shortForm = locale.language() == QLocale::Chinese ? QLocale::NarrowFormat : QLocale::ShortFormat;
-    return locale.standaloneDayName(day, full ? QLocale::LongFormat : shortForm);
+    if (format == QLocale::ShortFormat && locale.language() == QLocale::Chinese)
+        format = QLocale::NarrowFormat; // the single characters after 星期
+    return locale.standaloneDayName(day, format);
 }
 
 int sign(qint64 number) { return (number > 0) - (number < 0); }
@@ -92,7 +92,7 @@ QString format(const QDateTime &date, const QString &mask)
             appendNumber(day.day());
             break;
         case 'E':
-            result += weekdayName(day.dayOfWeek(), count > 3);
+            result += weekdayName(day.dayOfWeek(), count > 3 ? QLocale::LongFormat : QLocale::ShortFormat);
             break;
         case 'J':
             appendNumber(time.hour());
@@ -132,8 +132,12 @@ QString convertFormat(const QString &text, const QString &fromMask, const QStrin
     return format(stringToDate(text, fromMask), toMask);
 }
 
-QString getWeekNameOfDayNum(int sundayIsZero) { return weekdayName(sundayIsZero ? sundayIsZero : Qt::Sunday, true); }
-QString getWeekNameOfDay(const QDateTime &date) { return weekdayName(day(date).dayOfWeek(), true); }
+QString getWeekNameOfDayNum(int weekday)
+{
+    return weekdayName(weekday == 0 ? Qt::Sunday : weekday, QLocale::LongFormat);
+}
+
+QString getWeekNameOfDay(const QDateTime &date) { return weekdayName(day(date).dayOfWeek(), QLocale::LongFormat); }
 
 QDateTime parseDateString(const QString &text)
 {
@@ -233,15 +237,18 @@ std::optional<DateParts> parseDateParts(const QString &text, const QString &mask
     qsizetype position = 0;
     for (const QChar letter : mask) {
         const auto part = partLetters.indexOf(letter);
+        const bool isSeparator = part < 0;
         const QChar character = position < text.size() ? text[position] : QChar();
         const bool isDigit = character >= u'0' && character <= u'9';
-        if (part < 0 && (character.isNull() || isDigit))
+        if (isSeparator && (character.isNull() || isDigit))
             return {};
         // The hour, minute or second may be blank, but not just one of its digits.
         const bool isBlank = character == u'_' && part >= DateParts::Hour;
-        if (part >= 0 && !character.isNull() && (isDigit || isBlank || part == DateParts::Year))
+        // The year must have all its digits. If another part is shorter, the next separator ends it.
+        const bool belongsToPart = isDigit || isBlank || part == DateParts::Year;
+        if (!isSeparator && belongsToPart && !character.isNull())
             parts[part] += character;
-        if (part < 0 || isDigit || isBlank || part == DateParts::Year)
+        if (isSeparator || belongsToPart)
             ++position;
     }
     if (position < text.size() && text[position] != u' ')

@@ -45,7 +45,7 @@ bool canOmitYear(const QDateTime &date);
 QString formatTimestamp(qint64 milliseconds, const QString &mask = {});
 QString serverDateStr(const QString &mask = {});
 QString convertFormat(const QString &text, const QString &fromMask, const QString &toMask);
-QString getWeekNameOfDayNum(int sundayIsZero);
+QString getWeekNameOfDayNum(int weekday); // 0 is Sunday
 QString getWeekNameOfDay(const QDateTime &date);
 
 // Accepts "2024-1-5", "2024/01/05 9:30" and "2024-01-05 09:30:00".
@@ -74,6 +74,7 @@ int dateCompare(const QDateTime &a, const QDateTime &b);     // by day
 int datetimeCompare(const QDateTime &a, const QDateTime &b); // to the second
 bool dateEquals(const QDateTime &a, const QDateTime &b);
 bool datetimeEqual(const QDateTime &a, const QDateTime &b);
+// These three compare only the days.
 bool lessEqual(const QDateTime &a, const QDateTime &b);
 QDateTime max(const QDateTime &a, const QDateTime &b);
 QDateTime min(const QDateTime &a, const QDateTime &b);

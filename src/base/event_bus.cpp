@@ -23,9 +23,9 @@ QList<EventListener> &listenersOfEvent(const char *type)
 
 } // namespace
 
-void EventLocator::addHandler(const char *type, bool isBroadcast, const QObject *owner, Handler handler)
+void EventLocator::addHandler(const char *type, bool allowsSeveralHandlers, const QObject *owner, Handler handler)
 {
-    if (auto &registered = listenersOfEvent(type); isBroadcast || registered.isEmpty())
+    if (auto &registered = listenersOfEvent(type); allowsSeveralHandlers || registered.isEmpty())
         registered.append({owner, std::move(handler)});
 }
 

@@ -51,7 +51,7 @@ public:
 
 private:
     using Handler = std::function<void(const void *payload)>;
-    static void addHandler(const char *type, bool isBroadcast, const QObject *owner, Handler handler);
+    static void addHandler(const char *type, bool allowsSeveralHandlers, const QObject *owner, Handler handler);
     static void removeHandlers(const char *type, const QObject *owner);
     static void callHandlers(const char *type, const void *payload);
     static bool hasHandler(const char *type);

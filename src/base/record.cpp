@@ -333,7 +333,9 @@ bool setValue(QVariant &row, QByteArrayView name, const QVariant &newValue)
             part = QVariant(missing->nestedRecordType()->type);
         if (!part.isValid() || !setValue(part, name.sliced(dot + 1), newValue))
             return false;
-        return (missing && valueToText(newValue).isEmpty()) || setValue(row, name.first(dot), part);
+        if (missing && valueToText(newValue).isEmpty())
+            return true; // an empty value doesn't need the missing record
+        return setValue(row, name.first(dot), part);
     }
     if (row.metaType() == QMetaType::fromType<QVariantMap>()) {
         static_cast<QVariantMap *>(row.data())->insert(QString::fromUtf8(name), newValue);

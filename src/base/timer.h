@@ -13,6 +13,8 @@ QTimer *timer();
 class PeriodicTask : public QObject
 {
 public:
+    static constexpr int aboutOneMinute = 61; // in seconds
+
     PeriodicTask(int seconds, std::function<void()> work);
 
     void start();

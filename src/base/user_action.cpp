@@ -54,8 +54,8 @@ UserActionScope::UserActionScope(const UserActionId &action)
     , wasHandlingInputBefore(std::exchange(state.isHandlingInput, false))
 {}
 
-// Code that the scope has deferred until the event loop is idle still belongs to the scope's action. So this action
-// only ends when the event loop is idle, unless the previous action is newer.
+// Restores the previous action if it is newer. Otherwise, the scope's action ends when the event loop is idle, because
+// code that the scope has deferred until then still belongs to it.
 UserActionScope::~UserActionScope()
 {
     state.isHandlingInput = wasHandlingInputBefore;

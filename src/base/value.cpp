@@ -40,7 +40,7 @@ std::optional<qint64> parseScaledDecimal(QStringView text, int places)
     if (isNegative || text.startsWith(u'+'))
         text = text.mid(1);
     qint64 result = 0;
-    int decimals = -1;
+    int decimals = -1; // until the decimal point
     bool hasDigits = false, roundsUp = false;
     for (const QChar c : text) {
         if (c == u'.' && decimals < 0) {

@@ -109,8 +109,8 @@ void logMissingText(const QString &key)
 
 QString Language::text(const QString &key)
 {
-    if (const auto item = key.indexOf(u'['); item > 0 && key.endsWith(u']') && hasText(key.first(item))) {
-        const auto listItem = itemsOfListText(key.first(item)).value(key.mid(item + 1).chopped(1).toInt());
+    if (const auto bracket = key.indexOf(u'['); bracket > 0 && key.endsWith(u']') && hasText(key.first(bracket))) {
+        const auto listItem = itemsOfListText(key.first(bracket)).value(key.mid(bracket + 1).chopped(1).toInt());
         const auto code = listItem.toMap();
         return (code.isEmpty() ? listItem : code.value(LanguageUtil::descriptField(), code["label"])).toString();
     }

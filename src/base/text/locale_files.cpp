@@ -71,8 +71,9 @@ QList<LocaleText> readTexts(const QString &path)
     });
     QSet<QString> keys; // the first text of each key counts
     texts.removeIf([&](const LocaleText &text) {
-        const auto previousCount = keys.size();
-        return keys.insert(text.key), keys.size() == previousCount;
+        const bool isRepeated = keys.contains(text.key);
+        keys.insert(text.key);
+        return isRepeated;
     });
     return texts;
 }
@@ -141,7 +142,7 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
             indexes[customText.key] = texts.size();
             texts << customText;
         } else if (QString &text = texts[*known].text; !isJsonList(text) || isJsonList(customText.text)) {
-            text = customText.text;
+            text = customText.text; // only another list can replace a list
         }
     }
     return texts;
@@ -172,7 +173,10 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
     xml.setAutoFormattingIndent(2);
     xml.writeStartElement("Strings");
     for (const LocaleText &text : std::as_const(texts)) {
-        text.text.isEmpty() ? xml.writeEmptyElement(text.key) : xml.writeStartElement(text.key);
+        if (text.text.isEmpty())
+            xml.writeEmptyElement(text.key);
+        else
+            xml.writeStartElement(text.key);
         for (const auto &[attribute, value] :
              {std::pair("parent", text.parent), {"editable", text.editable ? "" : "false"}, {"type", text.type}})
             if (!value.isEmpty())

@@ -143,8 +143,11 @@ QString truncate(const QString &text, int length, const QString &suffix)
 QString getLimitString(QString text, int width)
 {
     qsizetype end = 0;
-    for (; end < text.size() && (width -= text[end] > QChar(0xff) ? 2 : 1) >= 0;)
-        ++end;
+    for (; end < text.size(); ++end) {
+        width -= text[end] > QChar(0xff) ? 2 : 1;
+        if (width < 0)
+            break;
+    }
     return text.left(end);
 }
 

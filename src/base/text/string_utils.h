@@ -47,7 +47,8 @@ QString truncate(const QString &text, int length, const QString &suffix = QStrin
 QString getLimitString(QString text, int width);
 // Replaces {0}, {1} and so on, but not within the inserted values.
 QString format(const QString &text, const QStringList &values);
-// Splits the text into pieces of at most `length` characters, after delimiters if possible.
+// Splits the text into pieces of at most `length` characters, after delimiters if possible. A piece without a delimiter
+// is truncated, and an empty piece follows it.
 QStringList block(const QString &text, int length, const QString &delimiter = QStringLiteral("."));
 
 inline bool contains(const QString &text, const QString &part) { return !text.isNull() && text.contains(part); }

@@ -118,13 +118,6 @@ inline constexpr QLatin1String MEMBER_RATECODE{"MVC"};
 inline constexpr QLatin1String DAY_USE_RATECODE{"DU-RACK"};
 inline constexpr QLatin1String MEMBER_DAY_USE_RATECODE{"DU-MVC"};
 
-// Codes of the catalogue SEX
-inline constexpr QLatin1String SEX_MALE{"1"};
-inline constexpr QLatin1String SEX_FEMALE{"2"};
-
-// Code of the ethnic group to which most people in China belong
-inline constexpr QLatin1String RACE_HAN{"HA"};
-
 // Members of the loyalty programme, and their cards
 inline constexpr QLatin1String MEMBER_CARD_LOG{"MEMBER_CARD_LOG"};
 inline constexpr QLatin1String MEMBER_LOG{"MEMBER_LOG"};
