@@ -51,6 +51,7 @@ private:
     void writeListHeader(qsizetype size);
     void writeByte(int marker) { bytes.append(char(marker)); }
     void writeVariableLengthInt(quint32 number);
+    void writeHeader(quint32 header) { writeVariableLengthInt(header << 1 | 1); }
     void writeDouble(double number);
     void writeDoubleWithMarker(double number);
     void writeInteger(qint64 number);

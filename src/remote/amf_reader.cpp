@@ -171,9 +171,10 @@ const QDateTime &Reader::readDate()
 const QString &Reader::readText()
 {
     static const QString empty = QLatin1String("");
-    const auto header = readVariableLengthInt();
-    const auto lengthOrIndex = header >> 1;
-    if (!(header & 1)) {
+    const auto number = readVariableLengthInt();
+    const auto lengthOrIndex = number >> 1;
+    const bool isReference = !(number & 1);
+    if (isReference) {
         if (lengthOrIndex < currentReferenceTableSizes.texts)
             return texts[lengthOrIndex];
         stopWithError("refers to a text that is not there");
@@ -277,16 +278,17 @@ bool Reader::readComposite(int marker, const uchar *start, const CppTypeInfo &va
     if (marker > ObjectVector)
         return stopWithError("unknown kind of value");
     const auto number = readVariableLengthInt();
-    const auto header = number >> 1;
-    if (!(number & 1))
-        return readReference(header, valueType, target);
+    const auto headerOrIndex = number >> 1;
+    const bool isReference = !(number & 1);
+    if (isReference)
+        return readReference(headerOrIndex, valueType, target);
     const ObjectReadingScope scope(*this, start);
     if (!errorText.isEmpty())
         return false;
     if (!scope.wasBeingRead)
-        return readCompositeContent(marker, header, scope.index, valueType, target);
+        return readCompositeContent(marker, headerOrIndex, scope.index, valueType, target);
     QVariant discarded;
-    readCompositeContent(marker, header, scope.index, typeInfoForAnyValue(), &discarded);
+    readCompositeContent(marker, headerOrIndex, scope.index, typeInfoForAnyValue(), &discarded);
     ++skippedSelfReferenceCount;
     return false;
 }
@@ -343,22 +345,22 @@ bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *ta
                tryConsumeMemoryBudget(64) && storeValue(valueType, target, cachedValues[index].value);
     }
     const auto savedCursor = cursor;
-    const auto savedCounts = currentReferenceTableSizes;
-    const auto sharedBefore = bytesNotDecodedAgain;
+    const auto savedTableSizes = currentReferenceTableSizes;
+    const auto notDecodedAgainBefore = bytesNotDecodedAgain;
     const auto skippedBefore = skippedSelfReferenceCount;
-    const auto memoryBefore = expandedReferencesSize;
+    const auto expandedSizeBefore = expandedReferencesSize;
     cursor = objects[index].start;
     currentReferenceTableSizes = objects[index].tableSizesBeforeObject;
     const bool isConverted = readValueInto(valueType, target);
-    const auto length = 64 + (cursor - objects[index].start) - (bytesNotDecodedAgain - sharedBefore);
+    const auto length = 64 + (cursor - objects[index].start) - (bytesNotDecodedAgain - notDecodedAgainBefore);
     if (tryConsumeMemoryBudget(length) && errorText.isEmpty()) {
         cursor = savedCursor;
-        currentReferenceTableSizes = savedCounts;
+        currentReferenceTableSizes = savedTableSizes;
+        expandedReferencesSize += length;
         // References back to an object that is still being read are skipped. If this object contains such a reference,
         // its value is incomplete and isn't cached, because another reference to it may lead to the complete value.
-        expandedReferencesSize += length;
         if (valueType.isVariant && skippedSelfReferenceCount == skippedBefore)
-            cachedValues[index] = {*static_cast<const QVariant *>(target), expandedReferencesSize - memoryBefore};
+            cachedValues[index] = {*static_cast<const QVariant *>(target), expandedReferencesSize - expandedSizeBefore};
     }
     return isConverted;
 }
@@ -425,15 +427,15 @@ bool Reader::readVector(int marker, quint32 size, const CppTypeInfo &valueType, 
 
 Reader::ClassTraits *Reader::readTraits(quint32 header)
 {
-    if (!(header & 1)) {
+    if (!(header & NewClass)) {
         if (header >> 1 < currentReferenceTableSizes.classes)
             return &classes[header >> 1];
         stopWithError("refers to a class that is not there");
         return nullptr;
     }
     ClassTraits traits;
-    traits.hasCustomFormat = header & 2;
-    traits.mayHaveExtraFields = header & 4;
+    traits.hasCustomFormat = header & CustomFormat;
+    traits.mayHaveExtraFields = header & ExtraFields;
     traits.name = readText();
     const auto count = traits.hasCustomFormat ? 0 : header >> 3;
     if (!hasEnoughBytesOrSetError(count))
@@ -567,9 +569,10 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     void *value = mapping.recordFieldType.type.create();
     if (mapping.recordFieldType.isVariant)
         mapping.field->readRawValue(row, value);
-    // Some servers send an empty text instead of a missing list.
-    const bool isText = marker == String && cursor + 1 < end && cursor[1] != 1;
-    if (!readValueInto(mapping.recordFieldType, value) && isText && mapping.recordFieldType.kind == RecordField::List)
+    // Some servers send an empty text, which has the number 1, instead of a missing list.
+    const bool isNonEmptyText = marker == String && cursor + 1 < end && cursor[1] != 1;
+    const bool isConverted = readValueInto(mapping.recordFieldType, value);
+    if (!isConverted && isNonEmptyText && mapping.recordFieldType.kind == RecordField::List)
         stopWithError("a text in place of a list");
     mapping.field->writeRawValue(row, value);
     mapping.recordFieldType.type.destroy(value);

@@ -84,12 +84,12 @@ void Writer::writeInteger(qint64 number)
 void Writer::writeText(const QString &text)
 {
     if (text.isEmpty())
-        return writeVariableLengthInt(1);
+        return writeHeader(0);
     if (const auto known = textIndexes.constFind(text); known != textIndexes.constEnd())
         return writeVariableLengthInt(*known << 1);
     textIndexes.insert(text, int(textIndexes.size()));
     const auto utf8 = encodeText(text);
-    writeVariableLengthInt(quint32(utf8.size()) << 1 | 1);
+    writeHeader(quint32(utf8.size()));
     bytes.append(utf8);
 }
 
@@ -98,27 +98,27 @@ void Writer::writeListHeader(qsizetype size)
     if (listFormat == Collections) {
         writeByte(Object);
         if (const auto known = writtenClasses.find(&arrayCollectionClass); known != writtenClasses.end()) {
-            writeVariableLengthInt(known->second.index << 2 | 1);
+            writeHeader(known->second.index << 1);
         } else {
             writtenClasses.emplace(&arrayCollectionClass, WrittenClass{classCount++, {}});
-            writeVariableLengthInt(7);
+            writeHeader(NewClass | CustomFormat);
             writeText(arrayCollectionClass);
         }
     }
     writeByte(Array);
-    writeVariableLengthInt(quint32(size) << 1 | 1);
-    writeVariableLengthInt(1);
+    writeHeader(quint32(size));
+    writeText({}); // no values with names
 }
 
 void Writer::writeMap(const QVariantMap &map)
 {
     writeByte(Object);
     if (const auto known = writtenClasses.find(nullptr); known != writtenClasses.end()) {
-        writeVariableLengthInt(known->second.index << 2 | 1);
+        writeHeader(known->second.index << 1);
     } else {
         writtenClasses.emplace(nullptr, WrittenClass{classCount++, {}});
-        writeVariableLengthInt(0xb);
-        writeVariableLengthInt(1);
+        writeHeader(NewClass | ExtraFields);
+        writeText({}); // no class name
     }
     for (auto entry = map.begin(); entry != map.end(); ++entry) {
         if (entry.key().isEmpty())
@@ -126,7 +126,7 @@ void Writer::writeMap(const QVariantMap &map)
         writeText(entry.key());
         writeVariant(*entry);
     }
-    writeVariableLengthInt(1);
+    writeText({}); // an empty name ends the map
 }
 
 void Writer::writeRecord(const RecordType &type, const void *row)
@@ -134,10 +134,10 @@ void Writer::writeRecord(const RecordType &type, const void *row)
     writeByte(Object);
     auto writtenClass = writtenClasses.find(&type);
     if (writtenClass != writtenClasses.end()) {
-        writeVariableLengthInt(writtenClass->second.index << 2 | 1);
+        writeHeader(writtenClass->second.index << 1);
     } else {
         writtenClass = writtenClasses.emplace(&type, WrittenClass{classCount++, {}}).first;
-        writeVariableLengthInt(quint32(type.fields.size()) << 4 | 3);
+        writeHeader(quint32(type.fields.size()) << 3 | NewClass);
         writeText(QString::fromLatin1(type.wireName));
         const QVariant defaultRecord(type.type);
         for (const auto &field : type.fields) {
@@ -184,7 +184,7 @@ void Writer::writeValue(const CppTypeInfo &valueType, const void *value)
         if (!date.isValid())
             return writeByte(Null);
         writeByte(Date);
-        writeVariableLengthInt(1);
+        writeHeader(0);
         return writeDouble(double(date.toMSecsSinceEpoch()));
     }
     case RecordField::Bytes: {
@@ -192,7 +192,7 @@ void Writer::writeValue(const CppTypeInfo &valueType, const void *value)
         if (data.isNull())
             return writeByte(Null);
         writeByte(Bytes);
-        writeVariableLengthInt(quint32(data.size()) << 1 | 1);
+        writeHeader(quint32(data.size()));
         bytes.append(data);
         return;
     }

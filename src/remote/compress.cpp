@@ -37,7 +37,9 @@ QByteArray inflate(QByteArrayView data, CompressionFormat format, QByteArray &re
         statusCode = ::inflate(&stream, Z_NO_FLUSH);
         result.resize(result.size() - stream.avail_out);
     }
-    const QByteArray errorText = statusCode == Z_STREAM_END ? "" : stream.msg ? stream.msg : "cut off";
+    QByteArray errorText;
+    if (statusCode != Z_STREAM_END)
+        errorText = stream.msg ? stream.msg : "cut off";
     inflateEnd(&stream);
     return errorText;
 }

@@ -142,9 +142,9 @@ Packet parsePacket(QByteArrayView bytes, const QVariant &message)
     const auto messageCount = envelope.readNumber<quint16>();
     packet.target = envelope.readText();
     packet.addressForReply = envelope.readText();
-    envelope.readBytes(4);
+    envelope.readBytes(4); // the length of the message
     auto marker = envelope.readNumber<quint8>();
-    if (marker == StrictArray && envelope.readNumber<quint32>() == 1)
+    if (marker == StrictArray && envelope.readNumber<quint32>() == 1) // requests are lists with one item
         marker = envelope.readNumber<quint8>();
     if (envelope.isDamaged || (version != 0 && version != 3) || messageCount != 1 || marker != Amf3) {
         packet.error = QStringLiteral("no packet of the server's format");

@@ -60,7 +60,7 @@ QString createMessageId();
 struct Packet
 {
     QString target;          // "/1/onResult"
-    QString addressForReply; // address for the reply: "/1"
+    QString addressForReply; // "/1"
     QVariant message;
     QString error; // parse error, if any
 

@@ -12,6 +12,8 @@ Fault Fault::createLocalBusinessFault(const QString &reason)
     return fault;
 }
 
+bool Fault::isNotice() const { return extendedData.value("bizType").toString() == u"1"; }
+
 bool Fault::isReplyLost() const
 {
     return faultCode == u"Client.Error.DeliveryInDoubt" || faultCode == u"Client.Error.RequestTimeout";

@@ -54,6 +54,8 @@ struct Fault
     // The user has already been informed of this fault, so no other message is needed.
     bool isUserInformed = false;
 
+    // Whether the text is a notice for the user, not a technical error.
+    bool isNotice() const;
     bool isSessionLost() const { return faultDetail == QLatin1String("SESSION_INVALID"); }
     // Whether the request may have been executed although its reply is missing.
     bool isReplyLost() const;
