@@ -17,4 +17,5 @@ const QList<const RecordType *> &codeTableTypes()
     return tables;
 }
 
+// Never read. Registers the tables when the program starts.
 static const auto registeredCodeTableTypes = codeTableTypes();

@@ -1,5 +1,6 @@
 #include "local/codes/code_texts.h"
 
+#include "base/constants.h"
 #include "base/text/language.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
@@ -40,7 +41,7 @@ QString codeBaseDescriptToCode(const QString &parentCode, const QString &text)
         for (const auto &row : LocalDBUtil::getCodeBaseByParentCode(parentCode))
             if (row.descript.contains(text))
                 return row.code;
-    return QStringLiteral("HA");
+    return StaticConst::RACE_HAN;
 }
 
 QString translateToLocalLanguage(const QString &catalog, const QString &code)

@@ -9,8 +9,7 @@ namespace MivoUtil {
 QString codeBaseCodeToDescript(const QString &parentCode, const QString &code);
 // Returns the descriptions of several codes, which are separated by ",", in the same order.
 QString codeBaseCodeToDescriptMul(const QString &parentCode, const QString &codes);
-// Returns the first code whose Chinese description contains the text. If there is none, returns "HA", which is the code
-// of the ethnic group Han.
+// Returns the first code whose Chinese description contains the text, or StaticConst::RACE_HAN if there is none.
 QString codeBaseDescriptToCode(const QString &parentCode, const QString &text);
 
 // Translates a code of "room_type", "sales_man" or "company_base", for example. Returns an unknown code as it is.

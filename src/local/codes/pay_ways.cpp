@@ -14,24 +14,27 @@ namespace {
 // The field codeTag of a transaction code is a text of digits. The position of a digit stands for a payment method, and
 // the digit for the stage of the stay: before arrival, during the stay or at departure. For example, "2000" is a code
 // for cash payments during the stay.
+enum CodeTagPosition { CashPosition, BankCardPosition, PreAuthorisationPosition, ChequeOrTransferPosition };
+
 struct CodeTagDigitsByStayStage
 {
     const char *name;
     int positionInCodeTag;
     char digitValueBeforeArrival, digitValueDuringStay, digitValueAtDeparture;
 };
-constexpr CodeTagDigitsByStayStage cashDigitsInCodeTag{"cash", 0, '1', '2', '3'},
-    bankCardDigitsInCodeTag{"card", 1, '3', '4', '5'}, chequeDigitsInCodeTag{"cheque", 3, '6', '7', '8'},
-    internalTransferDigitsInCodeTag{"transfer", 3, '1', 0, 0};
+constexpr CodeTagDigitsByStayStage cashDigitsInCodeTag{"cash", CashPosition, '1', '2', '3'},
+    bankCardDigitsInCodeTag{"card", BankCardPosition, '3', '4', '5'},
+    chequeDigitsInCodeTag{"cheque", ChequeOrTransferPosition, '6', '7', '8'},
+    internalTransferDigitsInCodeTag{"transfer", ChequeOrTransferPosition, '1', 0, 0};
 
 QChar codeTagDigit(const CodeTransaction &code, int position)
 {
     return position < code.codeTag.size() ? code.codeTag[position] : QChar(u'0');
 }
-bool isPreAuthorisation(const CodeTransaction &code) { return codeTagDigit(code, 2) == u'5'; }
+bool isPreAuthorisation(const CodeTransaction &code) { return codeTagDigit(code, PreAuthorisationPosition) == u'5'; }
 bool isTerminalPayment(const CodeTransaction &code)
 {
-    return codeTagDigit(code, 1) == u'6' && codeTagDigit(code, 2) == u'6';
+    return codeTagDigit(code, BankCardPosition) == u'6' && codeTagDigit(code, PreAuthorisationPosition) == u'6';
 }
 bool isMemberCardPayment(const CodeTransaction &code)
 {
@@ -61,7 +64,8 @@ void setPaymentCodesForStayStages(PayWay &way, const CodeTransaction &code, bool
         return;
     way.outTa.reset();
     for (const auto &other : activePaymentCodes("rowid", beforeCheckoutOnly))
-        if (other.code == code.extraCategroy1 && codeTagDigit(other, 1) == u'4')
+        if (other.code == code.extraCategroy1 &&
+            codeTagDigit(other, BankCardPosition) == bankCardDigitsInCodeTag.digitValueDuringStay)
             way.inTa = other;
 }
 
@@ -125,14 +129,18 @@ QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, cons
     const QStringList reserved = paymentCodesForbiddenForUser();
     auto codes = activePaymentCodes(order, filter.excludesCheckoutOnlyPayments);
     codes.removeIf([&](const CodeTransaction &code) {
-        return (!allowsMemberCards && isMemberCardPayment(code)) ||
-               (!filter.includesReceivables && (isReceivablePayment(code) || paymentKindByPostingCategory(code) ==
-                                                                                 PaymentKind::UnsupportedReceivable)) ||
-               (!filter.includesTbaCategory && paymentKindByPostingCategory(code) == PaymentKind::PostingCategoryTba) ||
+        const auto kind = paymentKindByPostingCategory(code);
+        const bool isReceivable = kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable;
+        const bool isExcludedPreAuthorisation =
+            !filter.includesPreAuthorisations && codeTagDigit(code, PreAuthorisationPosition) != u'0';
+        const bool isExcludedOrdinaryPayment =
+            filter.includesPreAuthorisations && !filter.includesOrdinaryPayments && code.catDept != u'T';
+        const bool isForOtherModule =
+            filter.scope.size() == 1 && !code.appScope.contains(filter.scope, Qt::CaseInsensitive);
+        return isExcludedPreAuthorisation || isExcludedOrdinaryPayment || isForOtherModule ||
+               (!allowsMemberCards && isMemberCardPayment(code)) || (!filter.includesReceivables && isReceivable) ||
+               (!filter.includesTbaCategory && kind == PaymentKind::PostingCategoryTba) ||
                (!allowsTerminal && isTerminalPayment(code)) ||
-               (!filter.includesPreAuthorisations ? codeTagDigit(code, 2) != u'0'
-                                                  : !filter.includesOrdinaryPayments && code.catDept != u'T') ||
-               (filter.scope.size() == 1 && !code.appScope.contains(filter.scope, Qt::CaseInsensitive)) ||
                (!excludedScanPayCode.isEmpty() && code.code == excludedScanPayCode) || reserved.contains(code.code);
     });
     return codes;
@@ -218,11 +226,11 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
                offeredCodes = findAllowedPaymentCodes(filter, "listOrder, id");
     for (const auto &category : getCodeBaseByParentCode("payment_category")) {
         auto way = toPayWay(category, category.flag);
-        if (category.flag == u'A' || category.flag == u'B') {
+        if (category.flag == PayWay::Cash || category.flag == PayWay::Cheque) {
             if (filter.includesOrdinaryPayments)
-                setPaymentCodesForStayStages(way, allCodes,
-                                             category.flag == u'A' ? cashDigitsInCodeTag : chequeDigitsInCodeTag);
-        } else if (category.flag == u'J') {
+                setPaymentCodesForStayStages(
+                    way, allCodes, category.flag == PayWay::Cash ? cashDigitsInCodeTag : chequeDigitsInCodeTag);
+        } else if (category.flag == PayWay::Receivable) {
             if (filter.includesReceivables)
                 setFirstMatchingPaymentCode(way, allCodes, isReceivablePayment);
         } else {
@@ -283,7 +291,7 @@ QList<PayWay> getChargeTree(const QString &text)
         auto node = toPayWay(category, {});
         for (const auto &code : charges)
             if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
-                auto way = toPayWay(code, QStringLiteral("B"));
+                auto way = toPayWay(code, PayWay::Charge);
                 setPaymentCodesForStayStages(way, code);
                 way.price = u'0';
                 way.tacode = code.code;

@@ -7,7 +7,7 @@ namespace {
 
 struct TerminalFamily
 {
-    QLatin1String value;
+    QLatin1String terminalType;
     const char *name;
     const char *option;             // the hotel's option that enables this kind of terminal with "T"
     const char *paymentCodesOption; // the option that contains the payment codes for this kind
@@ -30,9 +30,12 @@ QString terminalFamilyForCategory(const QString &category)
         return PosUtil::KW2MIS;
     for (const auto &family : terminalFamilies)
         if (family.category && category == QLatin1String(family.category))
-            return family.value;
+            return family.terminalType;
+    // "TL,01" and "TL,02" are two kinds of terminals of the same provider.
     const auto kind = category.contains(u"TL") ? category.section(u',', 1, 1) : QString();
-    return kind == u"01" ? PosUtil::TLPOSBANK : kind == u"02" ? PosUtil::TLPOSWAN : PosUtil::EMPTY;
+    if (kind == u"01")
+        return PosUtil::TLPOSBANK;
+    return kind == u"02" ? PosUtil::TLPOSWAN : PosUtil::EMPTY;
 }
 
 } // namespace
@@ -41,7 +44,7 @@ QString PosUtil::posType()
 {
     for (const auto &family : terminalFamilies)
         if (family.option && isOptionOn("interface", family.option))
-            return family.value;
+            return family.terminalType;
     return EMPTY;
 }
 
@@ -52,8 +55,8 @@ QString PosUtil::posType(const QString &taCode)
     for (const auto &family : terminalFamilies)
         if (family.paymentCodesOption) {
             const auto codes = optionValue("interface", family.paymentCodesOption);
-            if (codes == taCode || (family.value == ICBCMIS && codes.split(u',').contains(taCode)))
-                return family.value;
+            if (codes == taCode || (family.terminalType == ICBCMIS && codes.split(u',').contains(taCode)))
+                return family.terminalType;
         }
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
     return code ? terminalFamilyForCategory(code->extraCategroy2) : QString(EMPTY);
@@ -63,7 +66,7 @@ QString PosUtil::posName(const QString &taCode)
 {
     const auto type = posType(taCode);
     for (const auto &family : terminalFamilies)
-        if (family.value == type)
+        if (family.terminalType == type)
             return QString::fromUtf8(family.name);
     return {};
 }

@@ -15,6 +15,7 @@ QString posType();
 // options.
 QString posType(const QString &taCode);
 QString posName(const QString &taCode);
+// Whether payments with this code are made at a card terminal.
 bool posCodeTransaction(const QString &taCode);
 // Whether receivables can also be paid at a card terminal.
 bool useMisposAr();

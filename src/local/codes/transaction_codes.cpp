@@ -47,26 +47,27 @@ QList<CodeTransaction> getCodeTransaction()
     return findCodeRowsByCondition<CodeTransaction>(activeAndShownCondition + " ORDER BY code");
 }
 
-QList<CodeTransaction> getCodeTransactionPay(bool shownOnly, bool balance, const QString &scope)
+QList<CodeTransaction> getCodeTransactionPay(bool shownOnly, bool beforeCheckoutOnly, const QString &scope)
 {
-    return filterByModule(findCodeRowsByCondition<CodeTransaction>(
-                              (shownOnly ? activeAndShownCondition : activeCondition) +
-                              (balance ? " AND catBal = 'F'" : "") + " AND arrangeCode > '9' ORDER BY listOrder, code"),
-                          scope);
+    return filterByModule(
+        findCodeRowsByCondition<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
+                                                 (beforeCheckoutOnly ? " AND catBal = 'F'" : "") +
+                                                 " AND arrangeCode > '9' ORDER BY listOrder, code"),
+        scope);
 }
 
 QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, bool members, bool receivables,
-                                                   bool balance, const QString &scope)
+                                                   bool beforeCheckoutOnly, const QString &scope)
 {
-    auto codes = getCodeTransactionPay(false, balance, scope);
+    auto codes = getCodeTransactionPay(false, beforeCheckoutOnly, scope);
     codes.removeIf([&](const CodeTransaction &code) {
         using enum PaymentKind;
         static const QList cards{StoredValue, Points, UnsupportedMemberCard},
             transfers{ReceivableAccount, UnsupportedReceivable};
-        return (!preAuth && !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0') ||
-               (!members && cards.contains(paymentKindByPostingCategory(code))) ||
-               (!receivables && transfers.contains(paymentKindByPostingCategory(code))) ||
-               (shown ? !code.isShow.isEmpty() && code.isShow != u'T' : code.isShow != u'F');
+        const bool isPreAuthorisation = !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0';
+        const bool isWanted = shown ? code.isShow.isEmpty() || code.isShow == u'T' : code.isShow == u'F';
+        return (!preAuth && isPreAuthorisation) || (!members && cards.contains(paymentKindByPostingCategory(code))) ||
+               (!receivables && transfers.contains(paymentKindByPostingCategory(code))) || !isWanted;
     });
     return codes;
 }
@@ -117,7 +118,7 @@ QString getRMBWayItem(const QString &stage)
 {
     const auto categories = getCodeBaseByParentCode("payment_category");
     for (auto category = categories.rbegin(); category != categories.rend(); ++category)
-        if (category->flag == u'A')
+        if (category->flag == PayWay::Cash)
             return category->code;
 
     static const QHash<QString, QStringList> stages{{"Pre", {"1000", "cash_default_code"}},
@@ -133,7 +134,7 @@ QString getRMBWayItem(const QString &stage)
 PayWay getRMBWayItem2()
 {
     for (const auto &category : getCodeBaseByParentCode("payment_category"))
-        if (category.flag == u'A')
+        if (category.flag == PayWay::Cash)
             return makePayWay(category.descript, category.descriptEn);
     return makePayWay(Language::text("now_money"), Language::text("now_money"));
 }

@@ -10,7 +10,9 @@ struct PayWay : Record
     FIELD(QString, descript)
     FIELD(QString, descriptEn)
     FIELD(QString, code)
-    FIELD(QString, flag) // for a payment category: "A" cash, "B" cheque, "J" receivable
+    static constexpr QLatin1String Cash{"A"}, Cheque{"B"}, Receivable{"J"}; // values of `flag` for payment categories
+    static constexpr QLatin1String Charge{"B"};                             // `flag` of an entry in getChargeTree()
+    FIELD(QString, flag)
     PART(CodeTransaction, preTa)
     PART(CodeTransaction, inTa)
     PART(CodeTransaction, outTa)
@@ -26,11 +28,13 @@ namespace LocalDBUtil {
 // Returns the codes for charges, sorted by code.
 QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly = true, const QString &scope = {});
 QList<CodeTransaction> getCodeTransaction();
-// Returns the codes for payments, sorted by their list order. If `balance` is true, omits codes that are only allowed
-// at check-out.
-QList<CodeTransaction> getCodeTransactionPay(bool shownOnly = true, bool balance = false, const QString &scope = {});
+// Returns the codes for payments, sorted by their list order. If `beforeCheckoutOnly` is true, omits codes that are
+// only allowed at check-out.
+QList<CodeTransaction> getCodeTransactionPay(bool shownOnly = true, bool beforeCheckoutOnly = false,
+                                             const QString &scope = {});
+// Returns either the shown or the hidden codes for payments. The other parameters tell which kinds are included.
 QList<CodeTransaction> getCodeTransactionFilterPay(bool shown = true, bool preAuth = true, bool members = true,
-                                                   bool receivables = true, bool balance = false,
+                                                   bool receivables = true, bool beforeCheckoutOnly = false,
                                                    const QString &scope = {});
 // Returns the charges grouped by posting category, and the payments grouped by payment category.
 QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly = false, bool payments = true);
