@@ -19,8 +19,10 @@ void LanguageUtil::initLocale()
     LocaleFiles::setWorkstationPathResolver(
         [](const QString &name) { return ResourceUtil::getInstance().downloadedFilePath(name); });
     QString code = EncryptedLocalStoreUtil::getItem(languageSettingKey);
-    if (code.isEmpty())
-        EncryptedLocalStoreUtil::setItem(languageSettingKey, code = QStringLiteral("zh_CN"));
+    if (code.isEmpty()) {
+        code = QStringLiteral("zh_CN");
+        EncryptedLocalStoreUtil::setItem(languageSettingKey, code);
+    }
     Language::setLocale(code);
 }
 
@@ -28,9 +30,10 @@ void LanguageUtil::loadHotelTexts(const QString &hotelCode)
 {
     static QString folder;
     const auto code = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode));
-    if (const auto hotelFolder = storageFolder() + "/assets/hotel_" + code + '/';
-        std::exchange(folder, hotelFolder) == hotelFolder)
+    const auto hotelFolder = storageFolder() + "/assets/hotel_" + code + '/';
+    if (folder == hotelFolder)
         return;
+    folder = hotelFolder;
     LocaleFiles::setHotelPathResolver([](const QString &name) { return folder + name; });
     Language::setLocale(Language::locale());
 }
@@ -47,7 +50,8 @@ QString LanguageUtil::localizedName(const QString &chinese, const QString &engli
 {
     const bool isChinese = Language::locale().startsWith("zh");
     const auto &preferred = isChinese ? chinese : english;
-    return !preferred.isEmpty() ? preferred : isChinese ? english : chinese;
+    const auto &other = isChinese ? english : chinese;
+    return preferred.isEmpty() ? other : preferred;
 }
 
 QList<Locale> LanguageUtil::getLocales() { return LocaleFiles::locales(); }

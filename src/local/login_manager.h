@@ -11,6 +11,7 @@ public:
 
     static LoginManager &getInstance();
 
+    // Reads the options. `invoked` is true if they are from the command line.
     void loadInfos(const QString &text, bool invoked = false);
     // Returns the options without the password.
     QStringList getArray() const;

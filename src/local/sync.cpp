@@ -34,6 +34,7 @@ void replaceRows(Database &database, const RecordType &type, QVariantList &rows,
             ++skippedCount;
             continue;
         }
+        // Some tables store the list order as text. If it isn't a number, replaces it by 0.
         bool isNumber = true;
         if (order && order->kind == RecordField::Text)
             if (const QString text = order->value(row.constData()).toString(); !text.isEmpty())
@@ -191,7 +192,7 @@ void SyncDBUtil::run()
     const bool fetchesAll =
         times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || getItem(LAST_IS_TRAIN) != trainingMode;
     if (fetchesAll)
-        setItem(DB_BUILD_FLAG, "true"); // is reset when all tables are stored
+        requestAllCodeTables(); // is reset when all tables are stored
 
     const auto finish = [self = QPointer(this), fetchesAll, trainingMode](const QString &error) {
         if (fetchesAll && error.isEmpty()) {
@@ -234,7 +235,7 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
     const auto finish = [](const QString &error) {
         if (!error.isEmpty()) {
             qWarning().noquote() << error;
-            setItem(DB_BUILD_FLAG, "true"); // the next run fetches all tables
+            requestAllCodeTables();
         }
     };
     CodeCacheFacadeService::findCompressedCache(
@@ -254,6 +255,8 @@ void SyncDBUtil::clearCacheIfTablesChanged()
         Database::getInstance()
             .value("SELECT group_concat(entityName || modifyDatetime || hotelId) FROM CodeCache")
             .toString();
-    if (std::exchange(lastTimestamps, currentTimestamps) != currentTimestamps)
-        CodeTableCache::invalidate();
+    if (currentTimestamps == lastTimestamps)
+        return;
+    lastTimestamps = currentTimestamps;
+    CodeTableCache::invalidate();
 }

@@ -27,8 +27,9 @@ bool isDatabaseDamaged(sqlite3 *file)
     sqlite3_stmt *check = nullptr;
     sqlite3_prepare_v2(file, "PRAGMA quick_check(1)", -1, &check, nullptr);
     const int code = check ? sqlite3_step(check) : sqlite3_errcode(file);
+    const int primaryCode = code & 0xff;
     const bool damaged = code == SQLITE_ROW ? SqlValues::readColumnOfCurrentRow(check, 0) != QVariant("ok")
-                                            : (code & 0xff) == SQLITE_CORRUPT || (code & 0xff) == SQLITE_NOTADB;
+                                            : primaryCode == SQLITE_CORRUPT || primaryCode == SQLITE_NOTADB;
     sqlite3_finalize(check);
     return damaged;
 }
@@ -104,20 +105,20 @@ QString Database::runStatementsUntilError(const std::function<void()> &work)
 QString Database::runInTransaction(const std::function<void()> &work)
 {
     const bool isNested = file && !sqlite3_get_autocommit(file);
-    bool hasBegun = false;
+    bool isTransactionOpen = false;
     const auto rollBack = qScopeGuard([&] {
-        if (hasBegun)
+        if (isTransactionOpen)
             sqlite3_exec(file, isNested ? "ROLLBACK TO inner_work; RELEASE inner_work" : "ROLLBACK", nullptr, nullptr,
                          nullptr);
     });
     return runStatementsUntilError([&] {
         execute(isNested ? QStringLiteral("SAVEPOINT inner_work") : QStringLiteral("BEGIN IMMEDIATE"));
-        hasBegun = firstStatementError->isEmpty();
-        if (!hasBegun)
+        isTransactionOpen = firstStatementError->isEmpty();
+        if (!isTransactionOpen)
             return;
         work();
         execute(isNested ? QStringLiteral("RELEASE inner_work") : QStringLiteral("COMMIT"));
-        hasBegun = !firstStatementError->isEmpty();
+        isTransactionOpen = !firstStatementError->isEmpty();
     });
 }
 
@@ -128,7 +129,9 @@ sqlite3_stmt *Database::prepare(const QString &sql)
     if (const auto *known = statements.object(sql))
         return known->handle;
     if (!file) {
-        if (firstStatementError || !std::exchange(isOpenErrorReported, true)) // report it only once
+        // Outside of runStatementsUntilError(), only the first statement reports the error.
+        const bool isAlreadyReported = !firstStatementError && std::exchange(isOpenErrorReported, true);
+        if (!isAlreadyReported)
             handleStatementError(openError);
         return nullptr;
     }
@@ -142,12 +145,12 @@ sqlite3_stmt *Database::prepare(const QString &sql)
     return handle;
 }
 
-sqlite3_stmt *Database::prepare(const QString &sql, const QVariantList &values, bool query)
+sqlite3_stmt *Database::prepare(const QString &sql, const QVariantList &values, Access access)
 {
     auto *statement = prepare(sql);
     if (!statement)
         return nullptr;
-    if (query && !sqlite3_stmt_readonly(statement)) {
+    if (access == ReadOnly && !sqlite3_stmt_readonly(statement)) {
         handleStatementError(QStringLiteral("a query must not change anything"));
         return nullptr;
     }
@@ -186,7 +189,7 @@ int Database::run(sqlite3_stmt *statement)
 QList<QVariantMap> Database::queryRows(const QString &sql, const QVariantList &values)
 {
     QList<QVariantMap> list;
-    auto *statement = prepare(sql, values, true);
+    auto *statement = prepare(sql, values, ReadOnly);
     while (step(statement)) {
         auto &row = list.emplaceBack();
         for (int i = 0; i < sqlite3_column_count(statement); ++i)
@@ -198,7 +201,7 @@ QList<QVariantMap> Database::queryRows(const QString &sql, const QVariantList &v
 
 QVariant Database::value(const QString &sql, const QVariantList &values)
 {
-    auto *statement = prepare(sql, values, true);
+    auto *statement = prepare(sql, values, ReadOnly);
     if (!step(statement))
         return {};
     const QVariant first = SqlValues::readColumnOfCurrentRow(statement, 0);
@@ -209,7 +212,7 @@ QVariant Database::value(const QString &sql, const QVariantList &values)
 void Database::readRecords(const RecordType &type, const QString &sql, const QVariantList &values,
                            const std::function<void *()> &newRecord)
 {
-    auto *statement = prepare(sql, values, true);
+    auto *statement = prepare(sql, values, ReadOnly);
     QVarLengthArray<const RecordField *, 64> fields;
     while (step(statement)) {
         if (fields.isEmpty())
@@ -224,7 +227,7 @@ void Database::readRecords(const RecordType &type, const QString &sql, const QVa
 
 int Database::execute(const QString &sql, const QVariantList &values)
 {
-    auto *statement = prepare(sql, values, false);
+    auto *statement = prepare(sql, values, ReadWrite);
     return statement ? run(statement) : 0;
 }
 

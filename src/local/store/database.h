@@ -133,7 +133,8 @@ private:
     void handleStatementError(const QString &error);
     const Table *table(const RecordType &type);
     sqlite3_stmt *prepare(const QString &sql);
-    sqlite3_stmt *prepare(const QString &sql, const QVariantList &values, bool query);
+    enum Access { ReadOnly, ReadWrite };
+    sqlite3_stmt *prepare(const QString &sql, const QVariantList &values, Access access);
     bool step(sqlite3_stmt *statement);
     int run(sqlite3_stmt *statement);
     void readRecords(const RecordType &type, const QString &sql, const QVariantList &values,

@@ -37,6 +37,8 @@ void deleteItem(const QString &key)
         Database::of<LocalStore>().remove(*found);
 }
 
+void requestAllCodeTables() { setItem(DB_BUILD_FLAG, QStringLiteral("true")); }
+
 QList<LocalStore> getItemList(const QString &prefix)
 {
     return Database::of<LocalStore>().select<LocalStore>("WHERE key LIKE ? ORDER BY id", {prefix + u'%'});

@@ -31,6 +31,8 @@ bool hasItem(const QString &key);
 // Does nothing if the key is a null QString. The same applies to deleteItem().
 void setItem(const QString &key, const QString &value);
 void deleteItem(const QString &key);
+// Sets DB_BUILD_FLAG, so that the next synchronisation fetches all code tables.
+void requestAllCodeTables();
 // Returns all settings whose key begins with the prefix, ignoring case.
 QList<LocalStore> getItemList(const QString &prefix = {});
 void reset(const QString &version = QStringLiteral(""));

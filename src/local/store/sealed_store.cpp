@@ -44,12 +44,12 @@ struct PendingValueWrite
 {
     QVariant value;
     QDateTime valueExpiryTime;
-    int version;
+    int version;       // negative, so that it differs from the ids of all rows
     int replacedRowId; // the id of the row that this change replaces
 };
 QHash<QString, QHash<QString, PendingValueWrite>> pendingWrites;
-// When a failed write succeeds at a later attempt, the value gets a new row id, which is its version number.
-// versionNumbersByKey() still returns the previous number, so that callers don't take that for a change.
+// The version number of a value that was written at a later attempt. versionNumbersByKey() returns it instead of the id
+// of the new row, so that callers don't take the delay for a change.
 struct ValueVersionBeforeRetry
 {
     int id, version;
@@ -109,11 +109,13 @@ void retryPendingWrites()
     for (const auto &ownerAndKey : std::as_const(retryOrder)) {
         const auto &[owner, key] = ownerAndKey;
         const auto [value, until, version, replacedId] = pendingWrites[owner][key];
-        if (findRowId(owner, key) != replacedId) // another instance has stored a newer value
+        if (findRowId(owner, key) != replacedId) { // another instance has stored a newer value
             pendingWrites[owner].remove(key);
-        else if (writeEncryptedValue(owner, key, value.isValid() ? amf::encode(value) : QByteArray(), until)
-                     .isEmpty() &&
-                 value.isValid())
+            continue;
+        }
+        const auto content = value.isValid() ? amf::encode(value) : QByteArray();
+        const auto error = writeEncryptedValue(owner, key, content, until);
+        if (error.isEmpty() && value.isValid())
             valueVersionsBeforeRetry.insert(ownerAndKey, {findRowId(owner, key), version});
     }
 }
@@ -161,8 +163,9 @@ void SealedStore::save(const QString &owner, const QString &key, const QVariant 
         return;
     }
     queueWrite(owner, key, amf::decode(content).value, expiryTime);
-    if (std::exchange(isUserInformed, true))
+    if (isUserInformed)
         return;
+    isUserInformed = true;
     qWarning().noquote() << "Work isn't kept:" << error;
     runCatchingErrors([&] { throw std::runtime_error(Language::text("work_not_written").toStdString()); });
 }
@@ -218,18 +221,20 @@ QHash<QString, int> SealedStore::versionNumbersByKey(const QString &owner)
     }
     const auto &pending = pendingWrites[owner];
     for (auto change = pending.begin(); change != pending.end(); ++change)
-        change->value.isValid() ? void(versions.insert(change.key(), change->version))
-                                : void(versions.remove(change.key()));
+        if (change->value.isValid())
+            versions.insert(change.key(), change->version);
+        else
+            versions.remove(change.key());
     return versions;
 }
 
 bool SealedStore::isValueLockedByAnyInstance(const QString &owner, const QString &key)
 {
-    const auto claimingProcessId =
+    const auto lockingProcessId =
         encryptedValuesDatabase().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
     return valuesLockedHere.contains({owner, key}) ||
-           (claimingProcessId.toLongLong() != QCoreApplication::applicationPid() &&
-            isMivoProcess(claimingProcessId.toLongLong()));
+           (lockingProcessId.toLongLong() != QCoreApplication::applicationPid() &&
+            isMivoProcess(lockingProcessId.toLongLong()));
 }
 
 std::shared_ptr<SealedStore::ValueLock> SealedStore::tryAcquireValueLock(const QString &owner, const QString &key)
@@ -256,8 +261,9 @@ SealedStore::ValueLock::ValueLock(const QString &owner, const QString &key)
 
 void SealedStore::ValueLock::release()
 {
+    const bool wasReleased = std::exchange(isReleased, true);
     // When the program exits, this isn't necessary: reservations of a process that has ended are ignored.
-    if (std::exchange(isReleased, true) || !QCoreApplication::instance())
+    if (wasReleased || !QCoreApplication::instance())
         return;
     valuesLockedHere.remove({owner, key});
     writeLockingProcessIdToRow(owner, key, 0);

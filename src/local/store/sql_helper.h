@@ -26,7 +26,7 @@ public:
     const QVariantList &values() const { return boundValues; }
     bool hasOmittedCondition() const { return wasConditionOmitted; }
 
-    // -1 means no limit or no offset.
+    // -1 means no limit or no offset. Smaller values are ignored.
     int maxResults() const { return count; }
     void setMaxResults(int rows) { count = rows < -1 ? count : rows; }
     int firstResult() const { return first; }
