@@ -11,6 +11,10 @@ namespace IntSocketUtil {
 
 namespace {
 
+// Kinds of print jobs.
+constexpr QLatin1String reportJob{"1"}, billJob{"2"}, fileJob{"3"}, fileWithTextJob{"4"};
+
+// "20240503140500"
 QString time(const QDateTime &time) { return DateUtils::format(time, QStringLiteral("YYYYMMDDJJNNSS")); }
 
 QString toBase64Lines(const QByteArray &file)
@@ -47,12 +51,15 @@ QString parametersToJson(QVariantMap parameters)
     return QString::fromUtf8(QJsonDocument(QJsonObject::fromVariantMap(parameters)).toJson(QJsonDocument::Compact));
 }
 
+// "1" means a new card, and "2" a copy.
+QString guestCardKind(const DoorCardData &card) { return card.cardType == u"true" ? "1" : "2"; }
+
 } // namespace
 
 DeviceCommand printReport(const WorkstationAndUser &origin, const BillOrReportRequest &report)
 {
     return {PRINT,
-            {"1", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
+            {reportJob, origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
              origin.userCode, report.code, report.listMetaCode, report.filterSql, parametersToJson(report.parameters),
              RemoteConn::endpoint()}};
 }
@@ -60,17 +67,17 @@ DeviceCommand printReport(const WorkstationAndUser &origin, const BillOrReportRe
 DeviceCommand printBill(const WorkstationAndUser &origin, const BillOrReportRequest &bill, int copies)
 {
     return {PRINT,
-            {"2", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
+            {billJob, origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
              origin.workStationCode, origin.userCode, bill.printedRecordId, bill.code, bill.listMetaCode,
              bill.filterSql, parametersToJson(bill.parameters), bill.language, QString::number(copies),
              RemoteConn::endpoint()}};
 }
 
-DeviceCommand printFile(const QByteArray &file) { return {PRINT, {"3", toBase64Lines(file)}}; }
+DeviceCommand printFile(const QByteArray &file) { return {PRINT, {fileJob, toBase64Lines(file)}}; }
 
 DeviceCommand printFile2(const QString &text, int number, const QByteArray &file)
 {
-    return {PRINT, {"4", text, QString::number(number), toBase64Lines(file)}};
+    return {PRINT, {fileWithTextJob, text, QString::number(number), toBase64Lines(file)}};
 }
 
 DeviceCommand scanIdCard(const QString &command, int number) { return {SCAN, {command, QString::number(number)}}; }
@@ -87,7 +94,7 @@ DeviceCommand policeInfo(const PoliceReport &report)
 
 DeviceCommand memCard(const QString &operation, const QString &data, const QString &text)
 {
-    if (operation == u"5")
+    if (operation == MemberCardOperation::PrintOnSurface)
         return {MEMCARD, {operation, data, text}};
     // The card reader needs its serial port and baud rate, the block on the card, and the key of this block.
     const auto key = SysOptionUtil::workstationOrHotelDeviceSetting("membercard_key", "A37C05D9E2B4");
@@ -99,29 +106,30 @@ DeviceCommand memCard(const QString &operation, const QString &data, const QStri
 
 DeviceCommand doorCard(const QString &operation, const DoorCardData &card, const std::optional<StaffDoorCard> &special)
 {
-    const auto kind = special && operation != u"40" ? card.cardType : card.cardType == u"true" ? "1" : "2";
-    QStringList fields{operation,      card.rmno, card.lockNo, kind,          time(card.arr),
-                       time(card.dep), card.name, card.lotno,  card.building, card.floor};
-    if (operation == u"20" || operation == u"30")
-        fields = {operation};
-    else if (!special || operation == u"40")
-        return {DOORCARD, fields << card.accnt << "" << card.vyRsvNo};
-    if (special)
+    using namespace DoorCardOperation;
+    const bool isGuestCard = !special || operation == WriteAndReportOverwritten;
+    QStringList fields{operation};
+    if (operation != Read && operation != Cancel) {
+        fields << card.rmno << card.lockNo << (isGuestCard ? guestCardKind(card) : card.cardType) << time(card.arr)
+               << time(card.dep) << card.name << card.lotno << card.building << card.floor;
+        if (isGuestCard)
+            fields << card.accnt << "" << card.vyRsvNo;
+    }
+    if (!isGuestCard)
         fields << special->kind << special->port << special->no << special->type;
     return {DOORCARD, fields};
 }
 
 DeviceCommand createCommandForDirectEncoder(const QString &operation, const DoorCardData &card)
 {
-    if (operation == u"30" && !card.rmno.isEmpty() && !card.lockNo.isEmpty())
+    using namespace DoorCardOperation;
+    if (operation == Cancel && !card.rmno.isEmpty() && !card.lockNo.isEmpty())
         return {DOORCARD, {operation, card.rmno, card.lockNo}};
-    auto command = doorCard(operation, card);
-    if (command.fields.size() > 1) {
-        command.fields.resize(11);
-        command.fields[7] = QString::number(card.lotno.toLongLong());
-        command.fields << card.extFlag;
-    }
-    return command;
+    if (operation == Read || operation == Cancel)
+        return {DOORCARD, {operation}};
+    return {DOORCARD,
+            {operation, card.rmno, card.lockNo, guestCardKind(card), time(card.arr), time(card.dep), card.name,
+             QString::number(card.lotno.toLongLong()), card.building, card.floor, card.accnt, card.extFlag}};
 }
 
 DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReportRequest &bill)
@@ -138,14 +146,17 @@ DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReport
 
 DeviceCommand wacomSignature(const QString &operation, const WorkstationAndUser &origin, const QString &path)
 {
-    return {WACOM,
-            {operation, "2", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
-             origin.workStationCode, origin.userCode, "", "", "", "", parametersToJson({}), "", RemoteConn::endpoint(),
-             "", path, "T"},
-            operation == u"10"};
+    return {.channel = WACOM,
+            .fields = {operation, "2", origin.hotelGroupId.toString(), origin.hotelId.toString(),
+                       origin.workStationId.toString(), origin.workStationCode, origin.userCode, "", "", "", "",
+                       parametersToJson({}), "", RemoteConn::endpoint(), "", path, "T"},
+            .expectsReply = operation == SignaturePadOperation::CaptureSignature};
 }
 
-DeviceCommand helper(const QString &operation) { return {FUZHU, {operation}, false}; }
+DeviceCommand helper(const QString &operation)
+{
+    return {.channel = FUZHU, .fields = {operation}, .expectsReply = false};
+}
 
 DeviceCommand bursarOut(int number, const QStringList &texts)
 {

@@ -37,6 +37,16 @@ inline constexpr QLatin1String Write{"10"}, Read{"20"}, Cancel{"30"};
 inline constexpr QLatin1String WriteAndReportOverwritten{"40"}; // the reply also contains the card's earlier data
 } // namespace DoorCardOperation
 
+// What the member-card reader does with a card.
+namespace MemberCardOperation {
+inline constexpr QLatin1String Write{"3"}, Read{"4"}, PrintOnSurface{"5"};
+} // namespace MemberCardOperation
+
+// What the signature pad does with a document.
+namespace SignaturePadOperation {
+inline constexpr QLatin1String CaptureSignature{"10"}, ShowSigned{"20"}, Close{"30"};
+} // namespace SignaturePadOperation
+
 // A door card that isn't for a guest.
 struct StaffDoorCard
 {
@@ -63,7 +73,7 @@ DeviceCommand scanIdCardPic(const QString &idNo, const QString &command = QStrin
 DeviceCommand scanPolice(const QString &command = QStringLiteral("M"), int number = 10); // reads the registered guests
 DeviceCommand policeInfo(const PoliceReport &report);
 
-// Operations: "3" writes data, "4" reads it, "5" prints data and text on the surface of a card.
+// `operation` is one of MemberCardOperation. `text` is only for the surface of the card.
 DeviceCommand memCard(const QString &operation, const QString &data = {}, const QString &text = {});
 // `operation` is one of DoorCardOperation.
 DeviceCommand doorCard(const QString &operation, const DoorCardData &card = {},
@@ -73,8 +83,7 @@ DeviceCommand doorCard(const QString &operation, const DoorCardData &card = {},
 DeviceCommand createCommandForDirectEncoder(const QString &operation, const DoorCardData &card = {});
 
 DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReportRequest &bill);
-// Operations: "10" captures a signature, "20" shows the signed document, "30" closes it. `path` is the document, in a
-// folder that the signature pad can read.
+// `operation` is one of SignaturePadOperation. `path` is the document, in a folder that the signature pad can read.
 DeviceCommand wacomSignature(const QString &operation, const WorkstationAndUser &origin, const QString &path = {});
 DeviceCommand helper(const QString &operation); // "10" shows this program on the guest's screen
 

@@ -14,6 +14,8 @@ using namespace std::chrono;
 // channel.
 static QList<DeviceChannel *> openDeviceChannels;
 
+static constexpr int maxConnectAttempts = 3;
+
 // All devices share a gateway that accepts one command per second.
 static steady_clock::time_point lastDeviceCommandTime, nextSendTime;
 
@@ -180,7 +182,7 @@ void DeviceChannel::readReplies()
         else if (openDeviceChannels.contains(this))
             for (auto *other : std::as_const(openDeviceChannels))
                 if (other->channel == channel)
-                    receiver = other;
+                    receiver = other; // the newest one is the last
         // Copies the handler, because it may destroy its object.
         if (const auto answered = receiver->replyHandler)
             runCatchingErrors([&] { answered(reply); });
@@ -199,9 +201,14 @@ void DeviceChannel::handleConnectionLoss(const QString &error)
     socket = nullptr;
     connectTimeoutTimer.stop();
     sendTimer.stop();
-    if (pendingReplyCount > 0 || (!queue.isEmpty() && ++connectAttempts == 3))
+    if (pendingReplyCount > 0)
+        return dropCommandsAndReportError(error);
+    if (queue.isEmpty())
+        return;
+    ++connectAttempts;
+    if (connectAttempts == maxConnectAttempts)
         dropCommandsAndReportError(error);
-    else if (!queue.isEmpty())
+    else
         sendTimer.start(commandInterval);
 }
 

@@ -61,8 +61,7 @@ public:
     // Returns false if the command is rejected. `sent` is called after sending it.
     bool send(const DeviceCommand &command, std::function<void()> sent = {});
 
-    // After this call, the object no longer receives messages that the device sends on the connection of another
-    // DeviceChannel.
+    // From now on, this object only receives what arrives on its own connection.
     void stopReceivingUnsolicitedReplies();
 
     // The minimum time between two commands to any devices, and between two attempts to connect.

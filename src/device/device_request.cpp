@@ -4,6 +4,7 @@ bool DeviceRequest::send(QObject *owner) const
 {
     auto *context = new QObject(owner);
     const auto isFinished = std::make_shared<bool>(false), isSent = std::make_shared<bool>(false);
+    // Returns false if the request was already finished.
     const auto finish = [=] {
         context->deleteLater();
         return !std::exchange(*isFinished, true);

@@ -50,7 +50,10 @@ void PoliceReportQueue::sendNext()
         channel = std::make_unique<DeviceChannel>(
             IntSocketUtil::POLICE, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
             [this](const QString &error) {
-                assumeSentTimer.isActive() ? rejectCurrent(error) : handleUnreachable(error);
+                if (assumeSentTimer.isActive())
+                    rejectCurrent(error);
+                else
+                    handleUnreachable(error);
             });
     channel->send(IntSocketUtil::policeInfo(reports.head().report), [this] { assumeSentTimer.start(); });
 }
@@ -69,12 +72,15 @@ void PoliceReportQueue::handleReply(const DeviceReply &reply)
 
 void PoliceReportQueue::handleUnreachable(const QString &error)
 {
-    if (!std::exchange(isSending, false))
+    if (!isSending)
         return;
+    isSending = false;
     assumeSentTimer.stop();
     retryTimer.start(retryInterval);
-    if (!std::exchange(isUnreachableReported, true))
-        Q_EMIT systemUnreachable(error);
+    if (isUnreachableReported)
+        return;
+    isUnreachableReported = true;
+    Q_EMIT systemUnreachable(error);
 }
 
 void PoliceReportQueue::rejectCurrent(const QString &error)
@@ -88,7 +94,8 @@ void PoliceReportQueue::finishCurrent(bool isSent)
 {
     assumeSentTimer.stop();
     isSending = false;
-    isUnreachableReported = isUnreachableReported && !isSent;
+    if (isSent)
+        isUnreachableReported = false;
     const auto finished = reports.dequeue();
     if (isSent)
         Q_EMIT reportSent(finished.report);

@@ -1,5 +1,6 @@
 #include "device/scan.h"
 
+#include "base/constants.h"
 #include "base/text/language.h"
 #include "local/codes/code_lists.h"
 
@@ -32,15 +33,16 @@ QString findRaceCode(QString text)
 {
     if (!text.isEmpty() && !text.endsWith(u'族'))
         text += u'族';
-    return findCodeByDescription(LocalDBUtil::getCodeBaseByParentCode("race"), text, "HA");
+    return findCodeByDescription(LocalDBUtil::getCodeBaseByParentCode("race"), text, StaticConst::RACE_HAN);
 }
 
-// Accepts "1990-05-17 " and "1990年05月17日". Otherwise uses the date in a Chinese ID number.
+// Accepts "1990-05-17 " and "1990年05月17日", which both have 11 characters. Otherwise uses the date in a Chinese ID
+// number.
 QString birthDigitsFromTextOrId(const QString &text, const QString &idNo)
 {
-    return text.size() == 11   ? text.mid(0, 4) + text.mid(5, 2) + text.mid(8, 2)
-           : idNo.size() == 18 ? idNo.mid(6, 8)
-                               : QString();
+    if (text.size() == 11)
+        return text.mid(0, 4) + text.mid(5, 2) + text.mid(8, 2);
+    return idNo.size() == 18 ? idNo.mid(6, 8) : QString();
 }
 
 ScannedGuest parseGuest(const QString &text)
@@ -49,7 +51,8 @@ ScannedGuest parseGuest(const QString &text)
     const auto field = [&](int number) { return fields.value(number - 1).trimmed(); };
     ScannedGuest guest;
     guest.name = field(1);
-    guest.sex = field(2) == u"男" || field(2) == u"1" ? "1" : "2";
+    const bool isMale = field(2) == u"男" || field(2) == StaticConst::SEX_MALE;
+    guest.sex = isMale ? StaticConst::SEX_MALE : StaticConst::SEX_FEMALE;
     guest.race = findRaceCode(field(3));
     guest.birth = QDate::fromString(birthDigitsFromTextOrId(fields.value(3), field(6)), "yyyyMMdd");
     guest.address = field(5);
@@ -81,12 +84,13 @@ QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList 
     for (auto &guest : restrutScanData(reply)) {
         const auto fields = guest.scanText.split(u',');
         const auto birth = fields.value(3), digits = birthDigitsFromTextOrId(birth, guest.idNo);
-        if (digits.startsWith(u"0000") || digits.mid(4, 2) == u"00" || digits.mid(6) == u"00") {
+        const bool isIncomplete = digits.startsWith(u"0000") || digits.mid(4, 2) == u"00" || digits.mid(6) == u"00";
+        if (isIncomplete) {
             skipped += Language::text("police_birth_wrong", guest.name, birth.size() == 11 ? birth : guest.idNo);
             continue;
         }
-        if (const auto sex = fields.value(1).trimmed(); sex != u"女" && sex != u"2")
-            guest.sex = "1";
+        if (const auto sex = fields.value(1).trimmed(); sex != u"女" && sex != StaticConst::SEX_FEMALE)
+            guest.sex = StaticConst::SEX_MALE;
         guests += guest;
     }
     return guests;

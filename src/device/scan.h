@@ -8,7 +8,7 @@
 struct ScannedGuest
 {
     QString name;
-    QString sex; // "1" or "2"
+    QString sex; // StaticConst::SEX_MALE or SEX_FEMALE
     QString race, address, idNo, country, idType;
     QString division; // the region that issued a national identity card
     QDate birth;
