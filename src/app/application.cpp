@@ -86,8 +86,8 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
         fitWindowToScreen();
         setWindowState(Qt::WindowMaximized);
     }
-    // The views have a minimum height, which is larger on a large screen. Replaces it by a smaller one, because the
-    // user may move the window to a smaller screen.
+    // Replaces the minimum height of the views, which is larger on a large screen. The user may move the window to a
+    // smaller one.
     setMinimumHeight(std::min(540, screenSize.height() * 9 / 10));
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this,
                          [this](const QString &command) { handleLoginOrLogout(command); });

@@ -4,6 +4,7 @@
 #include "app/rights.h"
 #include "app/window/module_area.h"
 #include "base/program/config.h"
+#include "hotel/folio/folio.h"
 #include "hotel/staff/session.h"
 #include "hotel/workstation/query_text.h"
 #include "local/options.h"
@@ -17,12 +18,13 @@ static QString marketingPageUrl()
     return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
 }
 
-static void openPosInvoiceWindow() { mainWindowDependencies.openInvoiceRequestForm({"POS", "0", {}}); }
+static void openPosInvoiceWindow() { mainWindowDependencies.openInvoiceRequestForm({AccntType::Outlet, "0", {}}); }
 
 const QList<Command> &screenOpeningCommands()
 {
     using enum Command::MenuPosition;
     static const QList<Command> table{
+        // The numbers select a list of stays: see StayLists::listForShortcutNumber().
         {NotInMenu, {CLIENT_MASTER_INFO, 6}, "all_prebook", {}, {}, Qt::Key_F2},
         {NotInMenu, {CLIENT_MASTER_INFO, 7}, "all_checkin", {}, {}, Qt::Key_F3},
         {NotInMenu, CLIENT_RSV_LIMIT, "availability_limits", {}, "rsv!setob!see"},
@@ -35,7 +37,12 @@ const QList<Command> &screenOpeningCommands()
         {MenuBar, CLIENT_ROOM, "house_status_model", "board", "rsv!map", Qt::Key_F6},
         {MenuBar, CLIENT_ROOM_INFO, "house_situation_model", "bed", "rsv!status", Qt::Key_F4},
         {MenuBar, CLIENT_REPORT, "report_model", "chart", {}, Qt::Key_F7},
-        {MenuBar, CLIENT_NIGHT_AUDIT, "night_audit_model", "audit", "act!audit", {}, {}, true},
+        {.containingMenu = MenuBar,
+         .target = CLIENT_NIGHT_AUDIT,
+         .caption = "night_audit_model",
+         .icon = "audit",
+         .permission = "act!audit",
+         .isHiddenWithoutPermission = true},
 
         {MoreMenu, CLIENT_MASTER_QUICK, "quick_reg_model", "walkIn", "recept!fit!ci"},
         {MoreMenu, CLIENT_AUTH, "house_keep_to_auth", "users"},
@@ -58,7 +65,12 @@ const QList<Command> &screenOpeningCommands()
         {MoreMenu, CLIENT_HOUSE_KEEPING, "house_keep_log", "cleaning", "hs!clean!work", {}, "is_house_keeping"},
         {MoreMenu, CLIENT_ROOM_CHECK, "check_rooms", "door", "hs!repchk"},
         {MoreMenu, CLIENT_SALESCHANNEL, "saleschannel", "network", "channel"},
-        {MoreMenu, CLIENT_PACKAGES, "dax_packages_blend", "breakfast", "package", {}, {}, true},
+        {.containingMenu = MoreMenu,
+         .target = CLIENT_PACKAGES,
+         .caption = "dax_packages_blend",
+         .icon = "breakfast",
+         .permission = "package",
+         .isHiddenWithoutPermission = true},
         {MoreMenu, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
         {.containingMenu = MoreMenuForAllUsers,
          .target = QLatin1String(),
@@ -98,16 +110,17 @@ const QList<Command> &screenOpeningCommands()
 
 bool Command::isVisible() const
 {
-    return containingMenu != NotInMenu &&
-           (containingMenu != MoreMenu || UserManager::checkAuth("mivo!boss", true) == "1") &&
-           (!isHiddenWithoutPermission || UserManager::checkAuth(permission, true) == "1") &&
+    return containingMenu != NotInMenu && (containingMenu != MoreMenu || UserManager::hasRights("mivo!boss")) &&
+           (!isHiddenWithoutPermission || UserManager::hasRights(permission)) &&
            (!requiredHotelOption || isOptionOn("house", requiredHotelOption));
 }
 
 bool Command::isTargetAvailable() const
 {
-    return openWindow || (webPageUrl ? !LoadConfig::platformURL.isEmpty()
-                                     : Views::hasScreen(Views::screenPreferredByHotel(target.screen)));
+    if (openWindow)
+        return true;
+    return webPageUrl ? !LoadConfig::platformURL.isEmpty()
+                      : Views::hasScreen(Views::screenPreferredByHotel(target.screen));
 }
 
 bool Command::run(const QVariant &data) const

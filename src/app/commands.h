@@ -28,8 +28,8 @@ struct Command
     const char *icon = nullptr;
     QString permission{}; // comma-separated rights, all of which are required
     QKeySequence shortcut{};
-    const char *requiredHotelOption =
-        nullptr; // only in the menu if the hotel has turned on this option of the catalog "house"
+    // The menu only shows the command if the hotel has turned on this option of the catalog "house".
+    const char *requiredHotelOption = nullptr;
     bool isHiddenWithoutPermission = false;
     QString (*webPageUrl)() = nullptr;     // opens this web page instead of a screen
     void (*openWindow)() = nullptr;        // opens this window instead of a screen

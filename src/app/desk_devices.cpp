@@ -66,7 +66,8 @@ void handlePrintReply(const QString &document, const DeviceReply &reply)
     NoticeBar::removeNotice("printer" + document); // showPrinterTimeout() has shown it
     if (pendingPrintJobs().isEmpty())
         showToast(Language::text("print_success"));
-    if (reply.text.count(u'|') < 5)
+    const bool containsPrintedBill = reply.text.count(u'|') >= 5;
+    if (!containsPrintedBill)
         return;
     BillPrintLog log;
     log.billCode = reply.field(3);

@@ -25,9 +25,10 @@ ErrorText errorText(const Fault &fault)
 {
     const auto code = " - " + Language::text("fault_code") + fault.faultCode;
     const auto detail = fault.faultDetail.isEmpty() ? fault.faultString : fault.faultDetail;
-    if (fault.kind == Fault::Business && fault.extendedData.value("bizType").toString() == "1")
+    if (fault.kind == Fault::Business && fault.isNotice())
         return {true, fault.faultString, fault.faultDetail};
-    if (fault.extendedData.value("from").toString() == "VY")
+    const bool isHotelsOwnMessage = fault.extendedData.value("from").toString() == "VY";
+    if (isHotelsOwnMessage)
         return {false, fault.faultString, detail + code};
     const QString request =
         fault.destination.isEmpty()

@@ -18,7 +18,7 @@
 
 namespace {
 
-// If the user has started a night audit, it stops at the logout and only continues at their next login.
+// Asks the user before their night audit is interrupted. It only continues at their next login.
 void confirmNightAuditInterruption(const Callback<> &go)
 {
     if (DayClose::instance()->isInProgress())
@@ -48,6 +48,7 @@ void runWhenSheetsSaved(HistroyClient *screen, int failedSaveCountBefore, const 
 {
     auto *wait = new QObject(screen);
     const auto windowBlockingToken = std::make_shared<WindowBlockingToken>();
+    // Returns false if the wait has already ended.
     const auto endWait = [=] {
         wait->deleteLater();
         return std::exchange(*windowBlockingToken, {}) != nullptr;
@@ -81,8 +82,12 @@ void confirmScreenLeave(const Callback<> &leave)
     const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
     const Callback<> confirmLeave{screen, [=] { waitForCallsThenConfirmLeave(screen, go); }};
     const int failedSaveCountBefore = CellStore::failedSaveCount();
-    area->commitFocusedField(
-        {screen, [=] { hasPopupAsked ? go() : runWhenSheetsSaved(screen, failedSaveCountBefore, confirmLeave); }});
+    area->commitFocusedField({screen, [=] {
+                                  if (hasPopupAsked)
+                                      go();
+                                  else
+                                      runWhenSheetsSaved(screen, failedSaveCountBefore, confirmLeave);
+                              }});
 }
 
 // Stores the open record in the tray, and returns whether the tray contains unsaved work.
@@ -106,7 +111,7 @@ void finishLogout(const QString &hotelCode)
 {
     if (!hotelCode.isEmpty()) {
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, hotelCode);
-        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
+        EncryptedLocalStoreUtil::requestAllCodeTables();
     }
     WorkStationStatusFacadeService::exitWorkStation();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGOUT);

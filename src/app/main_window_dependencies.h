@@ -9,7 +9,7 @@ class QWidget;
 
 struct AccountToInvoice
 {
-    QString accntType; // "FO" for a stay
+    QString accntType; // one of the constants in AccntType
     QString accnt, filterSql;
 };
 

@@ -53,10 +53,12 @@ void sendPoliceReportToServer(const QString &eventCode, Num stay)
         }
         // Doesn't show a notice while the program is locked. If only the reply was lost, the notice contains no reason.
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
-        if (fault.kind != Fault::NoSession && !std::exchange(wasPoliceReportFailureShown, true))
+        if (fault.kind != Fault::NoSession && !wasPoliceReportFailureShown) {
+            wasPoliceReportFailureShown = true;
             showPoliceReportNotice(
                 "waiting",
                 (reason + pendingReportsText(PendingTask::all(policeReportSendTaskCategory).size())).trimmed());
+        }
         PendingTask::retryLater([=] { sendPoliceReportToServer(eventCode, stay); });
     };
     task.runAfterClaiming([=] {

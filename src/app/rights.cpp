@@ -59,7 +59,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
     auto *requirePasswordCheckBox = new QCheckBox;
     setText(requirePasswordCheckBox, "supervisor_password");
     requirePasswordCheckBox->setChecked(true);
-    requirePasswordCheckBox->setEnabled(right.authFlag.startsWith(u'2'));
+    requirePasswordCheckBox->setEnabled(right.isGrantableWithoutPassword());
     QObject::connect(requirePasswordCheckBox, &QCheckBox::toggled, password, &QWidget::setEnabled);
     const auto isSupervisorKnown = [supervisor] {
         return !supervisor->text().isEmpty() && supervisor->isEmptyOrAcceptedCode();
@@ -97,9 +97,11 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
 
 } // namespace
 
+bool UserManager::hasRights(const QString &keys) { return checkAuth(keys, true) == "1"; }
+
 bool UserManager::checkAuthAndAlert(const QString &keys)
 {
-    if (checkAuth(keys, true) == "1")
+    if (hasRights(keys))
         return true;
     MessageUtil::showWithoutPermissionDialog(keys);
     return false;
@@ -120,7 +122,7 @@ void MessageUtil::showWithoutPermissionDialog(const QString &keys)
 void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, Callback<> granted, Callback<> refused,
                           bool alert)
 {
-    if (UserManager::checkAuth(key, true) == "1") {
+    if (UserManager::hasRights(key)) {
         granted();
         return;
     }
@@ -129,8 +131,7 @@ void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, C
         key,
         {owner,
          [=](const std::optional<UserAuth> &right) {
-             const bool isGrantable = right && !right->authFlag.isEmpty() && !right->authFlag.startsWith(u'0');
-             if (isGrantable)
+             if (right && right->isGrantable())
                  promptSupervisor(*right, affected, granted, refused);
              else if (alert)
                  TheAlert::show(right ? Language::text("right_refused", right->code, localizedRightName(*right))

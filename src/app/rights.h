@@ -5,7 +5,9 @@
 #include <QVariant>
 
 namespace UserManager {
-// Returns whether the user has all of these comma-separated rights. If not, shows a message with the missing ones.
+// Whether the user has all of these comma-separated rights.
+bool hasRights(const QString &keys);
+// The same. If a right is missing, also shows a message.
 bool checkAuthAndAlert(const QString &keys);
 } // namespace UserManager
 

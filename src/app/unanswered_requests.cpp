@@ -36,12 +36,13 @@ bool isRetriedByCardPayments(const PendingRequest &lostRequest)
 void fetchAccountName(const PendingRequest &lostRequest, const Callback<QString> &answer)
 {
     const auto *kind = LostRequestHandler::find(lostRequest);
+    // The subject ends with the account's number. If there are several, as in "room charge 12,13", uses the first.
     const Num number = lostRequest.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
     const Callback<Fault> failed{answer, [answer](const Fault &) { answer({}); }};
     const IgnoreFailuresScope background;
     if (kind && kind->accountType == LostRequestHandler::Guest)
         StayDesk::load(
-            number, false,
+            number,
             {answer,
              [answer](const std::optional<FMasterDto> &stay) { answer(stay ? stay->roomAndGuestName() : QString()); }},
             failed);

@@ -46,11 +46,14 @@ static void runClickedAction(ActionList *actions, int action, const QWidget *vie
     if (Popup::isCoveredByModalPopup(view))
         return;
     const Callback<> run{actions, [=] { actions->runIfEnabled(action); }};
-    TypeAhead::isInputPaused() ? TypeAhead::runAfterQueuedInput(run) : run();
+    if (TypeAhead::isInputPaused())
+        TypeAhead::runAfterQueuedInput(run);
+    else
+        run();
 }
 
-// If the user has pressed Enter twice by accident, the second press must not run the action again. So the focus moves
-// from the button to the list, unless the action begins with a form or a question.
+// Moves the focus from the button to the list after an action without a form or question. Otherwise, the action would
+// run again if the user has pressed Enter twice by accident.
 static void leaveButtonAfterImmediateAction(ActionList *actions, QWidget *view)
 {
     QObject::connect(actions, &ActionList::actionFinished, view, [actions, view] {
@@ -178,10 +181,9 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
                                             }});
     });
     connect(actions, &ActionList::statesUpdated, this, [this] {
-        const auto isUsable = [this](int i) { return this->actions->state(i) == ActionState(); };
         const auto *focusedWidget = window()->focusWidget();
         for (int i = 0; i < tiles.size(); ++i) {
-            if (!isUsable(i)) {
+            if (!this->actions->state(i).isUsable()) {
                 if (auto *container = tiles[i]->isAncestorOf(focusedWidget) ? OCContainer::containerOf(this) : nullptr)
                     container->moveFocusToContainer();
                 tiles[i]->closeApp();

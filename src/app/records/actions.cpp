@@ -14,7 +14,7 @@ void ActionList::refresh()
 void ActionList::runIfEnabled(int action)
 {
     refresh();
-    if (state(action) == ActionState()) {
+    if (state(action).isUsable()) {
         lastStart = UserActionId::current();
         start(action);
     } else {

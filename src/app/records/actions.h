@@ -105,7 +105,7 @@ struct Action
 struct ActionState
 {
     bool shown = true, enabled = true;
-    friend bool operator==(const ActionState &, const ActionState &) = default;
+    bool isUsable() const { return shown && enabled; }
 };
 
 template <class Context>
@@ -123,7 +123,7 @@ QStringList enabledActionCaptions(const QList<Action<Context>> &actions, const C
 {
     QStringList captions;
     for (const auto &action : actions)
-        if (computeActionState(action, context) == ActionState())
+        if (computeActionState(action, context).isUsable())
             captions << QString::fromLatin1(action.caption);
     return captions;
 }

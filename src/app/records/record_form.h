@@ -127,15 +127,21 @@ public:
     bool isEditing() const { return isInEditMode; }
     QWidget *page(int pairsPerRow = 2) { return createRecordFormPage(fields, this, pairsPerRow); }
 
-    void show(const T &newRecord) { show(newRecord, false); }
+    void show(const T &newRecord) { show(newRecord, View); }
     void edit(const T &from)
     {
         if (!focusWidgetAfterEditing)
             focusWidgetAfterEditing = QApplication::focusWidget();
-        show(from, true);
+        show(from, Edit);
         fields->focusFirstField();
     }
-    void discardEdits() { table.revertToSavedRecord ? table.revertToSavedRecord() : show(record); }
+    void discardEdits()
+    {
+        if (table.revertToSavedRecord)
+            table.revertToSavedRecord();
+        else
+            show(record);
+    }
     // Discards the user's changes and reloads the list. The caller must have asked the user before.
     void discardEditsAndReloadList()
     {
@@ -190,12 +196,14 @@ private:
                                     .execute = [form] { form->discardEdits(); }};
     }
 
-    void show(const T &newRecord, bool isEdited)
+    enum Mode { View, Edit };
+    void show(const T &newRecord, Mode mode)
     {
         latestRequest.discardPending();
         slowLoadClearTimer.stop();
         record = newRecord;
-        const bool isFinished = std::exchange(isInEditMode, isEdited) && !isInEditMode;
+        const bool isFinished = isInEditMode && mode == View;
+        isInEditMode = mode == Edit;
         // After editing, the buttons "Save" and "Cancel" disappear. If one of them has the focus, Qt would move it to
         // an arbitrary widget.
         const auto *screen = qobject_cast<QWidget *>(this->parent());

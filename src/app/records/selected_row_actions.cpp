@@ -13,8 +13,8 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
             run(defaultAction);
         });
     connect(this, &ActionList::actionFinished, grid, [this, grid] {
-        // The Enter that has run the action or confirmed its form may have been pressed twice. After a shortcut without
-        // a form, the next Enter is the first one.
+        // Ignores the next Enter, because the user may have pressed it twice to run the action or to confirm its form.
+        // After a shortcut without a form, the next Enter is the first one.
         const bool isCompletedByShortcut = hasActedAtOnce() && !rowActivation.isLatest();
         if (grid->hasFocus() && !isCompletedByShortcut)
             OCContainer::focusAfterAction(grid);

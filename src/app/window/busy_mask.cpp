@@ -59,13 +59,14 @@ protected:
         if (!inputPauseGuard)
             inputPauseGuard = TypeAhead::pauseInput();
         switch (event->type()) {
-        case QEvent::KeyPress:
-            // Esc cancels the request, but only if the box was visible long enough for the user to read it.
-            if (static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape || !timeSinceCancelOffer.isValid() ||
-                !timeSinceCancelOffer.hasExpired(TypeAhead::typingPause.count()))
+        case QEvent::KeyPress: {
+            const bool couldUserReadOffer =
+                timeSinceCancelOffer.isValid() && timeSinceCancelOffer.hasExpired(TypeAhead::typingPause.count());
+            if (static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape || !couldUserReadOffer)
                 return false;
             cancelRequests();
             return true;
+        }
         case QEvent::MouseMove:
             return !slowServerBox.containsPoint(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
         case QEvent::Wheel:

@@ -44,6 +44,7 @@ void DeviceStatusButton::setConnectionError(const QString &error)
 {
     setIcon(::icon(icon, error.isEmpty() ? Theme::Green : Theme::Error));
     setToolTip(error);
-    if (std::exchange(isErrorHintPending, false) && !error.isEmpty())
+    const bool wasHintPending = std::exchange(isErrorHintPending, false);
+    if (wasHintPending && !error.isEmpty())
         showFieldHint(this, error);
 }

@@ -1,7 +1,7 @@
 #include "app/window/error_msg_wnd.h"
 
+#include "app/rights.h"
 #include "base/text/language.h"
-#include "hotel/staff/session.h"
 #include "local/options.h"
 #include "ui/theme/theme.h"
 
@@ -49,7 +49,7 @@ void ErrorMsgWnd::show(const QString &title, const QString &text, const QString 
     window->faultDetail->setPlainText(otherServerErrorKey ? text + '\n' + detail : detail);
     // Hotels can hide technical details from users without the right "sys!code".
     const bool isDetailHidden = SysOptionUtil::getSysOptionByCatalogItem("system", "hide_syserror_detail") == "T" &&
-                                UserManager::checkAuth("sys!code") != "1";
+                                !UserManager::hasRights("sys!code");
     const bool hasMoreDetail = !isDetailHidden && window->faultDetail->toPlainText() != window->faultString->text();
     window->detailButton->setVisible(hasMoreDetail);
     window->detailButton->setChecked(hasMoreDetail);

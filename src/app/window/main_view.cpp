@@ -41,7 +41,7 @@ MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
     : OCContainer(parent)
     , screenDefinitions(screens)
     , reminders(this)
-    , clockTask(61, [this] { topContent->refreshTime(); })
+    , clockTask(PeriodicTask::aboutOneMinute, [this] { topContent->refreshTime(); })
 {
     Column{noMargin}.attachTo(this);
     addShortcuts();
@@ -78,8 +78,12 @@ void MainView::createContent()
     mainLayout->setSpacing(0);
     mainLayout.attachTo(content);
     layout()->addWidget(content);
-    connect(topContent, &TopContent::doubleClicked, this,
-            [this] { window()->isMaximized() ? window()->showNormal() : window()->showMaximized(); });
+    connect(topContent, &TopContent::doubleClicked, this, [this] {
+        if (window()->isMaximized())
+            window()->showNormal();
+        else
+            window()->showMaximized();
+    });
     EventLocator::listen(EventTypes::MARQUEE, content, [marquee](bool show) { marquee->setVisible(show); });
     content->show();
 }

@@ -96,8 +96,10 @@ MiddleContent::MiddleContent(const QList<ScreenDefinition> &screens, QWidget *pa
     addWidget(new QWidget);
     // Reloads the screen if the user has selected another language. If only some texts were edited, this isn't
     // necessary, because captions update themselves.
-    connect(Language::instance(), &Language::textsChanged, this, [this, shown = Language::locale()]() mutable {
-        if (std::exchange(shown, Language::locale()) != shown && currentScreen && !UnsavedChanges::find(currentScreen))
+    connect(Language::instance(), &Language::textsChanged, this, [this, shownLocale = Language::locale()]() mutable {
+        const bool isOtherLanguage = Language::locale() != shownLocale;
+        shownLocale = Language::locale();
+        if (isOtherLanguage && currentScreen && !UnsavedChanges::find(currentScreen))
             refresh();
     });
 }
@@ -163,8 +165,8 @@ void MiddleContent::closeCurrentScreen()
     if (auto *field = currentScreen->focusWidget(); field && field->hasFocus())
         field->clearFocus(); // a code field only reports its value when it loses the focus
     history[historyPosition].data = currentScreen->returnHistroyData();
-    Popup::closeModelessPopupsOfScreen(
-        currentScreen); // otherwise, the user's choice in the panel would be applied to the next guest
+    // Otherwise, the user's choice in a panel would be applied to the next guest.
+    Popup::closeModelessPopupsOfScreen(currentScreen);
     setCurrentIndex(0);
     currentScreen = nullptr;
 }
@@ -191,11 +193,15 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
             focusTarget->setFocus(Qt::PopupFocusReason);
             // If the user entered an invalid code, the field has restored the previous one. It is selected, so that the
             // next key press overwrites it.
-            (code && code->text() != enteredCode ? SavedTextSelection::ofWholeText(focusTarget) : selection)
-                .restore(focusTarget);
+            const bool wasCodeInvalid = code && code->text() != enteredCode;
+            const auto newSelection = wasCodeInvalid ? SavedTextSelection::ofWholeText(focusTarget) : selection;
+            newSelection.restore(focusTarget);
         }
     }
-    currentScreen ? FieldTable::runAfterCodesLoaded(currentScreen, then) : then();
+    if (currentScreen)
+        FieldTable::runAfterCodesLoaded(currentScreen, then);
+    else
+        then();
 }
 
 void MiddleContent::showHistoryEntry(HistoryEntry entry)

@@ -51,11 +51,11 @@ NoticeBar::NoticeBar(QWidget *parent)
     callNowAndOnLanguageChange(this, [this] { updateContent(); });
 }
 
-void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answer> answers, Priority topic)
+void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answer> answers, Priority priority)
 {
     if (answers.isEmpty())
         answers.append(Answer{"okLabel"});
-    showNotice({{name, text, answers, topic}});
+    showNotice({{name, text, answers, priority}});
 }
 
 void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
@@ -67,9 +67,11 @@ void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
         return std::ranges::any_of(orderedNotices, [&](const Notice &other) { return other.name == notice.name; });
     };
     const bool hasNew = std::ranges::count_if(barNotices, isListed) < orderedNotices.size();
+    const bool isForWaitingGuest = orderedNotices.first().priority == WaitingGuest;
     const auto position = std::ranges::find_if(barNotices, [&](const Notice &notice) {
-        return hasNew ? orderedNotices.first().priority == WaitingGuest || notice.priority != WaitingGuest
-                      : isListed(notice);
+        if (!hasNew)
+            return isListed(notice); // all of them keep their place
+        return isForWaitingGuest || notice.priority != WaitingGuest;
     });
     const auto index = position - barNotices.begin();
     barNotices.removeIf(isListed);
@@ -110,7 +112,13 @@ bool NoticeBar::isUserAboutToClickOutside()
     return outsideButtonHoveredSince.isValid() && !outsideButtonHoveredSince.hasExpired(3000);
 }
 
-void NoticeBar::updateNowOrAfterClick() { isUserAboutToClickOutside() ? delayedUpdateTimer.start() : updateContent(); }
+void NoticeBar::updateNowOrAfterClick()
+{
+    if (isUserAboutToClickOutside())
+        delayedUpdateTimer.start();
+    else
+        updateContent();
+}
 
 void NoticeBar::updateContent()
 {
@@ -123,9 +131,9 @@ void NoticeBar::updateContent()
     text->setText(notice.text);
     hiddenNoticesLabel->setVisible(notices.size() > 1);
     auto hiddenNoticesText = Language::text("notice_more", notices.size() - 1);
-    for (const auto topic : {MoneyOrBusinessDay, General, WaitingGuest}) {
+    for (const auto priority : {MoneyOrBusinessDay, General, WaitingGuest}) {
         const auto next = std::find_if(notices.begin() + 1, notices.end(),
-                                       [&](const Notice &other) { return other.priority == topic; });
+                                       [&](const Notice &other) { return other.priority == priority; });
         if (next == notices.end())
             continue;
         hiddenNoticesText +=
@@ -163,7 +171,8 @@ bool NoticeBar::focusNextPrevChild(bool next)
         buttons[(index + (next ? 1 : shown - 1)) % shown]->setFocus(Qt::TabFocusReason);
     else
         returnFocus();
-    return isVisible() || !isAncestorOf(window()->focusWidget()) || QFrame::focusNextPrevChild(next);
+    const bool hasMovedFocus = isVisible() || !isAncestorOf(window()->focusWidget());
+    return hasMovedFocus || QFrame::focusNextPrevChild(next);
 }
 
 void NoticeBar::handleAnswer(int index)

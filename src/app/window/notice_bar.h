@@ -40,7 +40,7 @@ public:
     // Shows a notice. It replaces an earlier notice with the same name. If there are no answers, the bar shows an OK
     // button.
     static void showNotice(const QString &name, const QString &text, QList<Answer> answers = {},
-                           Priority topic = General);
+                           Priority priority = General);
     // Shows several notices in the given order, such as all wake-up calls that are due. They may include notices that
     // are already in the bar. If at least one is new, all of them move to the front.
     static void showNotice(const QList<Notice> &orderedNotices);

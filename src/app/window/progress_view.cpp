@@ -12,7 +12,7 @@
 #include <QTimer>
 
 namespace {
-constexpr int autoOkCount = 5;
+constexpr int autoOkSeconds = 5;
 }
 
 class ProgressBox : public Popup
@@ -34,7 +34,7 @@ public:
         views.append(view);
         autoOkTimer.stop();
         if (view->ok) {
-            secondsUntilAutoOk = autoOkCount;
+            secondsUntilAutoOk = autoOkSeconds;
             autoOkTimer.start();
         }
         update();
@@ -75,7 +75,7 @@ public:
     }
 
 protected:
-    // While a progress is shown, the user waits for something else.
+    // If the box only shows the progress, the user needn't read it before they go on typing.
     bool isExpectedByUser() const override { return !views.last()->ok || Popup::isExpectedByUser(); }
     void handleCloseRequest() override
     {

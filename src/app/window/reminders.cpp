@@ -38,7 +38,7 @@ QString hoursFromDayStartToAuditWarning()
 
 Reminders::Reminders(QObject *parent)
     : QObject(parent)
-    , alarmTask(61, [this] { showDueAlarms(); })
+    , alarmTask(PeriodicTask::aboutOneMinute, [this] { showDueAlarms(); })
     , reportErrorAndNewVersionCheckTask(1800, [this] { checkForReportErrorsAndNewVersion(); })
     , taskCountingSecondsToAuditWarning(1, [this] { countSecondToAuditWarningIfEnabled(); })
     , overdueAuditWarningTask(30, [this] { warnIfAuditOverdue(); })
@@ -196,8 +196,8 @@ void Reminders::countSecondToAuditWarningIfEnabled()
 
 bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now)
 {
-    bool isNumber;
-    const double value = hours.trimmed().isEmpty() ? (isNumber = true, 0) : hours.toDouble(&isNumber);
+    bool isNumber = true;
+    const double value = hours.trimmed().isEmpty() ? 0 : hours.toDouble(&isNumber);
     return isNumber && bizDate.isValid() && DateUtils::addDays(bizDate, value / 24) < now;
 }
 
@@ -229,16 +229,21 @@ void Reminders::showLoginReminders()
 {
     for (const auto &offer : SealedStore::loadValuesOfOwner(hotelStorePath("offered settings"))) {
         const auto text = [&](const char *field) { return value(offer, field).toString(); };
-        offerToUseReceivedSetting({{}, text("key"), {}, text("value")}, text("workStation"));
+        AsyncMessageUtil::SharedSetting setting;
+        setting.key = text("key");
+        setting.value = text("value");
+        offerToUseReceivedSetting(setting, text("workStation"));
     }
     if (isTimeZoneDifferent(DateUtils::bizDate))
         NoticeBar::showNotice("zone", Language::text("time_zone_differs"), {}, NoticeBar::MoneyOrBusinessDay);
     else if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) != 0)
         NoticeBar::showNotice("bizdate", Language::text("bizdate_warning"), {}, NoticeBar::MoneyOrBusinessDay);
     const auto &login = UserManager::instance();
+    const auto openRebuildIfAboutReports = [this] {
+        const bool isAboutReports = UserManager::instance().alertFlag == "1";
+        if (isAboutReports)
+            openReportRebuild(false);
+    };
     if (!login.alert.isEmpty())
-        NoticeBar::showNotice("login", login.alert, {{"okLabel", {this, [this] {
-                                                                      if (UserManager::instance().alertFlag == "1")
-                                                                          openReportRebuild(false);
-                                                                  }}}});
+        NoticeBar::showNotice("login", login.alert, {{"okLabel", {this, openRebuildIfAboutReports}}});
 }

@@ -90,7 +90,7 @@ void TrayManager::addTray(const TrayData &item)
     trayItems.removeIf([&](const TrayData &other) { return item.id.hasValue() && other.id == item.id; });
     trayItems.prepend(item);
     updateCopyOnDisk(item);
-    // Items that are also saved on the server are only in the tray for convenience, so the oldest of them are removed.
+    // Removes the oldest items that are also saved on the server. They are only in the tray for convenience.
     for (qsizetype i = trayItems.size() - 1, saved = std::count_if(trayItems.begin(), trayItems.end(), &isSaved);
          saved > maxAlreadySavedTrayItems && i > 0; --i)
         if (isSaved(trayItems[i])) {
