@@ -12,7 +12,9 @@ namespace {
 
 QList<RealTimeRoomSta> makeRooms()
 {
-    constexpr const char *types[] = {"SK", "ST", "DK", "FA", "SU"}, *states[] = {"R", "D", "R", "I", "R", "O", "D"};
+    using namespace RoomSta;
+    constexpr const char *types[] = {"SK", "ST", "DK", "FA", "SU"};
+    constexpr QLatin1String states[] = {CLEAN, DIRTY, CLEAN, INSPECTED, CLEAN, OUT_OF_ORDER, DIRTY};
     QList<RealTimeRoomSta> rooms(1000);
     for (int i = 0; i < rooms.size(); ++i) {
         auto &room = rooms[i];
@@ -20,7 +22,7 @@ QList<RealTimeRoomSta> makeRooms()
         room.rmno = room.floor + QString::number(i % 40 + 1).rightJustified(2, u'0');
         room.rmtype = types[i % 5];
         room.roomSta = states[i % 7];
-        room.occSta = i % 3 ? "O" : "V";
+        room.occSta = i % 3 ? RoomOccupancy::OCCUPIED : RoomOccupancy::VACANT;
         if (i % 3)
             room.names = QStringLiteral("客人 %1").arg(i);
         room.isDep = i % 4 ? "F" : "T";
@@ -28,6 +30,11 @@ QList<RealTimeRoomSta> makeRooms()
         room.isUnion = i % 8 ? "F" : "T";
     }
     return rooms;
+}
+
+void toggleClean(RealTimeRoomSta &room)
+{
+    room.roomSta = room.roomSta == RoomSta::CLEAN ? RoomSta::DIRTY : RoomSta::CLEAN;
 }
 
 } // namespace
@@ -53,7 +60,7 @@ int main(int argc, char **argv)
     constexpr int rounds = 50;
     for (int round = 0; round < rounds; ++round) {
         for (int i = round; i < rooms.size(); i += 20)
-            rooms[i].roomSta = rooms[i].roomSta == u"R" ? "D" : "R";
+            toggleClean(rooms[i]);
         const double duration = measureMilliseconds([&] { board.setRooms(rooms); });
         total += duration;
         slowest = std::max(slowest, duration);
@@ -65,7 +72,7 @@ int main(int argc, char **argv)
     board.setRoomFilter({});
     std::printf("whole house        %6.1f ms\n", measureMilliseconds([&] { board.setOverviewMode(true); }));
     for (auto &room : rooms)
-        room.roomSta = room.roomSta == u"R" ? "D" : "R";
+        toggleClean(room);
     std::printf("whole house, all differ %.1f ms\n", measureMilliseconds([&] { board.setRooms(rooms); }));
     board.setOverviewMode(false);
     std::printf("scroll             %6.1f ms\n",

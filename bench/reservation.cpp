@@ -72,7 +72,7 @@ int main(int argc, char **argv)
                                                              {&desk.owner, [=](const QVariant &) { done(); }}, failed);
                   }));
     printDuration("the reservation is read again", measureMilliseconds([&](auto done) {
-                      StayDesk::load(saved.masterBase.id, false,
+                      StayDesk::load(saved.masterBase.id,
                                      {&desk.owner, [&saved, done](const std::optional<FMasterDto> &answer) {
                                           saved = *answer;
                                           done();

@@ -19,9 +19,8 @@ int main(int argc, char **argv)
         "% 700;"
         "alter table many drop column i; insert into master_base select * from many;"
         "insert into master_guest(id, name) select id, 'Guest ' || (id * 7919 % 5000) from many;");
-    DetailDataGridClient *screen = nullptr;
-    Views::openClient(StaticConst::CLIENT_MASTER_INFO, 3);
-    screen = desk.view->findChild<DetailDataGridClient *>();
+    Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(FrontDesk::Departed));
+    auto *screen = desk.view->findChild<DetailDataGridClient *>();
     auto *list = screen->findChild<ListView *>();
     for (auto *view : screen->findChildren<ListView *>())
         if (view->isVisible())

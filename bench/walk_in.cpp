@@ -20,7 +20,7 @@ int main(int argc, char **argv)
     rates.arr = QDateTime::currentDateTime();
     rates.dateDayCount = 2;
     RoomQueryDto rooms;
-    rooms.staOcc = "V";
+    rooms.staOcc = RoomOccupancy::VACANT;
     rooms.arr = rates.arr;
     rooms.dep = rates.arr.addDays(2);
     for (int i = 0; i < 2; ++i) {
