@@ -116,6 +116,7 @@ void BillEditWnd::addBillLine()
     static int lastNewId = 0;
     addedLine["id"] = --lastNewId;
     const auto selected = billLineGrid->selectedItem();
+    // The row above which the line is inserted; -1 appends the line.
     const int insertRow = selected.isValid() ? billLineGrid->model()->findRowWithSameKey(selected) + 1 : -1;
     billLineGrid->model()->addRow(addedLine, insertRow < billLineGrid->model()->rowCount() ? insertRow : -1);
     billLineGrid->select(addedLine);

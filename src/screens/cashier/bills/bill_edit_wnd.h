@@ -31,7 +31,7 @@ private:
     void addBillLine();
     void removeSelectedBillLine();
     void markAsEdited();
-    void upRefrs();
+    void upRefrs(); // shows the totals
 
     BillView bill;
     FieldTable *headerFields;

@@ -67,12 +67,17 @@ void BillViewerClient::signOrPrintIfRequested()
 {
     if (std::exchange(bill.signNow, false))
         startGuestSignature();
-    if (std::exchange(bill.immediatelyPrint, false) && PrinterUtil::isInAppPrint())
-        printPages(bill.printCount, {this, [this](bool printed) {
-                                         if (printed && container())
-                                             container()->canBackward() ? container()->pop()
-                                                                        : container()->unloadClient();
-                                     }});
+    const bool mustPrint = std::exchange(bill.immediatelyPrint, false);
+    if (!mustPrint || !PrinterUtil::isInAppPrint())
+        return;
+    printPages(bill.printCount, {this, [this](bool printed) {
+                                     if (!printed || !container())
+                                         return;
+                                     if (container()->canBackward())
+                                         container()->pop();
+                                     else
+                                         container()->unloadClient();
+                                 }});
 }
 
 void BillViewerClient::printDisplayedBill()
@@ -97,18 +102,18 @@ void BillViewerClient::printPages(int copies, const Callback<bool> &printed)
 
 void BillViewerClient::toggleBillEditor()
 {
-    const bool opensEditor = !billEditor;
-    if (opensEditor) {
-        billEditor = new BillEditWnd(bill);
-        connect(billEditor, &BillEditWnd::correctedBillSaved, this,
-                [](const BillView &correctedBill) { BillUtil::print(createBillRequestForGateway(correctedBill)); });
-    }
-    const auto openOrCloseEditor = [this, opensEditor] {
-        view->setReplacementWidget(opensEditor ? billEditor.data() : nullptr);
-        opensEditor ? billEditor->focusFirstField() : view->setFocus();
-        updateButtonStates();
-    };
-    opensEditor ? openOrCloseEditor() : confirmLeave({this, openOrCloseEditor});
+    if (billEditor)
+        return confirmLeave({this, [this] {
+                                 view->setReplacementWidget(nullptr);
+                                 view->setFocus();
+                                 updateButtonStates();
+                             }});
+    billEditor = new BillEditWnd(bill);
+    connect(billEditor, &BillEditWnd::correctedBillSaved, this,
+            [](const BillView &correctedBill) { BillUtil::print(createBillRequestForGateway(correctedBill)); });
+    view->setReplacementWidget(billEditor);
+    billEditor->focusFirstField();
+    updateButtonStates();
 }
 
 // Hides the button for signing during corrections, because guests sign only the original bill.
@@ -169,14 +174,15 @@ void BillViewerClient::startSignatureOnSecondScreen(BillView billToSign)
 void BillViewerClient::promptUserToAcceptGuestSignature(const BillView &signedBill)
 {
     view->reload();
-    auto *signatureQuestion = offerToSignAgain(Language::text("sign_complete"),
-                                               {this, [this, signedBill](bool signsAgain) {
-                                                    if (signsAgain)
-                                                        signatureWindow ? signatureWindow->openSignatureField()
-                                                                        : startSignatureOnSecondScreen(signedBill);
-                                                    else if (signatureWindow)
-                                                        signatureWindow->close();
-                                                }});
+    auto *signatureQuestion =
+        offerToSignAgain(Language::text("sign_complete"), {this, [this, signedBill](bool signsAgain) {
+                                                               if (signsAgain && signatureWindow)
+                                                                   signatureWindow->openSignatureField();
+                                                               else if (signsAgain)
+                                                                   startSignatureOnSecondScreen(signedBill);
+                                                               else if (signatureWindow)
+                                                                   signatureWindow->close();
+                                                           }});
     signatureQuestion->dragTo({signatureQuestion->x(), 0}); // at the top, so that it doesn't cover the signature
     window()->raise();
     window()->activateWindow();

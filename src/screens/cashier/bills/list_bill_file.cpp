@@ -56,7 +56,7 @@ void deleteOldPreviews(qint64 now)
     for (const auto &file : QDir(previewFolder()).entryInfoList({"i_*.pdf", "i_*.doc"}, QDir::Files)) {
         bool isNumber = false;
         const auto createdAtMs = file.completeBaseName().mid(2).toLongLong(&isNumber);
-        if (isNumber && now - createdAtMs > 600'000)
+        if (isNumber && now - createdAtMs > 10 * 60 * 1000)
             QFile::remove(file.filePath());
     }
 }

@@ -24,9 +24,9 @@ namespace {
 constexpr CodeListDefinition billTypeList{.key = "billCode",
                                           .columns = {{{"billCode", "bill_define_no", 130}, SuggestLists::descript}}};
 
-QString lastPrintOptionsKey(const BillPrintRequest &scene)
+QString lastPrintOptionsKey(const BillPrintRequest &request)
 {
-    return "print_" + UserManager::getHotelCode() + u'_' + scene.sceneCode;
+    return "print_" + UserManager::getHotelCode() + u'_' + request.sceneCode;
 }
 
 QVariantMap defaultPrintOptions(const QVariantList &bills)
@@ -41,23 +41,24 @@ QVariantMap defaultPrintOptions(const QVariantList &bills)
 }
 
 // Returns the bill type, copies and language that the user last selected on this workstation, or the defaults.
-QVariantMap lastOrDefaultPrintOptions(const BillPrintRequest &scene, const QVariantList &bills)
+QVariantMap lastOrDefaultPrintOptions(const BillPrintRequest &request, const QVariantList &bills)
 {
-    const auto lastChoice = EncryptedLocalStoreUtil::getItem(lastPrintOptionsKey(scene)).split(u'|');
+    const auto lastChoice = EncryptedLocalStoreUtil::getItem(lastPrintOptionsKey(request)).split(u'|');
     for (const auto &bill : bills)
         if (lastChoice.size() == 3 && value(bill, "billCode") == QVariant(lastChoice[0]))
             return {{"billCode", lastChoice[0]}, {"copies", lastChoice[1].toInt()}, {"language", lastChoice[2]}};
     return defaultPrintOptions(bills);
 }
 
-BillView createBillPrintDefinition(const BillPrintRequest &scene, const QVariantList &bills, const QVariantMap &choice)
+BillView createBillPrintDefinition(const BillPrintRequest &request, const QVariantList &bills,
+                                   const QVariantMap &choice)
 {
     BillView bill;
-    bill.billDataId = scene.billDataId;
+    bill.billDataId = request.billDataId;
     bill.billCode = choice["billCode"].toString();
-    bill.listMetaCode = scene.listMetaCode;
-    bill.filterSql = scene.filterSql;
-    bill.parameters = scene.parameters;
+    bill.listMetaCode = request.listMetaCode;
+    bill.filterSql = request.filterSql;
+    bill.parameters = request.parameters;
     bill.laguage = choice["language"].toString();
     bill.printCount = choice["copies"].toInt();
     for (const auto &row : bills)
@@ -91,16 +92,20 @@ void printInBackground(const BillView &bill)
                     }});
 }
 
-void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills)
+void promptAndPrintBill(const BillPrintRequest &request, const QVariantList &bills)
 {
-    const bool isAutomatic = scene.parameters.value("isAutoPrint") == QVariant("T");
+    const bool isAutomatic = request.parameters.value("isAutoPrint") == QVariant("T");
     if (bills.isEmpty()) {
         const auto error = Language::text("print_no_bill");
-        return isAutomatic ? NoticeBar::showNotice("print", error) : void(TheAlert::show(error));
+        if (isAutomatic)
+            NoticeBar::showNotice("print", error);
+        else
+            TheAlert::show(error);
+        return;
     }
     if (isAutomatic)
-        return printInBackground(createBillPrintDefinition(scene, bills, defaultPrintOptions(bills)));
-    const auto preselection = lastOrDefaultPrintOptions(scene, bills);
+        return printInBackground(createBillPrintDefinition(request, bills, defaultPrintOptions(bills)));
+    const auto preselection = lastOrDefaultPrintOptions(request, bills);
     auto *billTypeInput = new SuggestDataInput(billTypeList, [bills] { return SuggestedRecords(bills); });
     billTypeInput->showWhenFocusIn = bills.size() > 1;
     billTypeInput->setMinimumWidth(Theme::size(260));
@@ -109,30 +114,30 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
                        {{"billCode", "bill_define", billTypeInput, {.check = required("bill_define")}},
                         {"copies", "print_num", new CusNumericStepper(1)},
                         {"language", "language", new CodeBaseInput("language")}},
-                       [scene, bills](const QVariantMap &choice, const CompletionHandler &done) {
-                           const auto bill = createBillPrintDefinition(scene, bills, choice);
+                       [request, bills](const QVariantMap &choice, const CompletionHandler &done) {
+                           const auto bill = createBillPrintDefinition(request, bills, choice);
                            EncryptedLocalStoreUtil::setItem(
-                               lastPrintOptionsKey(scene),
+                               lastPrintOptionsKey(request),
                                QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
                            done();
                            printInAppOrByGateway(bill);
                        });
-    dialog->addCloseLink("preview", [scene, bills, dialog] {
+    dialog->addCloseLink("preview", [request, bills, dialog] {
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})
             choice[name] = dialog->fields->value(name);
-        BillUtil::openViewer(createBillPrintDefinition(scene, bills, choice));
+        BillUtil::openViewer(createBillPrintDefinition(request, bills, choice));
     });
     dialog->open();
 }
 
 } // namespace
 
-void BillPrintWndPM::printBill(const BillPrintRequest &scene)
+void BillPrintWndPM::printBill(const BillPrintRequest &request)
 {
     fetchPrintableBillKinds(
-        bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
-        {UserManager::sessionContext(), [scene](const QVariantList &bills) { promptAndPrintBill(scene, bills); }});
+        bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {request.sceneCode}),
+        {UserManager::sessionContext(), [request](const QVariantList &bills) { promptAndPrintBill(request, bills); }});
 }
 
 void BillUtil::openViewer(const BillView &bill)

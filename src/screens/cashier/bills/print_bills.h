@@ -16,7 +16,7 @@ struct BillPrintRequest
 
 namespace BillPrintWndPM {
 // Asks for the bill type, language and copies. The last choice on this workstation is preselected.
-void printBill(const BillPrintRequest &scene);
+void printBill(const BillPrintRequest &request);
 } // namespace BillPrintWndPM
 
 namespace BillUtil {

@@ -29,8 +29,12 @@ void SignatureField::drawStrokes(QPainter &painter) const
 {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(Theme::colour(Theme::Text), Theme::size(3), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    for (const auto &stroke : strokes)
-        stroke.size() > 1 ? painter.drawPolyline(stroke) : painter.drawPoint(stroke.first());
+    for (const auto &stroke : strokes) {
+        if (stroke.size() > 1)
+            painter.drawPolyline(stroke);
+        else
+            painter.drawPoint(stroke.first());
+    }
 }
 
 QByteArray SignatureField::png() const
@@ -105,9 +109,9 @@ ReportSignWnd::ReportSignWnd(const QString &billName, QWidget *parent)
     connect(clearBtn, &QPushButton::clicked, signatureField, &SignatureField::clear);
 }
 
-void ReportSignWnd::open(const SignaturePlaceholderParameters &newAnchor)
+void ReportSignWnd::open(const SignaturePlaceholderParameters &placeholder)
 {
-    signaturePlaceholderParameters = newAnchor;
+    signaturePlaceholderParameters = placeholder;
     if (isVisible()) {
         raise();
         return;

@@ -40,7 +40,7 @@ public:
     // `billName` tells the receptionist which signature is missing.
     ReportSignWnd(const QString &billName, QWidget *parent);
 
-    void open(const SignaturePlaceholderParameters &newAnchor);
+    void open(const SignaturePlaceholderParameters &placeholder);
 
 Q_SIGNALS:
     void signatureStored(); // emitted after the server has stored the signature

@@ -20,6 +20,9 @@
 
 namespace {
 
+// Codes of the two bills for deposits. An option of the hotel selects one of them.
+constexpr auto depositReceiptCode = "209", advancePaymentReceiptCode = "210";
+
 QString addHotelCondition(QStringView condition, const QVariantList &values)
 {
     return bindSqlValues(u"a.hotel_group_id = ? AND a.hotel_id = ? AND ",
@@ -39,7 +42,7 @@ void fetchBillHeaderAndPrint(Num stay, Num line,
     fetchBillHeader(request, {UserManager::sessionContext(), printWithHeader});
 }
 
-void printFolioLines(Num stay, const QString &lineList, const QString &lineCondition, const QString &settlementId = {},
+void printFolioLines(Num stay, const QString &listCode, const QString &lineCondition, const QString &settlementId = {},
                      bool isAutomatic = false)
 {
     fetchBillHeaderAndPrint(stay, {}, [=](QVariantMap billHeader) {
@@ -49,7 +52,7 @@ void printFolioLines(Num stay, const QString &lineList, const QString &lineCondi
                            {"VARO_FO_BILL_KEY", settlementId}});
         if (isAutomatic)
             billHeader["isAutoPrint"] = "T";
-        BillPrintWndPM::printBill({"FO_BILL", stay.toString(), billHeader, lineList, lineCondition});
+        BillPrintWndPM::printBill({"FO_BILL", stay.toString(), billHeader, listCode, lineCondition});
     });
 }
 
@@ -104,7 +107,11 @@ void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
     const bool canPrint = UserManager::checkAuth("bill!fo") == u"1";
     if (!canPrint || guest.isNew()) {
         const auto error = Language::text(canPrint ? "add_reg_form" : "now_user_no_limit");
-        return isAutomatic ? NoticeBar::showNotice("print", error) : void(TheAlert::show(error));
+        if (isAutomatic)
+            NoticeBar::showNotice("print", error);
+        else
+            TheAlert::show(error);
+        return;
     }
     QVariantMap parameters{{"M_NAME", guest.masterGuest.name}, {"M_RMNO", guest.masterBase.rmno}};
     if (isAutomatic)
@@ -117,8 +124,10 @@ void printRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)
     if (guest.isNew())
         return printRegistrationForm(guest);
     const auto printCurrentGuest = [=](const std::optional<FMasterDto> &current) {
-        current ? printRegistrationForm(StayDesk::mergeUserEdits(*current, guest, loaded))
-                : void(TheAlert::show(Language::text("stay_gone")));
+        if (current)
+            printRegistrationForm(StayDesk::mergeUserEdits(*current, guest, loaded));
+        else
+            TheAlert::show(Language::text("stay_gone"));
     };
     StayDesk::load(guest.masterBase.id, guest.isHistory(), {UserManager::sessionContext(), printCurrentGuest});
 }
@@ -130,7 +139,8 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
         requestedCopies.value_or(isOptionOn("account", "print_deposit_in") ? qMax(1, defaultCopies) : defaultCopies);
     if (copies == 0)
         return;
-    const bool isDeposit = optionValue("system", "sys_deposit_type") == u"RM";
+    const auto *receiptCode =
+        optionValue("system", "sys_deposit_type") == u"RM" ? depositReceiptCode : advancePaymentReceiptCode;
     fetchBillHeaderAndPrint(stay, line, [=](QVariantMap billHeader) {
         AccountFacadeService::findAccountById(
             line, {UserManager::sessionContext(), [=](const Account &posted) mutable {
@@ -149,12 +159,13 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
                                           {"ksCardNo", billHeader["cardNo"]},
                                           {"remark", billHeader["masterRemark"]},
                                           {"genDatetime", billHeader["genDate"]}});
-                       BillUtil::print({isDeposit ? "209" : "210", stay.toString(), {}, {}, billHeader}, copies);
+                       BillUtil::print({receiptCode, stay.toString(), {}, {}, billHeader}, copies);
                    }});
     });
 }
 
-void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts, CheckOutStatus guests)
+void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts,
+                   CheckOutStatus checkOutStatus)
 {
     const auto stayId = stay.toString();
     QVariantList accountChoices{QVariantMap{{"code", stayId}, {"descript", Language::text("print_this_guest")}}};
@@ -165,26 +176,33 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
         accountChoices << QVariantMap{{"code", linkedAccounts}, {"descript", Language::text("print_linked_rooms")}};
     for (auto &choice : accountChoices)
         setValue(choice, "descriptEn", value(choice, "descript"));
-    const auto printSelectedAccounts = [stay](const QString &accounts) {
-        if (accounts.startsWith(u'B'))
-            return printSettlementBill(stay, accounts.mid(1).toDouble());
+    // `choice` is either a list of accounts, or the code of a settlement, such as "B77".
+    const auto printAccountsOrSettlement = [stay](const QString &choice) {
+        if (choice.startsWith(u'B'))
+            return printSettlementBill(stay, choice.mid(1).toDouble());
         // Excludes both halves of a reversal or transfer, which add up to zero.
         printFolioLines(stay, "checkoutBill",
                         addHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
-                                          {QVariant(accounts.split(u','))}));
+                                          {QVariant(choice.split(u','))}));
     };
     const auto promptAccountsOrSettlement = [=](const QVariantList &settlements) {
-        const bool hasSingleBill = guests == CheckOutStatus::CheckedOutAlone && settlements.size() == 1;
-        const auto choices = hasSingleBill                                  ? accountChoices
-                             : guests == CheckOutStatus::CheckedOutTogether ? settlements + accountChoices
-                                                                            : accountChoices + settlements;
-        choices.size() == 1 ? printSelectedAccounts(stayId)
-                            : openSingleRowSelectionDialog("print_account", choices, printSelectedAccounts);
+        const bool hasSingleBill = checkOutStatus == CheckOutStatus::CheckedOutAlone && settlements.size() == 1;
+        auto choices = accountChoices;
+        if (checkOutStatus == CheckOutStatus::CheckedOutTogether)
+            choices = settlements + accountChoices;
+        else if (!hasSingleBill)
+            choices += settlements;
+        if (choices.size() == 1)
+            printAccountsOrSettlement(stayId);
+        else
+            openSingleRowSelectionDialog("print_account", choices, printAccountsOrSettlement);
     };
     // All article sales are posted to one common account, where each sale is a settlement. Their bills are printed in
     // the sales screen, so none are offered here.
-    stay == ArticleSale::salesAccount() ? promptAccountsOrSettlement({})
-                                        : fetchSettlementsOfStay(stay, promptAccountsOrSettlement);
+    if (stay == ArticleSale::salesAccount())
+        promptAccountsOrSettlement({});
+    else
+        fetchSettlementsOfStay(stay, promptAccountsOrSettlement);
 }
 
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic)

@@ -20,7 +20,8 @@ enum class CheckOutStatus { InHouse, CheckedOutAlone, CheckedOutTogether };
 // Prints a bill of a stay. If the stay has several accounts or settlements, asks the user to select one.
 // `linkedAccounts` contains the accounts of linked rooms, `sharerAccounts` those of other guests in the room, separated
 // by ",".
-void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts, CheckOutStatus guests);
+void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts,
+                   CheckOutStatus checkOutStatus);
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic = false);
 void printArchivedStayBill(Num stay);
 // Fetches the data for the top of a bill, such as the guest's name and address.
