@@ -161,9 +161,9 @@ struct CommissionListScreen : ListScreen<QVariantList>
                       .summaries = {createSumSummary("cms_real_sum_charge_label",
                                                      [sta](const QVariant &row) {
                                                          const auto record = toRecord<CmsList>(row);
-                                                         return record.sta == Cancelled && sta != Cancelled
-                                                                    ? Money()
-                                                                    : record.amount;
+                                                         const bool isIncluded =
+                                                             sta == Cancelled || record.sta != Cancelled;
+                                                         return isIncluded ? record.amount : Money();
                                                      })}},
                      commissionActions(sta), "modify_label")
     {

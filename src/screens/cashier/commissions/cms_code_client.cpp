@@ -17,11 +17,17 @@ namespace {
 
 ChoiceBox::Choices createCommissionLevelPeriodChoices()
 {
-    return ChoiceBox::choicesFromLanguageFile(
-        "value_lbl_2412_arr", {{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}});
+    return ChoiceBox::choicesFromLanguageFile("value_lbl_2412_arr", {{CodeCms::Month, "cms_month"},
+                                                                     {CodeCms::Year, "cms_year"},
+                                                                     {CodeCms::Quarter, "cms_ji"},
+                                                                     {"N", "cms_no_limit"}});
 }
-const ChoiceBox::Choices commissionLevelBasisChoices{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
-const ChoiceBox::Choices commissionCalculationMethodChoices{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
+const ChoiceBox::Choices countingMethodChoices{{CommissionRule::CountNights, "cms_jiantian"},
+                                               {CommissionRule::CountStays, "cms_ci"},
+                                               {CommissionRule::CountNightsWithRateByPrice, "cms_jiage"}};
+const ChoiceBox::Choices rateKindChoices{{CommissionRule::PercentageOfRoomPrice, "cms_bili"},
+                                         {CommissionRule::FixedAmount, "cms_dinge"},
+                                         {CommissionRule::AboveBasePrice, "cms_dijia"}};
 const ChoiceBox::Choices dayUseCommissionChoices{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
@@ -116,8 +122,8 @@ CmsCodeCient::CmsCodeCient()
                                            createServerRefusalHandler("query_brokerage_code_detail_error"));
                },
            .columns = {{"rmtype", "room_type", 90},
-                       createChoiceTextColumn("inhseMode", "commission_counts", 110, commissionLevelBasisChoices),
-                       createChoiceTextColumn("rmrateMode", "cms_type_lable", 130, commissionCalculationMethodChoices),
+                       createChoiceTextColumn("inhseMode", "commission_counts", 110, countingMethodChoices),
+                       createChoiceTextColumn("rmrateMode", "cms_type_lable", 130, rateKindChoices),
                        {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = ruleRateText},
                        createChoiceTextColumn("dayuseMode", "cms_day_room_hander", 170, dayUseCommissionChoices),
                        {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
@@ -197,13 +203,12 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
 {
     if (rule.cmscode.isEmpty())
         rule.cmscode = value(codeList->grid->selectedItem(), "code").toString();
-    const auto createRateKindCondition = [](QLatin1String kind, bool isEqual) {
-        return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == isEqual; };
+    const auto hasBasePrice = [](const FieldTable &form) {
+        return form.text("rmrateMode") == CommissionRule::AboveBasePrice;
     };
     const AmountFormat fractionFormat{.floatFigure = 3, .isMoney = false}, integerFormat{.floatFigure = 0};
     auto *levelLimitsCaption = new QLabel;
-    auto *countingMethodBox = new ChoiceBox(commissionLevelBasisChoices),
-         *rateKindBox = new ChoiceBox(commissionCalculationMethodChoices);
+    auto *countingMethodBox = new ChoiceBox(countingMethodChoices), *rateKindBox = new ChoiceBox(rateKindChoices);
     const auto updateLevelLimitsCaption = [=] {
         setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::CountNightsWithRateByPrice
                                         ? "cms_price_label"
@@ -221,19 +226,18 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
                    ? "commission_share_most"
                    : "";
     };
-    const auto createRequiredRule = required("not_is_null");
+    const auto requiredRule = required("not_is_null");
     QList<FormField> fields{
-        {"rmrateMode", "cms_type_lable", rateKindBox, FieldRules{.check = createRequiredRule}},
+        {"rmrateMode", "cms_type_lable", rateKindBox, FieldRules{.check = requiredRule}},
         {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
          FieldRules{.check = required("commission_no_room_type")}},
         {"inhseMode", "commission_counts", countingMethodBox,
-         FieldRules{.check = createRequiredRule, .onEdited = updateLevelLimitsCaption}},
+         FieldRules{.check = requiredRule, .onEdited = updateLevelLimitsCaption}},
         {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUseCommissionChoices),
-         FieldRules{.check = createRequiredRule}},
+         FieldRules{.check = requiredRule}},
         {"rate", "return_brokerage_zhi", createRateField(),
-         FieldRules{.check = validateRate, .isShown = createRateKindCondition(CommissionRule::AboveBasePrice, false)}},
-        {"baseRmrate", "cms_room_price", new NumericTextinput,
-         FieldRules{.isShown = createRateKindCondition(CommissionRule::AboveBasePrice, true)}},
+         FieldRules{.check = validateRate, .isShown = [=](const FieldTable &form) { return !hasBasePrice(form); }}},
+        {"baseRmrate", "cms_room_price", new NumericTextinput, FieldRules{.isShown = hasBasePrice}},
         {"lowest", "commission_lowest", new NumericTextinput(fractionFormat)},
         {"highest", "commission_highest", new NumericTextinput},
         {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},

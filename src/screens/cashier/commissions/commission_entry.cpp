@@ -30,8 +30,9 @@ constexpr CodeListDefinition stayListDefinition{.key = "masterId",
                                                 .inputHidesCode = true};
 void fetchPayeeById(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 {
+    const bool isForNewBookings = false;
     FCommonFacadeService::listBySyslistMeta(
-        {}, "list_company_f", MivoUtil::companySearchCondition({}, id.toString(), isOfGroup, false), found);
+        {}, "list_company_f", MivoUtil::companySearchCondition({}, id.toString(), isOfGroup, isForNewBookings), found);
 }
 
 // Contains the logic of the dialog for a commission, and is deleted together with the dialog.
@@ -139,16 +140,16 @@ private:
         dialog->fields->writeAllFieldsTo(record);
         record.belongName = value(payeeInput->selectedItem(), "name").toString();
         // Removes the values that came from the previous guest's stay.
-        if (const auto &[code, belongId] = lastCopiedCodeAndPayee; !code.isEmpty() && record.cmscode == code)
+        if (!commissionCodeFromStay.isEmpty() && record.cmscode == commissionCodeFromStay)
             record.cmscode = "";
-        if (lastCopiedCodeAndPayee.second > 0 && record.belongId == lastCopiedCodeAndPayee.second) {
+        if (payeeFromStay > 0 && record.belongId == payeeFromStay) {
             record.belongId = 0;
             record.belongName = "";
         }
         const auto previousRecord = record;
         copyStayToCommission(record, stay);
-        lastCopiedCodeAndPayee = {previousRecord.cmscode.isEmpty() ? record.cmscode : QString(),
-                                  previousRecord.belongId > 0 ? Num() : record.belongId};
+        commissionCodeFromStay = previousRecord.cmscode.isEmpty() ? record.cmscode : QString();
+        payeeFromStay = previousRecord.belongId > 0 ? Num() : record.belongId;
         const auto showStayValues = [this] {
             hasUserEdits = true;
             isAmountManual = false;
@@ -158,11 +159,11 @@ private:
         };
         if (!record.belongName.isEmpty() || !(record.belongId > 0))
             return showStayValues();
-        fetchPayeeName(false, showStayValues);
+        fetchPayeeName(showStayValues);
     }
 
     // Fetches the payee's name, because the stay contains only the id. The payee may belong to the hotel group.
-    void fetchPayeeName(bool isOfGroup, const std::function<void()> &updateForm)
+    void fetchPayeeName(const std::function<void()> &updateForm, bool isOfGroup = false)
     {
         fetchPayeeById(record.belongId, isOfGroup,
                        {this, latestStayRequest([=, this](const QVariantList &rows) {
@@ -170,7 +171,7 @@ private:
                                 if (value(row, "id").toDouble() == record.belongId.toDouble())
                                     record.belongName = value(row, "name").toString();
                             if (record.belongName.isEmpty() && !isOfGroup)
-                                return fetchPayeeName(true, updateForm);
+                                return fetchPayeeName(updateForm, true);
                             updateForm();
                         })});
     }
@@ -239,13 +240,13 @@ private:
             TheAlert::show(Language::text("data_error"));
             return;
         }
-        const auto save = [=, this] {
+        const auto sendCommission = [=, this] {
             stayIdWithConfirmedSecondCommission =
                 enteredRecord.accnt; // a retry doesn't ask again, because the server may already have this commission
             saveCommission(enteredRecord, originalRecord, openedAt, done, done);
         };
         if (!enteredRecord.isNew() || stayIdWithConfirmedSecondCommission == enteredRecord.accnt)
-            return save();
+            return sendCommission();
         CmsList example;
         example.accnt = enteredRecord.accnt;
         const auto confirmSeveralCommissions = [=, this](const Container &page) {
@@ -253,9 +254,9 @@ private:
             const auto otherCommission = std::ranges::find_if(
                 commissions, [](const CmsList &commission) { return commission.sta != CommissionSta::Cancelled; });
             if (otherCommission == commissions.end())
-                return save();
+                return sendCommission();
             TheAlert::confirm(Language::text("commission_twice", otherCommission->belongName, otherCommission->amount),
-                              {this, save});
+                              {this, sendCommission});
         };
         CmsCoodeFacadeService::listCmsListWithBusyMask(example, {}, {}, 0, 100, {this, confirmSeveralCommissions},
                                                        done);
@@ -263,7 +264,8 @@ private:
 
     const CmsList originalRecord;
     CmsList record;
-    std::pair<QString, Num> lastCopiedCodeAndPayee; // the commission code and the payee that were copied from the stay
+    QString commissionCodeFromStay;
+    Num payeeFromStay;
     const QDateTime openedAt = createUniqueTimestamp();
     Num stayIdWithConfirmedSecondCommission; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> appliedCommissionRule;
@@ -301,5 +303,6 @@ SuggestDataInput *createCommissionStaySearchField()
 SuggestDataInput *createCommissionPayeeSearchField()
 {
     static constexpr RateKind anyRateKind{0, 0};
-    return new CompanyInput([]() -> const RateKind & { return anyRateKind; }, false);
+    const bool isForNewBookings = false;
+    return new CompanyInput([]() -> const RateKind & { return anyRateKind; }, isForNewBookings);
 }
