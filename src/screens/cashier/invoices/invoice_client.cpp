@@ -5,6 +5,7 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/invoice/receipt.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
@@ -45,10 +46,11 @@ SuggestSource createSettlementSuggestSource(Num accnt)
 QVariant invoiceKindText(const QVariant &row)
 {
     const auto type = value(row, "receipt_type").toString();
-    return type == u'1'   ? Language::text("setl_acc")
-           : type == u'2' ? Language::text("yk")
-           : type == u'3' ? Language::text("cancel_us")
-                          : QString();
+    if (type == Receipt::IssuedAtCheckOut)
+        return Language::text("setl_acc");
+    if (type == Receipt::IssuedInAdvance)
+        return Language::text("yk");
+    return type == Receipt::Voided ? Language::text("cancel_us") : QString();
 }
 
 } // namespace
@@ -153,7 +155,10 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
 {
     auto entry = row.toMap();
     if (!row.isValid())
-        entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
+        entry = {{"receipt_type", Receipt::IssuedAtCheckOut},
+                 {"company_name", stay.masterGuest.name},
+                 {"amount", 0},
+                 {"org_amount", 0}};
     entry["rest"] = issuedInvoices.remainingAmount().toDouble();
     auto *settlementInput =
         new SuggestDataInput(settlementListDefinition, createSettlementSuggestSource(stay.masterBase.id));
@@ -164,11 +169,12 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
          *remainingAmountInput = new NumericTextinput;
     for (auto *sum : {amountInput, baseAmountInput, remainingAmountInput})
         sum->setValue(0); // shows 0 instead of an empty field
-    const auto setTotalAmount = [=](double sum, bool setsBaseAmount) {
-        amountInput->setValue(sum);
-        if (setsBaseAmount)
-            baseAmountInput->setValue(sum);
+    const auto copySettlementAmount = [=] {
+        const double charge = value(settlementInput->selectedItem(), "charge").toDouble();
+        amountInput->setValue(charge);
+        baseAmountInput->setValue(charge);
     };
+    const auto copyRemainingAmount = [=] { amountInput->setValue(remainingAmountInput->value()); };
     const Callback<QString> showAmountError{amountInput,
                                             [amountInput](const QString &error) { rejectField(amountInput, error); }};
     const auto saveWithAmountErrors = [=, this, startedAt = QDateTime::currentDateTime()](const QVariantMap &entry,
@@ -188,30 +194,24 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
         };
         StayInvoices::load(stay, {this, returnCurrentInvoice}, CallContext().failureCallback());
     };
-    auto *dialog = new FormDialog(
-        row.isValid() ? "modify_label" : "invoice_new", entry,
-        {{"receipt_type",
-          "type_gridColumn_vy_bill_list",
-          new SuggestDataInput(SuggestCodeDescript, [] { return StayInvoices::invoiceTypes(); }),
-          {.check = required("choise_bill_type")}},
-         {"company_name", "look_up_vy_bill_list", buyerNameInput, {.check = required("input_bill_un")}},
-         {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
-         {"close_id",
-          "j_acc_no_vy_bill_list",
-          settlementInput,
-          {.onEdited = [=] { setTotalAmount(value(settlementInput->selectedItem(), "charge").toDouble(), true); }}},
-         {"amount", "amount", amountInput, {.check = required("enter_amount")}},
-         {"org_amount", "invoice_base", baseAmountInput, {.emptyError = "input_orig_money"}},
-         {"rest",
-          "invoice_rest",
-          remainingAmountInput,
-          {.onEdited = [=] { setTotalAmount(remainingAmountInput->value(), false); }}},
-         {"remark", "remark", new TextAreaCanEnter, {.takesWholeRow = true}}},
-        RecordStore<QVariantMap>{.find = findCurrentInvoice,
-                                 .add = saveWithAmountErrors,
-                                 .update = saveWithAmountErrors,
-                                 .key = "recepitDetailId"},
-        2);
+    auto *dialog =
+        new FormDialog(row.isValid() ? "modify_label" : "invoice_new", entry,
+                       {{"receipt_type",
+                         "type_gridColumn_vy_bill_list",
+                         new SuggestDataInput(SuggestCodeDescript, [] { return StayInvoices::invoiceTypes(); }),
+                         {.check = required("choise_bill_type")}},
+                        {"company_name", "look_up_vy_bill_list", buyerNameInput, {.check = required("input_bill_un")}},
+                        {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
+                        {"close_id", "j_acc_no_vy_bill_list", settlementInput, {.onEdited = copySettlementAmount}},
+                        {"amount", "amount", amountInput, {.check = required("enter_amount")}},
+                        {"org_amount", "invoice_base", baseAmountInput, {.emptyError = "input_orig_money"}},
+                        {"rest", "invoice_rest", remainingAmountInput, {.onEdited = copyRemainingAmount}},
+                        {"remark", "remark", new TextAreaCanEnter, {.takesWholeRow = true}}},
+                       RecordStore<QVariantMap>{.find = findCurrentInvoice,
+                                                .add = saveWithAmountErrors,
+                                                .update = saveWithAmountErrors,
+                                                .key = "recepitDetailId"},
+                       2);
     dialog->open(saved);
     (row.isValid() ? amountInput : buyerNameInput)->setFocus(Qt::TabFocusReason);
 }

@@ -76,16 +76,23 @@ void fetchInvoiceableOutletBills(const SuggestedRecordsCallback &answer)
 // the user can also enter the number of an older one.
 SuggestDataInput *createBillsToInvoiceField(const AccountToInvoice &account)
 {
-    if (account.accntType == u"AR")
+    if (account.accntType == AccntType::Receivable)
         return new SuggestDataInput(
             uninvoicedSettlementListDefinition,
             [accnt = account.accnt](const SuggestedRecordsCallback &answer) { fetchUninvoicedCharges(accnt, answer); });
-    if (account.accntType == u"POS")
+    if (account.accntType == AccntType::Outlet)
         return new SuggestDataInput(outletBillListDefinition, fetchInvoiceableOutletBills);
     const auto condition =
         account.filterSql.isEmpty() ? bindSqlValues(u"a.accnt = ?", {account.accnt}) : account.filterSql;
     return new SuggestDataInput(uninvoicedSettlementListDefinition,
                                 createServerListSource("list_close_id_f", condition));
+}
+
+const char *billsToInvoiceCaption(const AccountToInvoice &account)
+{
+    if (account.accntType == AccntType::Receivable)
+        return "ar_entries";
+    return account.accntType == AccntType::Outlet ? "bill_nono_vy_bill_list" : "j_acc_no_vy_bill_list";
 }
 
 } // namespace
@@ -113,9 +120,7 @@ void openInvoiceRequestForm(const AccountToInvoice &account)
     auto *dialog =
         new FormDialog("open_invoice", QVariantMap(),
                        {{"closeIds",
-                         account.accntType == u"POS"  ? "bill_nono_vy_bill_list"
-                         : account.accntType == u"AR" ? "ar_entries"
-                                                      : "j_acc_no_vy_bill_list",
+                         billsToInvoiceCaption(account),
                          createBillsToInvoiceField(account),
                          {.check = required("invoice_no_settlement")}},
                         {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},

@@ -11,14 +11,15 @@
 
 namespace {
 
-// The captions of the statuses. The index is the status that the server sends.
+// The captions of the statuses. The index is the status that the server sends, see FaceScanStatus.
 constexpr const char *faceScanStatusCaptions[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
 
 QVariant faceScanAssignmentStatusText(const QVariant &row)
 {
     bool isNumber = false;
     const int status = value(row, "status").toString().toInt(&isNumber);
-    return Language::text(isNumber && status >= 0 && status < 3 ? faceScanStatusCaptions[status] : "face_scan_unknown");
+    const bool isKnown = isNumber && status >= 0 && status < int(std::size(faceScanStatusCaptions));
+    return Language::text(isKnown ? faceScanStatusCaptions[status] : "face_scan_unknown");
 }
 
 // Shows only the last four characters. maskCardAndIdNumbers() would show short passport numbers in full.

@@ -55,6 +55,8 @@ const QList<GridColumn> &invoiceColumnsAndDetailFields()
 }
 constexpr int invoiceListColumnCount = 9;
 
+constexpr QLatin1String notIssued{"0"}; // a status like TaobaoInvoice::Issued
+
 QCheckBox *createStatusCheckBox(const char *caption, TaobaoInvoiceWnd *owner)
 {
     auto *box = new QCheckBox;
@@ -71,8 +73,9 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     , list(new ListView({.source =
                              [this](const ListCallback &show) {
                                  auto example = createRecordWithHotelIds<TaobaoInvoice>();
-                                 if (invoicedCB->isChecked() != notInvoicedCB->isChecked())
-                                     example.status = invoicedCB->isChecked() ? "1" : "0";
+                                 const bool listsAllInvoices = invoicedCB->isChecked() == notInvoicedCB->isChecked();
+                                 if (!listsAllInvoices)
+                                     example.status = invoicedCB->isChecked() ? TaobaoInvoice::Issued : notIssued;
                                  TaobaoInvoiceFacade::list(example, show);
                              },
                          .columns = invoiceColumnsAndDetailFields().mid(0, invoiceListColumnCount),
@@ -86,8 +89,8 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
                 .icon = "bill",
                 .refusalReason =
                     [noInvoiceSelectedError](const QVariant &row) {
-                        return value(row, "status").toString() == u"1" ? "invoice_never_twice"
-                                                                       : noInvoiceSelectedError(row);
+                        return value(row, "status").toString() == TaobaoInvoice::Issued ? "invoice_never_twice"
+                                                                                        : noInvoiceSelectedError(row);
                     },
                 .execute = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
                {.caption = "front_query_open",
