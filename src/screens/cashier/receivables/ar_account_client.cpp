@@ -34,10 +34,10 @@ QVariant auditStatusText(const QVariant &row)
 QVariant entryMonthText(const QVariant &row)
 {
     const auto month = value(row, "nowDate").toDateTime();
+    if (!month.isValid())
+        return Language::text("total");
     // The server dates the sum of all earlier months to the year 1991.
-    return !month.isValid()              ? Language::text("total")
-           : month.date().year() == 1991 ? Language::text("earlier")
-                                         : month.toString("yyyy-MM");
+    return month.date().year() == 1991 ? Language::text("earlier") : month.toString("yyyy-MM");
 }
 
 const QList<GridColumn> receivableEntryColumns{
@@ -81,7 +81,7 @@ ArAccountClient::ArAccountClient()
     , actions(new ContextActionList<ShownReceivable>(this, receivableActions(), [this] { return displayedAccount; }))
 {
     setRefreshButtonEnabled(true);
-    allBtnBar->setSelectedIndex(1);
+    allBtnBar->setSelectedIndex(OpenEntries);
     typeBtnBar->setSelectedIndex(Entries);
     connect(accountSummary, &ReceivableAccountSummaryPanel::linkedAccountSelected, this, [this](const QString &id) {
         UnsavedChanges::confirmLeave(this, {this, [=, this] { loadAccount(id); }});
@@ -161,7 +161,7 @@ void ArAccountClient::opened()
 // Resets the screen. The next time, it lists only the unsettled entries.
 void ArAccountClient::closed()
 {
-    allBtnBar->setSelectedIndex(1);
+    allBtnBar->setSelectedIndex(OpenEntries);
     clearEntries();
     if (accountForm) // the user has already agreed to discard any edits
         accountForm->show(displayedAccount.account);
@@ -202,27 +202,30 @@ void ArAccountClient::loadEntries()
 {
     const auto selectedView = EntryView(typeBtnBar->selectedIndex());
     const auto &id = displayedAccount.account.id;
-    displayedAccount.onlyOpenEntries = selectedView == Entries && allBtnBar->selectedIndex() == 1;
+    displayedAccount.onlyOpenEntries = selectedView == Entries && allBtnBar->selectedIndex() == OpenEntries;
     displayedAccount.areEntriesLoaded = false;
     allBtnBar->setVisible(selectedView == Entries);
     latestEntriesRequest.discardPending();
     latestOpenEntriesRequest.discardPending();
-    if (std::exchange(currentEntryView, selectedView) != selectedView) {
+    if (currentEntryView != selectedView) {
+        currentEntryView = selectedView;
         dg->setRows(QVariantList()); // the previous rows don't fit the new columns
-        dg->setColumns(selectedView == Entries         ? receivableEntryColumns
-                       : selectedView == MonthlyTotals ? monthlyTotalColumns
-                                                       : detailedEntryColumns);
+        if (selectedView == Entries)
+            dg->setColumns(receivableEntryColumns);
+        else
+            dg->setColumns(selectedView == MonthlyTotals ? monthlyTotalColumns : detailedEntryColumns);
         handleEntrySelectionChange();
     }
     actions->refresh();
     if (id.isEmpty())
         return clearEntries();
+    const bool openOnly = true;
     // The summary and the actions need the open entries, even if the list shows others.
     ArAccountFacade::findArAccountByAccntEffective(
-        {}, id, true, {contextWhileOpen(), latestOpenEntriesRequest([this](const QList<ArAccount> &openEntries) {
-                           displayedAccount.areEntriesLoaded = true;
-                           showOpenEntries(openEntries);
-                       })});
+        {}, id, openOnly, {contextWhileOpen(), latestOpenEntriesRequest([this](const QList<ArAccount> &openEntries) {
+                               displayedAccount.areEntriesLoaded = true;
+                               showOpenEntries(openEntries);
+                           })});
     const auto showRows = [this](const auto &rows) {
         dg->setRows(rows);
         handleEntrySelectionChange();
@@ -232,7 +235,7 @@ void ArAccountClient::loadEntries()
     else if (selectedView == DetailedEntries)
         ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestEntriesRequest(showRows)});
     else if (!displayedAccount.onlyOpenEntries)
-        ArAccountFacade::findArAccountByAccntEffective({}, id, false,
+        ArAccountFacade::findArAccountByAccntEffective({}, id, !openOnly,
                                                        {contextWhileOpen(), latestEntriesRequest(showRows)});
 }
 

@@ -26,7 +26,8 @@ public:
     void showOpenEntries(const QList<ArAccount> &openEntries);
 
 private:
-    enum EntryView { Nothing = -1, Entries, MonthlyTotals, DetailedEntries };
+    enum EntryView { Nothing = -1, Entries, MonthlyTotals, DetailedEntries }; // selected with `typeBtnBar`
+    enum EntryFilter { AllEntries, OpenEntries };                             // selected with `allBtnBar`
     QWidget *createEntriesPage();
     QWidget *createAccountFormPage();
     void setAccount(const ArAccountDto &account);

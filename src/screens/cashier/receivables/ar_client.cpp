@@ -74,7 +74,7 @@ ArClient::ArClient()
             .permission = "ar!billing",
             .execute = [](const ArAccountDto &account) { openReceivableAccountScreen(account.id); }},
            createReturnToHomeScreenAction<ArAccountDto>()},
-          true))
+          ReceivableAccountForm::BesideList))
 {
     setRefreshButtonEnabled(true);
     form->bindToList(list);
@@ -121,8 +121,10 @@ QVariantList ArClient::filterByCategoryAndState(QVariantList accounts) const
     const auto selectedCategory = categoryButtonCodes.value(category->selectedIndex());
     const bool showsActiveAccounts = state->selectedIndex() == 0;
     accounts.removeIf([&](const QVariant &account) {
-        return (value(account, "sta").toString() == u"I") != showsActiveAccounts ||
-               (!selectedCategory.isEmpty() && value(account, "ar_category").toString() != selectedCategory);
+        const bool isActive = value(account, "sta").toString() == ArAccountDto::InUse;
+        const bool isInCategory =
+            selectedCategory.isEmpty() || value(account, "ar_category").toString() == selectedCategory;
+        return isActive != showsActiveAccounts || !isInCategory;
     });
     return accounts;
 }

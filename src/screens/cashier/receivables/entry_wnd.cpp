@@ -25,7 +25,7 @@ QString describeReceivableEntry(const ArAccount &entry)
                        localizedValue(QVariant::fromValue(entry), "taDescript|taDescriptEn").toString(),
                        amount.toString(),
                        lineReasonAndRemarkText(QVariant::fromValue(entry))}
-        .filter(QRegularExpression(QStringLiteral(".")))
+        .filter(QRegularExpression(QStringLiteral("."))) // omits empty texts
         .join(QStringLiteral("  ·  "));
 }
 

@@ -3,6 +3,7 @@
 #include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/folio/folio_summary.h"
+#include "hotel/receivable/receivable_account.h"
 #include "hotel/system/system_service.h"
 #include "ui/panels/dialog.h"
 #include "ui/theme/theme.h"
@@ -21,7 +22,7 @@ bool matchesAccountSearch(const QVariant &account, const QVariant &typed)
 
 QVariant accountStateText(const QVariant &account)
 {
-    const bool isAccountActive = value(account, "sta").toString() == u"I";
+    const bool isAccountActive = value(account, "sta").toString() == ArAccountDto::InUse;
     return Language::text(isAccountActive ? "now_using" : "stop_use");
 }
 

@@ -90,9 +90,9 @@ public:
         totalsRow->setSpacing(Theme::size(2 * Theme::Gap));
         Column{paymentGrid, chargeGrid, totalsRow, createOkCancelButtons([=, this] { sendPaymentMatch(written); })}
             .attachTo(content());
+        const bool arePaymentsPreselected = !selection.payments.isEmpty() || paymentMatch.payments.size() == 1;
         for (int payment = 0; payment < paymentMatch.payments.size(); ++payment)
-            paymentMatch.setPaymentSelected(payment,
-                                            !selection.payments.isEmpty() || paymentMatch.payments.size() == 1);
+            paymentMatch.setPaymentSelected(payment, arePaymentsPreselected);
         quitBtn = paymentMatch.selectedPaymentTotal() > Money(0) ? chargeGrid : paymentGrid;
         coverPreselectedCharges();
     }
@@ -133,14 +133,14 @@ private:
                 const auto &gridRow = grid->model()->row(row);
                 const int index = value(gridRow, "index").toInt();
                 const auto coveredAmount = grid == chargeGrid ? paymentMatch.coveredAmount(index) : Money(0);
-                const QString isUsedFlag =
-                    coveredAmount > Money(0) || (grid == paymentGrid && paymentMatch.isPaymentSelected(index)) ? "T"
-                                                                                                               : "F";
-                const auto amount = coveredAmount == Money(0) ? Money() : coveredAmount;
-                if (value(gridRow, "part").value<Money>() != amount)
-                    grid->model()->setValue(row, "part", QVariant::fromValue(amount));
-                if (value(gridRow, "used").toString() != isUsedFlag)
-                    grid->model()->setValue(row, "used", isUsedFlag);
+                const bool isUsed =
+                    grid == chargeGrid ? coveredAmount > Money(0) : paymentMatch.isPaymentSelected(index);
+                const QString usedFlag = isUsed ? "T" : "F";
+                const auto part = coveredAmount == Money(0) ? Money() : coveredAmount; // an empty cell instead of 0
+                if (value(gridRow, "part").value<Money>() != part)
+                    grid->model()->setValue(row, "part", QVariant::fromValue(part));
+                if (value(gridRow, "used").toString() != usedFlag)
+                    grid->model()->setValue(row, "used", usedFlag);
             }
         paymentsTotalLabel->setText(paymentMatch.selectedPaymentTotal().toString());
         coveredTotalLabel->setText(paymentMatch.coveredAmount().toString());
@@ -156,8 +156,10 @@ private:
                 paymentMatch.selectedPaymentTotal() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
         // The timestamp lets the server recognise a repeated request. A retry after a lost reply keeps the timestamp,
         // unless the user has changed the selection.
-        if (std::exchange(lastSentPaymentAssignments, pairs) != pairs)
+        if (lastSentPaymentAssignments != pairs) {
+            lastSentPaymentAssignments = pairs;
             uniqueTimestamp = createUniqueTimestamp();
+        }
         defaultButton()->setEnabled(false);
         const auto handleWritten = [this, written] {
             close(false);
@@ -191,10 +193,12 @@ void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHand
     // offers all charges.
     const PaymentMatch selection(account.selectedEntries);
     auto entries = account.selectedEntries;
-    for (const auto &entry : account.entries)
-        if (entry.isEntryAudited() &&
-            (entry.entryOpenAmount() < Money(0) ? selection.payments.isEmpty() : selection.charges.isEmpty()))
+    for (const auto &entry : account.entries) {
+        const bool isPayment = entry.entryOpenAmount() < Money(0);
+        const auto &selectedOfSameKind = isPayment ? selection.payments : selection.charges;
+        if (entry.isEntryAudited() && selectedOfSameKind.isEmpty())
             entries << entry;
+    }
     if (PaymentMatch(entries).payments.isEmpty()) {
         TheAlert::show(Language::text("ar_write_off_no_payment"));
         EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited a payment meanwhile
@@ -215,15 +219,17 @@ void showEarlierPaymentMatches(const QString &account, const Callback<> &changed
                      {"createUser", "user", 60}},
          .identity = "closeId",
          .emptyText = "no_hex_note"});
-    auto *pairList =
-        new ListView({.source =
-                          [account, list](const ListCallback &show) {
-                              ArApplyDetailDto example;
-                              example.accnt = account.toDouble();
-                              example.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
-                              example.closeId > 0 ? fetchChargePaymentPairs(example, show) : show(QVariantList());
-                          },
-                      .columns = chargePaymentPairColumns()});
+    auto *pairList = new ListView({.source =
+                                       [account, list](const ListCallback &show) {
+                                           ArApplyDetailDto example;
+                                           example.accnt = account.toDouble();
+                                           example.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
+                                           if (example.closeId > 0)
+                                               fetchChargePaymentPairs(example, show);
+                                           else
+                                               show(QVariantList());
+                                       },
+                                   .columns = chargePaymentPairColumns()});
     pairList->bindToOtherListSelection(list, "a.close_id = ?", "closeId");
     const auto undoPaymentMatch = [account, changed](const QVariant &row, const CompletionHandler &done) {
         const auto handleReversalError = [=](const Fault &fault) {

@@ -67,8 +67,7 @@ void refetchAccount(const ArAccountDto &account, const Callback<std::optional<Ar
 
 } // namespace
 
-ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions,
-                                             bool isBesideList)
+ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, Place place)
     : RecordForm(
           owner,
           {.fields =
@@ -108,14 +107,14 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                  new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
                 {"language", "language", new CodeBaseInput("language")},
                 {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-           .createRecord = isBesideList ? std::function([this] {
+           .createRecord = place == BesideList ? std::function([this] {
                entryStartedAt = createUniqueTimestamp();
                return ArAccountDto::createDefault();
            })
-                                        : nullptr,
+                                               : nullptr,
            .addPermission = "ar!new!master",
            .editPermission = "ar!update!master",
-           .isRecordEditable = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
+           .isRecordEditable = &ArAccountDto::isEditable,
            .additionalActions = actions,
            .recordStore = {
                .find = refetchAccount,
@@ -127,7 +126,7 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                    },
                .deletedRecordError = "find_fault_data_exists",
                .unchangedMessage = "no_find_any_modify"}})
-    , isBesideList(isBesideList)
+    , isBesideList(place == BesideList)
 {}
 
 void ReceivableAccountForm::show(const ArAccountDto &account) { RecordForm::show(removeZeroProfileId(account)); }
@@ -147,7 +146,7 @@ void ReceivableAccountForm::createAccount(const ArAccountDto &newAccount,
     const auto handleAccountOpened = [=](Num id) {
         auto openedAccount = newAccount;
         openedAccount.id = id > 0 ? id.toString() : QString();
-        openedAccount.sta = "I";
+        openedAccount.sta = ArAccountDto::InUse;
         saved(openedAccount);
     };
     ReceivableChanges::openAccount(newAccount, entryStartedAt, {this, handleAccountOpened}, saved);
@@ -182,7 +181,7 @@ void ReceivableAccountForm::offerToCopyCompanyData()
                                         fields->set("phone", found.companyBase.phone);
                                         if (!isBesideList)
                                             return;
-                                        fields->set("limitType", "1");
+                                        fields->set("limitType", "1"); // the first level
                                         fields->set("remark", found.companyType.comments);
                                     }});
     };

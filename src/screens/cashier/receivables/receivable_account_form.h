@@ -8,9 +8,9 @@
 class ReceivableAccountForm : public RecordForm<ArAccountDto>
 {
 public:
-    // With `isBesideList`, the form is beside the list of accounts. There, it can also add accounts, and copies more
-    // data from the selected company.
-    ReceivableAccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isBesideList = false);
+    // Beside the list of accounts, the form can also add accounts, and copies more data from the selected company.
+    enum Place { InAccountScreen, BesideList };
+    ReceivableAccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, Place place = InAccountScreen);
     void show(const ArAccountDto &account);
 
 private:

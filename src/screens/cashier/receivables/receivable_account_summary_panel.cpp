@@ -99,7 +99,7 @@ ReceivableAccountSummaryPanel::ReceivableAccountSummaryPanel()
         grid->addWidget(valueLabels.last(), index % rowsPerColumn, index / rowsPerColumn * 2 + 1);
         grid->setColumnStretch(index / rowsPerColumn * 2 + 1, 1);
     }
-    setStyleClass(valueLabels[0], "title");
+    setStyleClass(valueLabels[0], "title"); // the amount owed
     setStyleClass(linkedAccountsButton, "link");
     linkedAccountsButton->hide();
     callNowAndOnLanguageChange(linkedAccountsButton, [this] { showLinkedAccountCount(); });

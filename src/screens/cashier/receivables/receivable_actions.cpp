@@ -33,27 +33,28 @@
 
 namespace {
 
-using ReceivableViewState = ShownReceivable;
-
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
-bool isAccountActive(const ReceivableViewState &view) { return view.isActive(); }
+bool isAccountActive(const ShownReceivable &view) { return view.isActive(); }
 // Entries can't be changed while the list also contains settled entries.
-bool canChangeShownEntries(const ReceivableViewState &view) { return view.isActive() && view.onlyOpenEntries; }
+bool canChangeShownEntries(const ShownReceivable &view) { return view.isActive() && view.onlyOpenEntries; }
 // While the list is loading, the selected entries may be outdated.
-bool canChangeLoadedEntries(const ReceivableViewState &view)
+bool canChangeLoadedEntries(const ShownReceivable &view)
 {
     return canChangeShownEntries(view) && view.areEntriesLoaded;
 }
-bool hasSelectedEntries(const ReceivableViewState &view) { return !view.selectedEntries.isEmpty(); }
+bool hasSelectedEntries(const ShownReceivable &view) { return !view.selectedEntries.isEmpty(); }
 
 // Returns the codes of charges. With `withPayments`, also returns the codes of payments, except phone payments, which
 // can't be refunded here.
 QList<CodeTransaction> availablePostingCodes(bool withPayments)
 {
-    auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(true, false, "A") : QList<CodeTransaction>();
+    const bool shownOnly = true, beforeCheckOutOnly = false;
+    const QString receivables = "A"; // the module that uses the codes
+    auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(shownOnly, beforeCheckOutOnly, receivables)
+                                 : QList<CodeTransaction>();
     payments.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) == PaymentKind::MobilePayment; });
-    return LocalDBUtil::getCodeTransactionCharge(true, "A") + payments;
+    return LocalDBUtil::getCodeTransactionCharge(shownOnly, receivables) + payments;
 }
 
 SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, bool withPayments = false)
@@ -65,7 +66,7 @@ SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, bool wi
 
 // Charges or refunds a card at the terminal. A refund goes to the card that has paid. If the user has selected
 // payments, these are refunded first.
-void chargeOrRefundAtTerminal(const ReceivableViewState &view, const ArAccount &entry, const CompletionHandler &posted)
+void chargeOrRefundAtTerminal(const ShownReceivable &view, const ArAccount &entry, const CompletionHandler &posted)
 {
     QList<Account> folioLines;
     QList<Num> selectedIds;
@@ -87,10 +88,13 @@ void chargeOrRefundAtTerminal(const ReceivableViewState &view, const ArAccount &
          }});
 }
 
+enum class ReceivablePosting { Charge, Correction };
+
 // Returns the action that posts a charge or a correction. Corrections may be negative and need a reason.
-ActionFunction<ReceivableViewState> createOpenPostingFormCallback(bool isCorrection)
+ActionFunction<ShownReceivable> createOpenPostingFormCallback(ReceivablePosting posting)
 {
-    return [isCorrection](const ReceivableViewState &view, const CompletionHandler &done) {
+    const bool isCorrection = posting == ReceivablePosting::Correction;
+    return [isCorrection](const ShownReceivable &view, const CompletionHandler &done) {
         auto *codeInput = createPostingCodeField(transactionCodeListDefinition, isCorrection);
         auto *amountInput = new NumericTextinput;
         if (isCorrection)
@@ -132,7 +136,7 @@ ActionFunction<ReceivableViewState> createOpenPostingFormCallback(bool isCorrect
 }
 
 // Returns a warning if the entries to transfer have invoices, because these remain in the name of the previous company.
-QString invoicedEntriesWarning(const ReceivableViewState &view)
+QString invoicedEntriesWarning(const ShownReceivable &view)
 {
     Money sum = 0;
     for (const auto &entry : view.selectedEntries)
@@ -141,7 +145,7 @@ QString invoicedEntriesWarning(const ReceivableViewState &view)
     return sum == Money(0) ? QString() : Language::text("ar_transfer_invoiced", sum);
 }
 
-void openReceivableTransferForm(const ReceivableViewState &view, const CompletionHandler &done)
+void openReceivableTransferForm(const ShownReceivable &view, const CompletionHandler &done)
 {
     QVariantList ids;
     for (const auto &entry : view.selectedEntries)
@@ -184,7 +188,7 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
                     }});
 }
 
-void auditSelectedEntries(const ReceivableViewState &view, const CompletionHandler &done)
+void auditSelectedEntries(const ShownReceivable &view, const CompletionHandler &done)
 {
     const auto entries = view.selectedUnauditedEntries();
     if (view.selectedEntries.size() == 1 && !entries[0].isEntryFromOutlet())
@@ -193,7 +197,7 @@ void auditSelectedEntries(const ReceivableViewState &view, const CompletionHandl
         auditEntriesOneByOne(entries, done);
 }
 
-void openEntrySelectionCriteriaForm(const ReceivableViewState &view)
+void openEntrySelectionCriteriaForm(const ShownReceivable &view)
 {
     ReceivableEntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
@@ -219,7 +223,7 @@ void openEntrySelectionCriteriaForm(const ReceivableViewState &view)
         ->open();
 }
 
-void printSelectedEntriesStatement(const ReceivableViewState &view)
+void printSelectedEntriesStatement(const ShownReceivable &view)
 {
     QVariantList entryNumbers;
     QStringList entryNumberTexts;
@@ -229,28 +233,28 @@ void printSelectedEntriesStatement(const ReceivableViewState &view)
     }
     const auto &account = view.account;
     BillPrintWndPM::printBill(
-        {"AR_BILL",
-         "1",
-         {{"AR_NAME", account.name},
-          {"AR_NO", account.id},
-          {"ARR", account.arr},
-          {"DEP", account.dep},
-          {"AR_LINK_MEN", account.linkman},
-          {"AR_PHONE", account.phone},
-          {"CURRENT_USER", UserManager::getUserCode()},
-          {"VARO_AR_BILL_KEY", entryNumberTexts.join(u',')}},
-         "arCheckoutBill",
-         bindSqlValues(u"a.hotel_id = ? and a.hotel_group_id = ? and a.ar_accnt = ? and a.ar_inumber "
-                       u"in (?)",
-                       {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(), account.id,
-                        QVariant(entryNumbers)})});
+        {.sceneCode = "AR_BILL",
+         .billDataId = "1",
+         .parameters = {{"AR_NAME", account.name},
+                        {"AR_NO", account.id},
+                        {"ARR", account.arr},
+                        {"DEP", account.dep},
+                        {"AR_LINK_MEN", account.linkman},
+                        {"AR_PHONE", account.phone},
+                        {"CURRENT_USER", UserManager::getUserCode()},
+                        {"VARO_AR_BILL_KEY", entryNumberTexts.join(u',')}},
+         .listMetaCode = "arCheckoutBill",
+         .filterSql = bindSqlValues(u"a.hotel_id = ? and a.hotel_group_id = ? and a.ar_accnt = ? and a.ar_inumber "
+                                    u"in (?)",
+                                    {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(),
+                                     account.id, QVariant(entryNumbers)})});
 }
 
 // Lists the amounts held on cards for this account.
 QWidget *createCardHoldList(const ArAccountDto &account)
 {
     const auto fetchCardHolds = [id = Num(account.id.toDouble())](const ListCallback &show) {
-        Deposits::fetchHolds({id}, show, {}, "A");
+        Deposits::fetchHolds({id}, show, {}, Accredit::ReceivableAccount);
     };
     const auto releaseCardHold = [name = account.name](const QVariant &row, const CompletionHandler &done) {
         const auto handleReleased = done.withReplyHandler(
@@ -284,7 +288,7 @@ QWidget *createCardHoldList(const ArAccountDto &account)
 }
 
 // Holds an amount on a card. This increases the credit limit of the account.
-void openCardHoldForm(const ReceivableViewState &view, const CompletionHandler &done)
+void openCardHoldForm(const ShownReceivable &view, const CompletionHandler &done)
 {
     auto *paymentCodeInput = new SuggestDataInput(
         SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.includesOrdinaryPayments = false}); });
@@ -302,7 +306,7 @@ void openCardHoldForm(const ReceivableViewState &view, const CompletionHandler &
                                                    .authNo = typed["authNo"].toString(),
                                                    .remark = typed["remark"].toString(),
                                                    .entryStartedAt = startedAt});
-        hold.accntType = "A";
+        hold.accntType = Accredit::ReceivableAccount;
         Deposits::saveHoldOnServer(hold, held, held);
     };
     auto *dialog = new FormDialog(
@@ -320,12 +324,12 @@ void openCardHoldForm(const ReceivableViewState &view, const CompletionHandler &
     paymentCodeInput->setFocus(Qt::PopupFocusReason);
 }
 
-void openAllowedChargesForm(const ReceivableViewState &view, const CompletionHandler &done)
+void openAllowedChargesForm(const ShownReceivable &view, const CompletionHandler &done)
 {
     const auto account = view.account.id;
     const auto openRestrictionsForm = [=](const QList<ArAccountSub> &restrictions) {
-        const auto codes =
-            restrictions.isEmpty() || restrictions[0].taCodes == u'*' ? QString() : restrictions[0].taCodes;
+        const bool allowsAllCodes = restrictions.isEmpty() || restrictions[0].taCodes == u'*';
+        const auto codes = allowsAllCodes ? QString() : restrictions[0].taCodes;
         auto *emptyListHint = new QLabel;
         setText(emptyListHint, "ar_allow_hint");
         setStyleClass(emptyListHint, "muted");
@@ -346,7 +350,7 @@ void openAllowedChargesForm(const ReceivableViewState &view, const CompletionHan
 
 const QList<Action<ShownReceivable>> &receivableActions()
 {
-    static const QList<Action<ReceivableViewState>> table{
+    static const QList<Action<ShownReceivable>> table{
         {.caption = "ar_pay",
          .shortcut = 'O',
          .isEnabled = isAccountActive,
@@ -356,14 +360,14 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .shortcut = 'W',
          .isEnabled = canChangeLoadedEntries,
          .permission = "ar!apply",
-         .refusalReason = &ReceivableViewState::paymentMatchError,
+         .refusalReason = &ShownReceivable::paymentMatchError,
          .execute = openPaymentMatchWindow},
         {.caption = "shenhe_lable",
          .shortcut = 'H',
-         .isEnabled = [](const ReceivableViewState &view) { return !view.selectedUnauditedEntries().isEmpty(); },
+         .isEnabled = [](const ShownReceivable &view) { return !view.selectedUnauditedEntries().isEmpty(); },
          .permission = "ar!audit",
          .question =
-             [](const ReceivableViewState &view) {
+             [](const ShownReceivable &view) {
                  const auto entries = view.selectedUnauditedEntries();
                  return view.selectedEntries.size() < 2
                             ? QString()
@@ -377,31 +381,31 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .execute = printSelectedEntriesStatement},
         {.caption = "ar_select",
          .shortcut = 'K',
-         .isEnabled = &ReceivableViewState::onlyOpenEntries,
+         .isEnabled = &ShownReceivable::onlyOpenEntries,
          .execute = openEntrySelectionCriteriaForm},
         {.caption = "ar_post",
          .shortcut = 'E',
          .isEnabled = isAccountActive,
          .permission = "ar!posting",
-         .execute = createOpenPostingFormCallback(false)},
+         .execute = createOpenPostingFormCallback(ReceivablePosting::Charge)},
         {.caption = "hexiao_history_lable",
          .shortcut = 'Y',
-         .execute = [](const ReceivableViewState &view,
+         .execute = [](const ShownReceivable &view,
                        const CompletionHandler &done) { showEarlierPaymentMatches(view.account.id, done); }},
         {.caption = "folio_transfer",
          .shortcut = 'T',
          .isEnabled = canChangeLoadedEntries,
          .permission = "ar!transfer",
-         .refusalReason = &ReceivableViewState::transferError,
+         .refusalReason = &ShownReceivable::transferError,
          .question = invoicedEntriesWarning,
          .execute = openReceivableTransferForm},
         {.caption = "ar_behind_entry",
          .shortcut = 'D',
          .isEnabled =
-             [](const ReceivableViewState &view) {
+             [](const ShownReceivable &view) {
                  return view.selectedEntries.size() == 1 && view.selectedEntries[0].isEntryAudited();
              },
-         .execute = [](const ReceivableViewState &view) { showReceivableEntryDetails(view.selectedEntries[0]); }},
+         .execute = [](const ShownReceivable &view) { showReceivableEntryDetails(view.selectedEntries[0]); }},
         {.caption = "scan_pay",
          .shortcut = 'Q',
          .isEnabled = isAccountActive,
@@ -411,17 +415,17 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .shortcut = 'J',
          .isEnabled = canChangeShownEntries,
          .permission = "ar!adjust",
-         .execute = createOpenPostingFormCallback(true),
+         .execute = createOpenPostingFormCallback(ReceivablePosting::Correction),
          .isInMoreMenu = true},
         {.caption = "invoice",
          .execute =
-             [](const ReceivableViewState &view) {
-                 openInvoiceRequestForm({"AR", view.account.id, {}});
+             [](const ShownReceivable &view) {
+                 openInvoiceRequestForm({AccntType::Receivable, view.account.id, {}});
              },
          .isInMoreMenu = true},
         {.caption = "ar_hold",
          .permission = "ar!credit!handle",
-         .refusalReason = [](const ReceivableViewState &view) { return view.isActive() ? "" : "ar_hold_stopped"; },
+         .refusalReason = [](const ShownReceivable &view) { return view.isActive() ? "" : "ar_hold_stopped"; },
          .execute = openCardHoldForm,
          .isInMoreMenu = true},
         {.caption = "ar_allow",
@@ -431,26 +435,24 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .isInMoreMenu = true},
         {.caption = "ar_link",
          .isEnabled = isAccountActive,
-         .execute = [](const ReceivableViewState &view,
+         .execute = [](const ShownReceivable &view,
                        const CompletionHandler &done) { openLinkedAccountsEditor(view.account, done); },
          .isInMoreMenu = true},
         {.caption = "ar_rebuild",
          .isEnabled = isAccountActive,
          .permission = "ar!rebuild",
-         .execute = [](const ReceivableViewState &view,
+         .execute = [](const ShownReceivable &view,
                        const CompletionHandler &done) { ArFacadeService::updateRebuildAr(view.account.id, done); },
          .successMessage = "reconstruction",
          .isInMoreMenu = true},
         {.caption = "log",
-         .execute = [](const ReceivableViewState &view) { ChangeLog::open("AR_MASTER", view.account.id); },
+         .execute = [](const ShownReceivable &view) { ChangeLog::open("AR_MASTER", view.account.id); },
          .isInMoreMenu = true},
         {.caption = "ar_close",
-         .isEnabled = [](const ReceivableViewState &view) { return view.isActive() && view.areEntriesLoaded; },
-         .refusalReason =
-             [](const ReceivableViewState &view) { return view.canCloseAccount() ? "" : "cant_check_out"; },
-         .question =
-             [](const ReceivableViewState &view) { return Language::text("ar_account_close", view.account.name); },
-         .execute = [](const ReceivableViewState &view,
+         .isEnabled = [](const ShownReceivable &view) { return view.isActive() && view.areEntriesLoaded; },
+         .refusalReason = [](const ShownReceivable &view) { return view.canCloseAccount() ? "" : "cant_check_out"; },
+         .question = [](const ShownReceivable &view) { return Language::text("ar_account_close", view.account.name); },
+         .execute = [](const ShownReceivable &view,
                        const CompletionHandler &done) { ArFacadeService::updateClearAr(view.account.id, done); },
          .successMessage = "check_out_success",
          .isInMoreMenu = true},

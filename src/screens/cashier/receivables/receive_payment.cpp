@@ -70,12 +70,17 @@ private:
         return selectedEntriesAmount > Money(0) ? std::min(selectedEntriesAmount, remainingAmount) : remainingAmount;
     }
 
+    // Fetches the amount owed, and calls `proceed` if it hasn't changed. Otherwise, shows the new amount.
     void fetchBalance(const std::function<void()> &proceed = {})
     {
         const auto handleReply = [=, this](const QList<ArAccountDto> &found) {
             const auto newBalance = found.value(0).amountOwed();
-            if (std::exchange(amountOwed, newBalance) == newBalance)
-                return proceed ? proceed() : void();
+            if (amountOwed == newBalance) {
+                if (proceed)
+                    proceed();
+                return;
+            }
+            amountOwed = newBalance;
             owedLabel->setText(amountOwed.toString());
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // also updates the screen behind this window
             paymentForm->setDueAmount(suggestedAmount());
