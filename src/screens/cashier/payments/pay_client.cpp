@@ -50,7 +50,8 @@ bool hasAutoVoucherNumber(const CodeTransaction &way)
 {
     const bool isCash = way.categoryCode == u'A' ||
                         LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode("payment_category", way.categoryCode) == u'A';
-    return way.catBal == u'F' && hasAutoVoucherNumber() && isCash;
+    const bool isAllowedBeforeCheckOut = way.catBal == u'F';
+    return isAllowedBeforeCheckOut && hasAutoVoucherNumber() && isCash;
 }
 
 // Removes the letter in front of the number.
@@ -110,7 +111,7 @@ void fetchClosedSales(const ListCallback &show)
         for (const auto &row : rows) {
             auto line = toMap(row);
             const auto closeId = line["closeId"].toString();
-            auto &sale = sales[-closeId.mid(1).toLongLong()];
+            auto &sale = sales[-closeId.mid(1).toLongLong()]; // negative, so that the latest one comes first
             line["id"] = closeId + u'/' + QString::number(sale.size());
             sale.append(line);
         }
@@ -175,9 +176,9 @@ PayClient::PayClient()
          .permission = "act!postingcenter",
          .refusalReason =
              [](const SaleActionContext &state) {
-                 return state.selectedSale.closeId.isEmpty() ? "select_one_record"
-                        : hasAutoVoucherNumber()             ? "now_pay_acc_pro_bill_no"
-                                                             : "";
+                 if (state.selectedSale.closeId.isEmpty())
+                     return "select_one_record";
+                 return hasAutoVoucherNumber() ? "now_pay_acc_pro_bill_no" : "";
              },
          .question =
              [](const SaleActionContext &state) {
@@ -313,7 +314,9 @@ void PayClient::opened()
     dg->setColumns(articleColumns());
     bool isNumber = false;
     const auto copies = saleSetting("payclient_print_num");
-    if (const int count = copies.toInt(&isNumber); isNumber || (copies.isEmpty() && !copies.isNull()))
+    const int count = copies.toInt(&isNumber);
+    const bool isOptionEmpty = copies.isEmpty() && !copies.isNull(); // null means that there is no such option
+    if (isNumber || isOptionEmpty)
         fields->set("copies", count);
     if (!ArticleSale::salesAccount().hasValue())
         TheAlert::show(Language::text("now_pay_bill_acc_fault"));
@@ -364,8 +367,10 @@ void PayClient::setEnteringSale(bool on)
         widget->setVisible(on);
     fields->lock("idle", !on);
     actions->refresh();
+    if (on)
+        return;
     // Focuses the button that starts the next sale.
-    if (auto *newSaleButton = on ? nullptr : findNextFocusableWidget(actionBar, actionBar))
+    if (auto *newSaleButton = findNextFocusableWidget(actionBar, actionBar))
         newSaleButton->setFocus(Qt::OtherFocusReason);
 }
 
@@ -375,11 +380,17 @@ void PayClient::tryStartNewSale()
     const bool isCharged = !enteredOrSelectedSale.terminalPayments().isEmpty();
     // If the sale was posted but its reply was lost, the outcome is unknown. If a card was charged for the sale, it is
     // posted again. Otherwise, the user can start the next sale, and the outcome is resolved in the background.
-    if (postingStartedAt.isValid() && !isPosting)
-        return isCharged ? postSale() : confirmLeave(startNextSale);
+    const bool isOutcomeUnknown = postingStartedAt.isValid() && !isPosting;
+    if (isOutcomeUnknown && isCharged)
+        return postSale();
+    if (isOutcomeUnknown)
+        return confirmLeave(startNextSale);
     if (isPosting || isCharged)
         return void(TheAlert::show(Language::text("sale_card_charged")));
-    isEnteringSale ? ensureNoCardPaymentPending(startNextSale) : startNewSale();
+    if (isEnteringSale)
+        ensureNoCardPaymentPending(startNextSale);
+    else
+        startNewSale();
 }
 
 void PayClient::startNewSale()
@@ -439,7 +450,7 @@ void PayClient::refundAndDiscardEnteredSale()
         return;
     // If the sale was posted but its reply was lost, its outcome has to be known first.
     if (postingStartedAt.isValid())
-        return postSale(true);
+        return postSale(CancelSale);
     const Callback<> endSale{this, [this] {
                                  setEnteringSale(false);
                                  showSelectedSale();
@@ -550,8 +561,9 @@ void PayClient::showSelectedSale()
 void PayClient::updateVoucherNumberForPayWay()
 {
     const auto way = payment->paymentCode();
-    if (!isEnteringSale || std::exchange(shownPaymentMethodCode, way.code) == way.code)
+    if (!isEnteringSale || shownPaymentMethodCode == way.code)
         return;
+    shownPaymentMethodCode = way.code;
     if (paymentKindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
     enteredOrSelectedSale.hasGeneratedVoucherNumber = hasAutoVoucherNumber(way);
@@ -619,24 +631,29 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
     // contain that sale now. The current sale isn't paid yet.
     const Callback<Fault> showPendingSaleError{this, [this](const Fault &fault) {
                                                    closedSaleList->reload();
-                                                   fault.isUserInformed ? TheAlert::show(fault.faultString)
-                                                                        : MivoUtil::showFaultMessage(fault);
+                                                   if (fault.isUserInformed)
+                                                       TheAlert::show(fault.faultString);
+                                                   else
+                                                       MivoUtil::showFaultMessage(fault);
                                                }};
     const auto startPayment = [=, this] {
-        paymentKindOf(payment->paymentCode()) == PaymentKind::CardTerminal
-            ? enteredOrSelectedSale.ensureNoPendingSaleOfSameAmount(chargePayment, showPendingSaleError)
-            : chargePayment();
+        if (paymentKindOf(payment->paymentCode()) == PaymentKind::CardTerminal)
+            enteredOrSelectedSale.ensureNoPendingSaleOfSameAmount(chargePayment, showPendingSaleError);
+        else
+            chargePayment();
     };
     // If a card was already charged with this amount, for example before the program was interrupted, asks the user
     // first.
     const auto amount = due < Money(0) ? -payment->amount() : payment->amount();
     const auto duplicateQuestion =
         CardPayments::instance()->takeDuplicatePaymentWarning(ArticleSale::salesAccount(), amount);
-    duplicateQuestion.isEmpty() ? startPayment()
-                                : void(TheAlert::confirmDefaultNo(duplicateQuestion, {this, startPayment}));
+    if (duplicateQuestion.isEmpty())
+        startPayment();
+    else
+        TheAlert::confirmDefaultNo(duplicateQuestion, {this, startPayment});
 }
 
-void PayClient::postSale(bool isCancelled)
+void PayClient::postSale(PostingPurpose purpose)
 {
     isPosting = true;
     const auto isNumbered = [](const CardPayment &payment) {
@@ -647,19 +664,19 @@ void PayClient::postSale(bool isCancelled)
     if (isFirstAttempt)
         postingStartedAt = createUniqueTimestamp();
     if (!isFirstAttempt || std::ranges::none_of(enteredOrSelectedSale.payments, isNumbered))
-        return sendSalePostingRequest(isCancelled);
+        return sendSalePostingRequest(purpose);
     // A colleague may have used the displayed number meanwhile.
     const auto assignNumbers = [=, this](const std::optional<SysExtraId> &counter) {
         for (auto &payment : enteredOrSelectedSale.payments)
             if (counter && isNumbered(payment))
                 payment.line->taNo = SystemFacadeService::formatNextNumber(*counter);
-        sendSalePostingRequest(false);
+        sendSalePostingRequest(CompleteSale);
     };
     SystemFacadeService::findSysExtraId({}, "TANO", {this, assignNumbers},
-                                        {this, [this](const Fault &) { sendSalePostingRequest(false); }});
+                                        {this, [this](const Fault &) { sendSalePostingRequest(CompleteSale); }});
 }
 
-void PayClient::sendSalePostingRequest(bool isCancelled)
+void PayClient::sendSalePostingRequest(PostingPurpose purpose)
 {
     enteredOrSelectedSale.post(
         postingStartedAt,
@@ -682,7 +699,7 @@ void PayClient::sendSalePostingRequest(bool isCancelled)
         {this, [=, this](Fault fault) {
              isPosting = false;
              // A request that never arrived is discarded, unless it belongs to an earlier sale.
-             const bool isDiscarded = isCancelled && PendingRequest::isSafeToResend(fault);
+             const bool isDiscarded = purpose == CancelSale && PendingRequest::isSafeToResend(fault);
              for (const auto &request : PendingRequest::find(fault))
                  if (isDiscarded && !PendingRequest::isFaultAboutEarlierRequest(fault))
                      request.deleteFromStore();
@@ -690,7 +707,7 @@ void PayClient::sendSalePostingRequest(bool isCancelled)
                  postingStartedAt = {};
                  enteredOrSelectedSale.discardUnchargedPayments(fault);
                  showEnteredOrSelectedSale();
-                 if (isCancelled)
+                 if (purpose == CancelSale)
                      return refundAndDiscardEnteredSale();
                  if (fault.kind == Fault::Business && enteredOrSelectedSale.amountDue() > Money(0)) {
                      payment->focusUnreadAmount(); // the card's balance may be enough for a part

@@ -42,8 +42,11 @@ private:
     void showSelectedSale();
     void updateVoucherNumberForPayWay();
     void collectPaymentOrPostFullyPaidSale();
-    void postSale(bool isCancelled = false);
-    void sendSalePostingRequest(bool isCancelled);
+    // CancelSale: the user cancels a sale whose posting request got no reply. The request is repeated to find out its
+    // outcome. If the sale wasn't posted, its payments are refunded.
+    enum PostingPurpose { CompleteSale, CancelSale };
+    void postSale(PostingPurpose purpose = CompleteSale);
+    void sendSalePostingRequest(PostingPurpose purpose);
     void printSaleReceipt(const QString &closeId);
     void reverseSale(const ArticleSale &closedSale, const Callback<> &done);
 
@@ -54,13 +57,13 @@ private:
     QString shownPaymentMethodCode;
     StaleReplyFilter latestVoucherNumberRequest;
 
-    SuggestDataInput *businessPro, *article;
+    SuggestDataInput *businessPro, *article; // the outlet, such as a shop, and one of its articles
     NumericTextinput *quantity;
     QWidget *outletInputRow, *articleInputRow;
-    Grid *dg;
+    Grid *dg; // the articles of the sale
     FieldTable *fields;
     PaymentForm *payment;
-    QLabel *sumEditDg, *paidLabel;
+    QLabel *sumEditDg, *paidLabel; // the total, and what was paid
     QPushButton *okBtn, *cancelBtn;
     ListView *closedSaleList;
     ActionList *actions;
