@@ -94,20 +94,27 @@ Callback<QString> CardEntry::createErrorAlertHandler()
 static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &proceed,
                                   const Callback<QString> &failed)
 {
-    const bool isCharge = payment.line ? payment.line->pay > Money(0) : payment.hold && payment.hold->isNew();
-    if (!isCharge || payment.isSale || (payment.line && payment.line->isReceivableLine()))
+    const bool isPayment = payment.line && payment.line->pay > Money(0);
+    const bool isNewHold = !payment.line && payment.hold && payment.hold->isNew();
+    const bool isForReceivableAccount = payment.line && payment.line->isReceivableLine();
+    if ((!isPayment && !isNewHold) || payment.isSale || isForReceivableAccount)
         return proceed();
     const Callback<Fault> reportFault{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
     const auto checkFolio = [=](const QList<Account> &openLines) {
-        openLines.isEmpty() ? failed(Language::text("card_guest_left")) : proceed();
+        if (openLines.isEmpty())
+            failed(Language::text("card_guest_left"));
+        else
+            proceed();
     };
     const auto checkStay = [=](const std::optional<FMasterDto> &stay) {
         if (stay && QStringList{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::LEFT_ACCOUNT_OPEN}.contains(
                         stay->masterBase.sta))
             return proceed();
-        AccountFacadeService::listAccountByAccnt(payment.accnt(), true, true, {proceed, checkFolio}, reportFault);
+        const bool onlyThisRoom = true, onlyOpenLines = true;
+        AccountFacadeService::listAccountByAccnt(payment.accnt(), onlyThisRoom, onlyOpenLines, {proceed, checkFolio},
+                                                 reportFault);
     };
-    StayDesk::load(payment.accnt(), false, {proceed, checkStay}, reportFault);
+    StayDesk::load(payment.accnt(), {proceed, checkStay}, reportFault);
 }
 
 void CardEntry::promptEntryModeAndProcessPayment(const CardPayment &payment, const Callback<CardPayment> &done,
@@ -120,26 +127,28 @@ void CardEntry::promptEntryModeAndProcessPayment(const CardPayment &payment, con
                 const auto charge = [=] { startTerminalPayment(payment, entry, done, failed); };
                 if (entry.mode != TerminalOrManualMode::ChargeAtTerminal)
                     return charge();
-                ensureGuestHasNotLeft(payment, {cardPayments, charge}, {cardPayments, [=](const QString &error) {
-                                                                            failed({error, "XX"});
-                                                                        }});
+                ensureGuestHasNotLeft(payment, {cardPayments, charge},
+                                      {cardPayments, [=](const QString &error) {
+                                           failed({error, CardPaymentError::ProgramError});
+                                       }});
             };
             promptTerminalOrManualMode(payment, {cardPayments, pay},
                                        {cardPayments, [=] {
-                                            failed({Language::text("card_given_up"), "XX"});
+                                            failed({Language::text("card_given_up"), CardPaymentError::ProgramError});
                                         }});
         }};
-    const Callback<> resolvePendingAndPay{cardPayments, [=] {
-                                              ensureNoCardPaymentPending({payment.accnt()}, promptEntryModeAndPay,
-                                                                         {cardPayments, [=](const QString &error) {
-                                                                              failed({error, {}, true});
-                                                                          }});
-                                          }};
-    payment.line ? checkCashierBooksAreOpen(resolvePendingAndPay, {cardPayments,
-                                                                   [=](const QString &error) {
-                                                                       failed({error, "XX"});
-                                                                   }})
-                 : resolvePendingAndPay();
+    const Callback<> resolvePendingAndPay{
+        cardPayments, [=] {
+            ensureNoCardPaymentPending(
+                {payment.accnt()}, promptEntryModeAndPay,
+                {cardPayments, [=](const QString &error) { failed({.text = error, .isPending = true}); }});
+        }};
+    if (payment.line)
+        checkCashierBooksAreOpen(resolvePendingAndPay, {cardPayments, [=](const QString &error) {
+                                                            failed({error, CardPaymentError::ProgramError});
+                                                        }});
+    else
+        resolvePendingAndPay();
 }
 
 void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
@@ -189,18 +198,32 @@ void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, cons
                                failed);
 }
 
+static QString payerName(const CardPayment &payment)
+{
+    const auto account = payment.accnt();
+    if (!account.hasValue() || payment.isSale)
+        return Language::text("now_pay_acc");
+    return payment.room.isEmpty() ? account.toString() : payment.room;
+}
+
+// Returns the key of the text that tells the user how an interrupted payment has ended.
+static const char *resolvedPaymentTextKey(const CardPayment &payment, bool isPosted)
+{
+    if (!isPosted)
+        return "card_never_charged";
+    if (!payment.undone.isEmpty())
+        return "card_sale_stands";
+    // The sale was abandoned, but the card was charged.
+    const bool isWithoutSale = payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
+    return isWithoutSale ? "card_unsold" : "card_settled";
+}
+
 void resolveInterruptedCardPayments()
 {
     auto *cardPayments = CardPayments::instance();
     EventLocator::listen(EventTypes::SYNC_SUCCESS, cardPayments,
                          [cardPayments] { cardPayments->retryNextPendingPayment(); });
     const auto noticeKeyOf = [](const CardPayment &payment) { return "card " + payment.st->creditNo; };
-    const auto payerName = [](const CardPayment &payment) {
-        const auto account = payment.accnt();
-        return !account.hasValue() || payment.isSale ? Language::text("now_pay_acc")
-               : payment.room.isEmpty()              ? account.toString()
-                                                     : payment.room;
-    };
     const auto showPaymentNotice = [=](const CardPayment &payment, const char *text, const QString &error = {},
                                        const QList<NoticeBar::Answer> &answers = {}) {
         NoticeBar::showNotice(noticeKeyOf(payment),
@@ -215,18 +238,11 @@ void resolveInterruptedCardPayments()
     QObject::connect(cardPayments, &CardPayments::paymentFinished, cardPayments,
                      [=](const CardPayment &payment) { NoticeBar::removeNotice(noticeKeyOf(payment)); });
     QObject::connect(cardPayments, &CardPayments::pendingPaymentResolved, cardPayments,
-                     [showPaymentNotice, cardPayments](const CardPayment &payment, bool posted) {
+                     [showPaymentNotice, cardPayments](const CardPayment &payment, bool isPosted) {
                          NoticeBar::removeNotice(CardEntry::failedDepositNoticeId(payment.accnt()));
-                         // The sale was abandoned, but the card was charged.
-                         const bool isWithoutSale =
-                             posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
                          showPaymentNotice(
-                             payment,
-                             !posted                     ? "card_never_charged"
-                             : !payment.undone.isEmpty() ? "card_sale_stands"
-                             : isWithoutSale             ? "card_unsold"
-                                                         : "card_settled",
-                             {}, {{"okLabel", {cardPayments, [=] { cardPayments->markPaymentAsSeen(payment); }}}});
+                             payment, resolvedPaymentTextKey(payment, isPosted), {},
+                             {{"okLabel", {cardPayments, [=] { cardPayments->markPaymentAsSeen(payment); }}}});
                          EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
                      });
     QObject::connect(

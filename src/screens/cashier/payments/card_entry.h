@@ -25,6 +25,6 @@ void ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, const Callback<
 inline QString failedDepositNoticeId(Num account) { return "deposit " + account.toString(); }
 } // namespace CardEntry
 
-// Card payments may have been interrupted when the program ended. After the next login, finds out whether they
-// succeeded, and tells the user.
+// Finds out whether card payments have succeeded that were interrupted when the program ended, and tells the user.
+// Called after the login.
 void resolveInterruptedCardPayments();

@@ -58,8 +58,9 @@ void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &d
 {
     auto *login = UserManager::sessionContext();
     // The terminal doesn't know amounts held for receivable accounts.
-    const bool isWithoutTerminal = hold.accntType == u"A";
-    if (!isWithoutTerminal && PosUtil::posCodeTransaction(hold.taCode)) {
+    const bool isKnownToTerminal =
+        hold.accntType != Accredit::ReceivableAccount && PosUtil::posCodeTransaction(hold.taCode);
+    if (isKnownToTerminal) {
         auto payment = CardPayment::makeHoldRelease(hold);
         payment.room = payer;
         const auto releaseAtTerminal = [=](const CardPaymentEntryMethod &entry) {
@@ -69,7 +70,7 @@ void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &d
         };
         return CardEntry::promptTerminalOrManualMode(payment, {login, releaseAtTerminal}, {});
     }
-    hold.tag = "X";
+    hold.tag = Accredit::Released;
     AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(hold.accnt.toId()), done, failed);
 }
 
@@ -95,8 +96,10 @@ void CardHolds::release(const ShownFolio &view, const QList<Num> &accounts, cons
                                          : view.guestName(hold.accnt) + QStringLiteral(": ") + hold.description());
         const Callback<> releaseConfirmedHolds{UserManager::sessionContext(),
                                                [=] { releaseHoldsOneByOne(view, held, finish); }};
-        isSingleAccount ? TheAlert::confirm(texts.join(u'\n'), releaseConfirmedHolds)
-                        : TheAlert::confirmDefaultNo(texts.join(u'\n'), releaseConfirmedHolds);
+        if (isSingleAccount)
+            TheAlert::confirm(texts.join(u'\n'), releaseConfirmedHolds);
+        else
+            TheAlert::confirmDefaultNo(texts.join(u'\n'), releaseConfirmedHolds);
     };
     CardEntry::ensureNoCardPaymentPending(
         accounts, {UserManager::sessionContext(), [=] {
@@ -118,8 +121,9 @@ static QList<Num> findStayAccountsWithSameStatus(const FMasterDto &stay)
 {
     const ShownFolio view{stay};
     QList<Num> stayIds{stay.masterBase.id};
-    for (const auto &room : stay.isWholeReservation() ? stay.masterLinkList : QList<FMasterDto>())
-        stayIds << room.masterBase.id;
+    if (stay.isWholeReservation())
+        for (const auto &room : stay.masterLinkList)
+            stayIds << room.masterBase.id;
     auto accounts = view.accountsInRooms(stayIds);
     accounts.removeIf([&](Num accnt) { return view.findGuestByAccount(accnt)->masterBase.sta != stay.masterBase.sta; });
     return accounts;

@@ -42,7 +42,10 @@ void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &do
             login, [=] { refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, closeId.toDouble(), done); }};
         const Callback<> confirmAndRefund{login, [=] {
                                               const auto question = cardReversal.confirmationText();
-                                              question.isEmpty() ? refund() : void(TheAlert::confirm(question, refund));
+                                              if (question.isEmpty())
+                                                  refund();
+                                              else
+                                                  TheAlert::confirm(question, refund);
                                           }};
         if (!cardReversal.needsManualReversal)
             return confirmAndRefund();
@@ -50,8 +53,8 @@ void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &do
                        {login, [confirmAndRefund](TheAlert::Button) { confirmAndRefund(); }});
     };
     // The server's list omits payments that were already refunded. If a refund were still pending, its payment would be
-    // listed and refunded again.
-    CardEntry::ensureNoCardPaymentPending({CardPayment().accnt()},
+    // listed and refunded again. These refunds are stored without an account.
+    CardEntry::ensureNoCardPaymentPending({Num()},
                                           {login, [=] {
                                                FyFacadeService::listAcountPayByCloseId(closeId, {login, startRefunds});
                                            }});

@@ -33,9 +33,10 @@ QVariantList createDisplayedStayGuestRows()
     QVariantList rows;
     const auto addGuestRow = [&rows](const FMasterDto &stay) {
         const auto &guest = stay.masterGuest;
+        const bool hasIdCard = guest.idCode == u"01";
         rows.append(QVariantMap{{"id", rows.size()},
                                 {"name", guest.name},
-                                {"idno", guest.idCode == u"01" ? guest.idNo : QString()},
+                                {"idno", hasIdCard ? guest.idNo : QString()},
                                 {"rmno", stay.masterBase.rmno}});
     };
     addGuestRow(*openStay);
@@ -118,7 +119,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
         .attachTo(content());
     showHolds({});
     showRemainingDue();
-    if (bill.accntType.trimmed() == u"M")
+    if (bill.accntType.trimmed() == u"M") // a member card has no held amounts
         return;
     oneKeyBtn->setEnabled(false);
     auto accounts = bill.holdAccounts;
@@ -126,8 +127,8 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
     accounts.prepend(bill.line.accnt);
     Deposits::fetchHolds(accounts,
                          {this,
-                          [this](const QList<Accredit> &amounts) {
-                              showHolds(amounts);
+                          [this](const QList<Accredit> &fetchedHolds) {
+                              showHolds(fetchedHolds);
                               oneKeyBtn->setEnabled(true);
                               oneKeyBtn->setFocus(Qt::TabFocusReason);
                               // Starts the payment immediately, because the user has nothing to select.
@@ -137,18 +138,18 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
                                   TypeAhead::requireReading(this);
                           }},
                          {this, [this](const Fault &fault) { closeAndReportResult(faultText(fault)); }},
-                         bill.line.isReceivableLine() ? "A" : "F");
+                         bill.line.isReceivableLine() ? Accredit::ReceivableAccount : Accredit::StayAccount);
 }
 
-void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &amounts)
+void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &newHolds)
 {
     holds.clear();
     Money sum = 0;
-    for (const auto &amount : amounts) {
-        if (amount.uncapturedAmount() <= Money(0))
+    for (const auto &hold : newHolds) {
+        if (hold.uncapturedAmount() <= Money(0))
             continue;
-        holds.append(amount);
-        sum += amount.amount;
+        holds.append(hold);
+        sum += hold.amount;
     }
     dg->setRows(holds);
     authAmountLB->setText(sum.toString());
@@ -216,17 +217,15 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
     payment.line->genDate = bill.line.genDate.addSecs(collectedPayments.size());
     if (bill.isForArticleSale)
         return handlePaymentSuccess(payment);
-    Deposits::postPaymentOrCharge(*payment.line,
-                                  {this,
-                                   [this, payment](Num line) mutable {
-                                       payment.line->id = line;
-                                       handlePaymentSuccess(payment);
-                                   }},
-                                  {this,
-                                   [this](const Fault &fault) {
-                                       handlePaymentFailure({faultText(fault), {}, true});
-                                   }},
-                                  {}, FolioOperationParameters::parseIds(bill.lineIdsToSettle));
+    Deposits::postPaymentOrCharge(
+        *payment.line,
+        {this,
+         [this, payment](Num line) mutable {
+             payment.line->id = line;
+             handlePaymentSuccess(payment);
+         }},
+        {this, [this](const Fault &fault) { handlePaymentFailure({.text = faultText(fault), .isPending = true}); }}, {},
+        FolioOperationParameters::parseIds(bill.lineIdsToSettle));
 }
 
 // Disables the window while the terminal is working, which may take minutes.

@@ -18,8 +18,8 @@ public:
     {
         Account line; // the whole amount as one payment
         QString payerName{};
-        QString accntType = "F";   // "M" for a member card, which has no held amounts
-        QList<Num> holdAccounts{}; // also uses amounts held for these accounts
+        QString accntType = Accredit::StayAccount; // "M" for a member card
+        QList<Num> holdAccounts{};                 // also uses amounts held for these accounts
         bool usesHoldsFirst = true;
         bool isForArticleSale = false; // see CardPayment
         QString lineIdsToSettle{};
@@ -39,7 +39,7 @@ private:
     CheckOutAccreditOnlineWnd(const CardPaymentRequest &bill, const Callback<QList<CardPayment>> &paid,
                               const Callback<QString> &failed);
     void handleCloseRequest() override;
-    void showHolds(const QList<Accredit> &amounts);
+    void showHolds(const QList<Accredit> &newHolds);
     void showRemainingDue();
     void payWithNextHoldOrCard();
     void captureHold(int row);
@@ -59,7 +59,7 @@ private:
     Money remainingDue;
     bool isBusy = false;
     bool hasUserPickedHold = false; // then the next payment doesn't start automatically
-    Grid *dg, *dg1;
+    Grid *dg, *dg1;                 // the held amounts, and the guests who may own the card
     QLabel *authAmountLB, *unDealAmount, *busyLabel;
     QCheckBox *useCreditFinishFirst;
     QPushButton *offBtn, *oneKeyBtn, *cancelBtn;

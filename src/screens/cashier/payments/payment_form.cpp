@@ -183,10 +183,12 @@ void PaymentForm::setHoldOrDepositMode(bool inAuth)
 // Returns 1 if the option isn't a number.
 static int defaultReceiptCount()
 {
+    if (optionValue("account", "print_deposit_in") == u"F")
+        return 0;
     bool isNumber = false;
     const auto copies = optionValue("account", "deposit_print_num").trimmed();
     const int count = copies.toInt(&isNumber);
-    return optionValue("account", "print_deposit_in") == u"F" ? 0 : isNumber || copies.isEmpty() ? count : 1;
+    return isNumber || copies.isEmpty() ? count : 1;
 }
 
 void PaymentForm::showEvent(QShowEvent *event)
@@ -235,6 +237,7 @@ void PaymentForm::setIsBeforeArrival(bool beforeArrival)
     }
 }
 
+// The scope is "F" for payments of guests, and "A" for those to receivable accounts.
 static LocalDBUtil::PaymentFilter payWayFilterForPurpose(PaymentForm::Purpose purpose, bool isAtCheckIn)
 {
     switch (purpose) {
@@ -338,7 +341,7 @@ bool PaymentForm::validate() const
 {
     const bool isValid = fields->isValid();
     if (!isValid)
-        FieldTable::submit({fields}, Callback<>());
+        FieldTable::submit({fields}, Callback<>()); // shows the errors
     return isValid;
 }
 
@@ -436,7 +439,8 @@ Deposits::EnteredPayment PaymentForm::enteredPayment() const
 
 void PaymentForm::validateAndConfirm(const FMasterDto &stay, const Callback<> &proceed)
 {
-    if (isAtCheckIn && amount().cents() == 0 && monTI->fault().isEmpty())
+    const bool omitsDeposit = isAtCheckIn && amount().cents() == 0 && monTI->fault().isEmpty();
+    if (omitsDeposit)
         return proceed();
     FieldTable::submit({fields}, {this, [=, this] { confirmAmountAndCardHolder(stay, proceed); }});
 }
@@ -477,7 +481,10 @@ void PaymentForm::confirmAmountAndCardHolder(const FMasterDto &stay, const Callb
 
 void PaymentForm::verifyMemberCardHolder(Money amount, const Callback<> &proceed)
 {
-    isMemberPayment() ? verifyCardHolder(memberCardInput->member(), paymentKind(), amount, proceed) : proceed();
+    if (isMemberPayment())
+        verifyCardHolder(memberCardInput->member(), paymentKind(), amount, proceed);
+    else
+        proceed();
 }
 
 void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bool, QList<Num>> &done)
@@ -541,6 +548,8 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
     paymentStartedAt = payment.entryStartedAt;
     lastSubmittedAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
+    // If a card payment was posted since the form was submitted, reports it instead of the error. If it is the same
+    // payment, it counts as paid.
     const auto reportFailure = [=, this, sum = lastSentAmount()](const QString &error) {
         if (!lateCardPaymentFolioLine.id.hasValue())
             return answers.onFailed(error);
@@ -558,15 +567,16 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
                                               QTimer::singleShot(0, this, [=] { reportFailure(error); });
                                           }};
     if (purpose == Hold) {
-        const auto amount = Deposits::toHoldRecord(stay, payment);
-        auto hold = CardPayment::makeHold(amount);
-        hold.room = stay.roomAndGuestName();
+        const auto hold = Deposits::toHoldRecord(stay, payment);
+        auto terminalRequest = CardPayment::makeHold(hold);
+        terminalRequest.room = stay.roomAndGuestName();
         if (paymentKind() == PaymentKind::CardTerminal)
-            sendToTerminal(hold, {this, [answers](const CardPayment &) { answers.onPaid({}); }}, handleFailure);
+            sendToTerminal(terminalRequest, {this, [answers](const CardPayment &) { answers.onPaid({}); }},
+                           handleFailure);
         else
             sendPayment(
                 [=, this](const Callback<Fault> &failed) {
-                    Deposits::saveHoldOnServer(amount, {this, [answers] { answers.onPaid({}); }}, failed);
+                    Deposits::saveHoldOnServer(hold, {this, [answers] { answers.onPaid({}); }}, failed);
                 },
                 {{this, [answers](const QList<Num> &) { answers.onPaid({}); }}, answers.onFailed}, guestName);
         return true;
@@ -590,9 +600,10 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
     };
     phoneCode->clear(); // the guest's code is valid for one payment only
     const Callback<> sendOrPayByCard{this, [=, this] {
-                                         isByCard
-                                             ? payOrRefundByCard(line, stay.roomAndGuestName(), paid, answers.onFailed)
-                                             : sendPayment(postPayment, answers, guestName);
+                                         if (isByCard)
+                                             payOrRefundByCard(line, stay.roomAndGuestName(), paid, answers.onFailed);
+                                         else
+                                             sendPayment(postPayment, answers, guestName);
                                      }};
     CardEntry::ensureNoCardPaymentPending(holdAccounts + QList{line.accnt}, sendOrPayByCard, handleFailure);
     return true;
@@ -669,8 +680,9 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
     paymentStartedAt = payment.entryStartedAt;
     lastSubmittedAmount = payment.amount;
     payment.remark = remark;
-    if (const auto card = std::exchange(payment.cardNo, QString()); !card.isEmpty())
-        payment.remark += Language::text("cardNo") + card;
+    if (!payment.cardNo.isEmpty())
+        payment.remark += Language::text("cardNo") + payment.cardNo;
+    payment.cardNo.clear();
     FMasterDto buyer;
     buyer.masterBase.id = account;
     auto line = Deposits::toFolioLine(buyer, payment);
@@ -726,8 +738,9 @@ void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestNam
     // unknown, and receivable accounts have none.
     if (purpose == Sale || line.isReceivableLine())
         return refundToChargedCards({});
+    const bool onlyThisRoom = false, onlyOpenLines = false;
     AccountFacadeService::listAccountByAccnt(
-        line.accnt, false, false, {this, refundToChargedCards},
+        line.accnt, onlyThisRoom, onlyOpenLines, {this, refundToChargedCards},
         {this, [handleFailure](const Fault &fault) { handleFailure(faultText(fault)); }});
 }
 

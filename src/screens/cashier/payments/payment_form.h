@@ -146,9 +146,9 @@ private:
     Account lateCardPaymentFolioLine;       // a card payment that was posted since the form was submitted
     bool areCashierBooksClosed = false;
     QDateTime paymentStartedAt;
-    SingleChoiceButtonBar *payGroup = nullptr;
-    SuggestDataInput *codeTransactionInput;
-    NumericTextinput *monTI;
+    SingleChoiceButtonBar *payGroup = nullptr; // selects a deposit or a held amount
+    SuggestDataInput *codeTransactionInput;    // the payment method
+    NumericTextinput *monTI;                   // the amount
     QLineEdit *phoneCode;
     MemberCardInput *memberCardInput;
     ElidedLabel *cardCaption; // depends on the kind of card
