@@ -24,7 +24,7 @@
 #include "screens/cashier/invoices/invoice_request.h"
 #include "screens/cashier/payments/card_entry.h"
 #include "screens/cashier/payments/card_holds.h"
-#include "screens/cashier/payments/folio_form.h"
+#include "screens/cashier/payments/folio_operation_dialog.h"
 #include "screens/cashier/payments/marketplace_guarantee_details_wnd.h"
 #include "screens/cashier/payments/preview_room_charge.h"
 #include "screens/cashier/payments/settlement_dialog.h"
@@ -36,10 +36,10 @@
 
 namespace {
 
-using FolioActionContext = ShownFolio;
-using FolioActionCondition = Action<FolioActionContext>::Condition;
+// Values of `includesLinkedRooms` and `canSelectRooms`.
+constexpr bool withLinkedRooms = true, withoutLinkedRooms = false, userSelectsRooms = true;
 
-QString checkOutPermissionKey(const FolioActionContext &view)
+QString checkOutPermissionKey(const ShownFolio &view)
 {
     return view.stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT ? "act!h!checkout" : "act!checkout";
 }
@@ -56,8 +56,7 @@ void refreshStayScreens()
 }
 
 // Reminds the user of items that the guest has borrowed. The guest can still check out without returning them.
-void askIfRentalsWereReturned(const FolioActionContext &view, bool includesLinkedRooms,
-                              const CompletionHandler &proceed)
+void askIfRentalsWereReturned(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     const auto openRentals = Rental::unreturnedItemsCriteria(view.stay.masterBase.id);
     const Callback<Fault> ignoreError{sessionContext(), [proceed](const Fault &) { proceed(); }};
@@ -82,7 +81,7 @@ void askIfRentalsWereReturned(const FolioActionContext &view, bool includesLinke
         ignoreError);
 }
 
-void confirmCheckOut(const FolioActionContext &view, bool includesLinkedRooms, const CompletionHandler &proceed)
+void confirmCheckOut(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     QList<Num> accounts;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
@@ -91,15 +90,19 @@ void confirmCheckOut(const FolioActionContext &view, bool includesLinkedRooms, c
 }
 
 // Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so. If the user can
-// still select the rooms to check out, `checksOutAllRooms` is false. The questions about the check-out then follow in
-// the SettlementDialog, after the selection.
-void askQuestionsBeforeSettlement(const FolioActionContext &view, bool includesLinkedRooms,
-                                  const CompletionHandler &proceed, bool checksOutAllRooms = true)
+// still select the rooms to check out, the questions about the check-out follow in the SettlementDialog, after the
+// selection.
+void askQuestionsBeforeSettlement(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed,
+                                  bool canSelectRooms = false)
 {
-    const CompletionHandler askAboutCheckOut(
-        sessionContext(), [=] { checksOutAllRooms ? confirmCheckOut(view, includesLinkedRooms, proceed) : proceed(); });
+    const CompletionHandler askAboutCheckOut(sessionContext(), [=] {
+        if (canSelectRooms)
+            proceed();
+        else
+            confirmCheckOut(view, includesLinkedRooms, proceed);
+    });
     const CompletionHandler askAboutRentals(sessionContext(), [=] {
-        askIfRentalsWereReturned(view, includesLinkedRooms && checksOutAllRooms, askAboutCheckOut);
+        askIfRentalsWereReturned(view, includesLinkedRooms && !canSelectRooms, askAboutCheckOut);
     });
     const auto &remark = view.stay.masterBase.remark;
     if (!isOptionOn("account", "isShowRemark") || remark.isEmpty())
@@ -112,7 +115,7 @@ void askQuestionsBeforeSettlement(const FolioActionContext &view, bool includesL
 }
 
 // Calls `proceed` unless a pending request may still reverse, split or transfer one of the selected lines.
-void ensureNoPendingLineChanges(const FolioActionContext &view, const CompletionHandler &proceed)
+void ensureNoPendingLineChanges(const ShownFolio &view, const CompletionHandler &proceed)
 {
     QList<Num> lines;
     for (const auto &line : view.selectedLines)
@@ -121,7 +124,7 @@ void ensureNoPendingLineChanges(const FolioActionContext &view, const Completion
                                              createFaultMessageCallback(sessionContext()));
 }
 
-void updateNoticesAfterCheckOut(const FolioActionContext &view, const QList<Num> &guests)
+void updateNoticesAfterCheckOut(const ShownFolio &view, const QList<Num> &guests)
 {
     OutdatedCards::dismissNoticesOfGuests(guests);
     CardHolds::showOpenHoldNotices(view, guests);
@@ -129,11 +132,11 @@ void updateNoticesAfterCheckOut(const FolioActionContext &view, const QList<Num>
 
 void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHandler &done)
 {
-    const bool isCheckOut = bill.selectedLines.isEmpty();
+    const bool settlesWholeBill = bill.selectedLines.isEmpty();
     // The folio may have been opened for a guest who shares the room with others. `bill.stay` then contains only this
     // guest. If the selected lines belong to another guest, that guest's stay is added.
     if (const auto payer = bill.selectedLines.value(0).accnt;
-        !isCheckOut && !FolioActionContext{bill.stay}.findGuestByAccount(payer)) {
+        !settlesWholeBill && !ShownFolio{bill.stay}.findGuestByAccount(payer)) {
         const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
             if (!payerStay)
                 return void(TheAlert::show(Language::text("stay_gone")));
@@ -146,7 +149,10 @@ void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHa
     (new SettlementDialog(bill,
                           {sessionContext(),
                            [=](const QList<Num> &departed) {
-                               isCheckOut ? refreshStayScreens() : refreshFolioLines({});
+                               if (settlesWholeBill)
+                                   refreshStayScreens();
+                               else
+                                   refreshFolioLines({});
                                done();
                                updateNoticesAfterCheckOut({bill.stay}, departed);
                            }},
@@ -154,19 +160,14 @@ void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHa
         ->open();
 }
 
-QList<SettlementDialog::RoomAccount> findRoomsToSettle(const FolioActionContext &view, bool includesLinkedRooms)
+ActionFunction<ShownFolio> createSettlementDialogOpener(const char *title, bool includesLinkedRooms,
+                                                        bool canSelectRooms = false)
 {
-    QList<SettlementDialog::RoomAccount> rooms;
-    for (const auto &room : view.roomsToSettle(includesLinkedRooms))
-        rooms.append({room.accnt, room.name});
-    return rooms;
-}
-
-ActionFunction<FolioActionContext> createSettlementDialogOpener(const char *title, bool includesLinkedRooms,
-                                                                bool canSelectRooms = false)
-{
-    return [=](const FolioActionContext &view, const CompletionHandler &done) {
-        openSettlementDialog({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms},
+    return [=](const ShownFolio &view, const CompletionHandler &done) {
+        openSettlementDialog({.title = title,
+                              .stay = view.stay,
+                              .rooms = view.roomsToSettle(includesLinkedRooms),
+                              .canSelectRooms = canSelectRooms},
                              done);
     };
 }
@@ -176,7 +177,8 @@ ActionFunction<FolioActionContext> createSettlementDialogOpener(const char *titl
 // for payments. The first payment code of the terminal then replaces it.
 QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
 {
-    auto ways = LocalDBUtil::getCodeTransactionFilterPay(true, false);
+    const bool shownOnly = true, includesPreAuthorisations = false;
+    auto ways = LocalDBUtil::getCodeTransactionFilterPay(shownOnly, includesPreAuthorisations);
     ways.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) != PaymentKind::CardTerminal; });
     const auto terminalWay = [&](const AccountTransRmDto &line) {
         if (!CardPayment::isTerminalPayment(line))
@@ -188,24 +190,27 @@ QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
     return std::ranges::all_of(lines, [&](const auto &line) { return terminalWay(line) == way; }) ? way : QString();
 }
 
-void openLineSettlement(const FolioActionContext &view, const CompletionHandler &done)
+void openLineSettlement(const ShownFolio &view, const CompletionHandler &done)
 {
-    openSettlementDialog({"settle_lines", view.stay, findRoomsToSettle(view, false), view.selectedLines, false,
-                          terminalRefundCode(view.selectedLines)},
+    openSettlementDialog({.title = "settle_lines",
+                          .stay = view.stay,
+                          .rooms = view.roomsToSettle(withoutLinkedRooms),
+                          .selectedLines = view.selectedLines,
+                          .defaultPayWay = terminalRefundCode(view.selectedLines)},
                          done);
 }
 
-bool hasManuallySelectedLines(const FolioActionContext &view)
+bool hasManuallySelectedLines(const ShownFolio &view)
 {
     return !view.selectedLines.isEmpty() && !view.areLinesAutoSelected;
 }
 
 // Settles the selected lines or the whole balance with a phone payment.
-void openSettlementByPhonePayment(const FolioActionContext &view, const CompletionHandler &done)
+void openSettlementByPhonePayment(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
     const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isWholeReservation();
-    SettlementDialog::Bill bill{"scan_pay", view.stay, findRoomsToSettle(view, includesLinkedRooms)};
+    SettlementDialog::Bill bill{"scan_pay", view.stay, view.roomsToSettle(includesLinkedRooms)};
     bill.defaultPayWay = codes.value(0);
     if (hasManuallySelectedLines(view))
         bill.selectedLines = view.selectedLines;
@@ -215,7 +220,7 @@ void openSettlementByPhonePayment(const FolioActionContext &view, const Completi
 }
 
 // Checks the guests out. The online marketplace pays the balance.
-void checkOutWithMarketplacePayment(const FolioActionContext &view, const CompletionHandler &done)
+void checkOutWithMarketplacePayment(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
     // These values are used where the server's reply contains none.
@@ -242,10 +247,11 @@ void checkOutWithMarketplacePayment(const FolioActionContext &view, const Comple
                     }});
 }
 
-ActionFunction<FolioActionContext> createFolioOperationDialogOpener(FolioOperationDialog::Kind kind)
+ActionFunction<ShownFolio> createFolioOperationDialogOpener(FolioOperationDialog::Kind kind)
 {
-    return [kind](const FolioActionContext &view, const CompletionHandler &done) {
-        const bool changesLines = kind > FolioOperationDialog::PostAdjustment;
+    return [kind](const ShownFolio &view, const CompletionHandler &done) {
+        const bool changesLines = kind == FolioOperationDialog::Reverse || kind == FolioOperationDialog::Split ||
+                                  kind == FolioOperationDialog::Transfer;
         (new FolioOperationDialog(kind, view.stay, changesLines ? view.selectedLines : QList<AccountTransRmDto>(),
                                   {sessionContext(),
                                    [done](const QList<Num> &lines) {
@@ -256,17 +262,15 @@ ActionFunction<FolioActionContext> createFolioOperationDialogOpener(FolioOperati
     };
 }
 
-QString checkOutWithoutSettlementErrorKey(const FolioActionContext &view)
+QString checkOutWithoutSettlementErrorKey(const ShownFolio &view)
 {
     if (view.stay.masterBase.isPermanent == u"T")
         return "suspend_permanent";
-    return optionValue("account", "account_losses_f") == u"F" && view.roomBalance() > Money(0) &&
-                   !view.isPaidByMarketplace()
-               ? "account_losses_info"
-               : "";
+    const bool mustPayFirst = optionValue("account", "account_losses_f") == u"F" && !view.isPaidByMarketplace();
+    return mustPayFirst && view.roomBalance() > Money(0) ? "account_losses_info" : "";
 }
 
-void checkOutWithoutSettlement(const FolioActionContext &view, const CompletionHandler &done)
+void checkOutWithoutSettlement(const ShownFolio &view, const CompletionHandler &done)
 {
     const QList<Num> account{view.stay.masterBase.id};
     const auto handleCheckOut = [=] {
@@ -279,7 +283,7 @@ void checkOutWithoutSettlement(const FolioActionContext &view, const CompletionH
 
 // Reverses the settlement of the selected lines. If no settled lines are selected, reverses the latest settlement. The
 // user has to confirm this; the question contains the settlement's number, time and amount.
-void reverseSettlement(const FolioActionContext &view, const CompletionHandler &done)
+void reverseSettlement(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto lines = view.selectedSettledLines();
     const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
@@ -317,30 +321,34 @@ void reverseSettlement(const FolioActionContext &view, const CompletionHandler &
         const bool affectsOtherGuests = value(*settlement, "guests").isValid()
                                             ? guestCount > view.accountsInRooms({view.stay.masterBase.id}).size()
                                             : !view.stay.masterLinkList.isEmpty();
-        affectsOtherGuests ? TheAlert::confirmDefaultNo(questionLines.join(u'\n'), reverseConfirmedSettlement)
-                           : TheAlert::confirm(questionLines.join(u'\n'), reverseConfirmedSettlement);
+        if (affectsOtherGuests)
+            TheAlert::confirmDefaultNo(questionLines.join(u'\n'), reverseConfirmedSettlement);
+        else
+            TheAlert::confirm(questionLines.join(u'\n'), reverseConfirmedSettlement);
     };
     FolioChanges::fetchSettlements(account, {sessionContext(), confirmReversal});
 }
 
 // Charges a whole or half a day for the room or for all linked rooms.
-void addRoomCharge(const FolioActionContext &view, const CompletionHandler &done)
+void addRoomCharge(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto postRoomCharge = [=](const AccountDto &request) {
         const auto days = request.fixedCharge->amount;
-        if (days != Money(0) && days != Money(1))
+        if (days != Money(PreviewRoomCharge::HalfDay) && days != Money(PreviewRoomCharge::WholeDay))
             return void(TheAlert::show(Language::text("room_charge_wrong")));
         FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, createUniqueTimestamp(),
                                     done.withReplyHandler([] { refreshFolioLines({}); }), done);
     };
-    // If `days` is -1, shows a preview first, in which the user selects a whole or half a day.
-    const auto previewOrPostCharge = [=](const QString &kind, const QString &accounts, int days) {
+    const auto previewOrPostCharge = [=](const QString &kind, const QString &accounts, PreviewRoomCharge::Days days) {
         AccountDto request;
         request.fixedCharge = FixedCharge();
         request.fixedCharge->taCode = kind;
         request.fixedCharge->arrangeCode = accounts;
         request.fixedCharge->amount = days;
-        days < 0 ? PreviewRoomCharge::open(request, {sessionContext(), postRoomCharge}) : postRoomCharge(request);
+        if (days == PreviewRoomCharge::SelectedInPreview)
+            PreviewRoomCharge::open(request, {sessionContext(), postRoomCharge});
+        else
+            postRoomCharge(request);
     };
     TheAlert::show(
         Language::text("choise_add_way"), Language::infoAlert(),
@@ -349,7 +357,11 @@ void addRoomCharge(const FolioActionContext &view, const CompletionHandler &done
          [=](TheAlert::Button pressed) {
              if (pressed == TheAlert::CANCEL)
                  return;
-             const int days = pressed == TheAlert::YES ? 1 : pressed == TheAlert::NO ? 0 : -1;
+             auto days = PreviewRoomCharge::SelectedInPreview;
+             if (pressed == TheAlert::YES)
+                 days = PreviewRoomCharge::WholeDay;
+             else if (pressed == TheAlert::NO)
+                 days = PreviewRoomCharge::HalfDay;
              const auto mainAccount =
                  view.stay.masterBase.masterId.orZero() > 0 ? view.stay.masterBase.masterId : view.stay.masterBase.id;
              if (view.onlyThisRoom)
@@ -357,9 +369,10 @@ void addRoomCharge(const FolioActionContext &view, const CompletionHandler &done
              AccountFacadeService::listGroupAccnts(view.stay.masterBase.id,
                                                    {sessionContext(), [=](const QString &accounts) {
                                                         const auto groupAccounts = accounts.section(u'|', 1);
-                                                        groupAccounts.isEmpty()
-                                                            ? previewOrPostCharge("accnt", mainAccount.toString(), days)
-                                                            : previewOrPostCharge("group", groupAccounts, days);
+                                                        if (groupAccounts.isEmpty())
+                                                            previewOrPostCharge("accnt", mainAccount.toString(), days);
+                                                        else
+                                                            previewOrPostCharge("group", groupAccounts, days);
                                                     }});
          }},
         {.defaultButtonFlag = TheAlert::CANCEL,
@@ -369,7 +382,7 @@ void addRoomCharge(const FolioActionContext &view, const CompletionHandler &done
 }
 
 // Adds the slip number to a card payment that was signed later.
-void openCardSlipNumberForm(const FolioActionContext &view, const CompletionHandler &done)
+void openCardSlipNumberForm(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto attachSlip = [line = view.selectedLines[0]](const QVariantMap &entered,
                                                            const CompletionHandler &attached) {
@@ -384,9 +397,9 @@ void openCardSlipNumberForm(const FolioActionContext &view, const CompletionHand
         ->open(done);
 }
 
-bool hasLinkedStays(const FolioActionContext &view) { return !view.stay.masterLinkList.isEmpty(); }
+bool hasLinkedStays(const ShownFolio &view) { return !view.stay.masterLinkList.isEmpty(); }
 
-void promptAndPrintStayBill(const FolioActionContext &view)
+void promptAndPrintStayBill(const ShownFolio &view)
 {
     const auto id = view.stay.masterBase.id;
     if (view.isHistory)
@@ -396,12 +409,14 @@ void promptAndPrintStayBill(const FolioActionContext &view)
         sharers.append(sharer.masterBase.id);
     // A reservation doesn't get the status CHECKED_OUT while other guests are still expected. So its guests also count
     // as checked out if nothing is left to settle.
-    const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.needsSettlementOrCheckOut(false);
-    const auto guests = !hasLeft                                     ? CheckOutStatus::InHouse
-                        : hasLinkedStays(view) || !sharers.isEmpty() ? CheckOutStatus::CheckedOutTogether
-                                                                     : CheckOutStatus::CheckedOutAlone;
+    const bool hasLeft =
+        view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.needsSettlementOrCheckOut(withoutLinkedRooms);
+    auto checkOutStatus = CheckOutStatus::InHouse;
+    if (hasLeft)
+        checkOutStatus = hasLinkedStays(view) || !sharers.isEmpty() ? CheckOutStatus::CheckedOutTogether
+                                                                    : CheckOutStatus::CheckedOutAlone;
     const auto printWithLinkedAccounts = [=](const QString &linkedAccounts) {
-        printStayBill(id, linkedAccounts, FolioOperationParameters::joinIds(sharers), guests);
+        printStayBill(id, linkedAccounts, FolioOperationParameters::joinIds(sharers), checkOutStatus);
     };
     if (view.onlyThisRoom)
         return printWithLinkedAccounts("");
@@ -410,23 +425,26 @@ void promptAndPrintStayBill(const FolioActionContext &view)
                                                }});
 }
 
-void refuseIfNothingSettled(const FolioActionContext &view, const CompletionHandler &proceed)
+void refuseIfNothingSettled(const ShownFolio &view, const CompletionHandler &proceed)
 {
     const auto checkNotEmpty = [proceed](const QVariantList &settlements) {
-        settlements.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : proceed();
+        if (settlements.isEmpty())
+            TheAlert::show(Language::text("invoice_nothing_settled"));
+        else
+            proceed();
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_close_id_f", view.invoiceableLineCondition(),
                                             {sessionContext(), checkNotEmpty});
 }
 
-void openInvoiceRequest(const FolioActionContext &view)
+void openInvoiceRequest(const ShownFolio &view)
 {
-    openInvoiceRequestForm({"FO", view.stay.masterBase.id.toString(), view.invoiceableLineCondition()});
+    openInvoiceRequestForm({AccntType::Folio, view.stay.masterBase.id.toString(), view.invoiceableLineCondition()});
 }
 
-void showMarketplaceGuaranteeOfStay(const FolioActionContext &view) { openMarketplaceGuaranteeDetails(view.stay); }
+void showMarketplaceGuaranteeOfStay(const ShownFolio &view) { openMarketplaceGuaranteeDetails(view.stay); }
 
-void openDailyRatesDialog(const FolioActionContext &view, const CompletionHandler &done)
+void openDailyRatesDialog(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto *right = view.stay.isWholeReservation() ? "resrv!ratechange" : "recept!chgrate";
     DailyRates::open(blockAsStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
@@ -434,9 +452,9 @@ void openDailyRatesDialog(const FolioActionContext &view, const CompletionHandle
 
 // Returns the rule that enables the actions for settling one room or, with `includesLinkedRooms`, all linked rooms. In
 // a reservation, a single room can be settled only while the folio shows just this room.
-FolioActionCondition createSettleActionCondition(bool includesLinkedRooms)
+Action<ShownFolio>::Condition createSettleActionCondition(bool includesLinkedRooms)
 {
-    return [includesLinkedRooms](const FolioActionContext &view) {
+    return [includesLinkedRooms](const ShownFolio &view) {
         const bool isInView = includesLinkedRooms || view.onlyThisRoom || !view.stay.isWholeReservation();
         return view.isOpen() && view.onlyOpenLines && isInView && view.canSettleInProgram() &&
                view.needsSettlementOrCheckOut(includesLinkedRooms);
@@ -449,28 +467,30 @@ QString linkedRoomsNotShownErrorKey(const ShownFolio &view)
 }
 
 // Lines can be changed only if the folio shows nothing but open lines.
-bool hasSelectedOpenLines(const FolioActionContext &view)
+bool hasSelectedOpenLines(const ShownFolio &view)
 {
     return view.isOpen() && view.onlyOpenLines && !view.selectedLines.isEmpty();
 }
-bool canPostCharges(const FolioActionContext &view) { return view.isOpen() && view.onlyThisRoom; }
-bool isSavedStay(const FolioActionContext &view) { return !view.stay.isNew(); }
-bool belongsToSingleStay(const FolioActionContext &view) { return !view.stay.isWholeReservation(); }
-bool isStayPaidByMarketplace(const FolioActionContext &view) { return view.isPaidByMarketplace(); }
+bool canPostCharges(const ShownFolio &view) { return view.isOpen() && view.onlyThisRoom; }
+bool isSavedStay(const ShownFolio &view) { return !view.stay.isNew(); }
+bool belongsToSingleStay(const ShownFolio &view) { return !view.stay.isWholeReservation(); }
+bool isStayPaidByMarketplace(const ShownFolio &view) { return view.isPaidByMarketplace(); }
 
 } // namespace
 
 const QList<Action<ShownFolio>> &allFolioActions()
 {
-    static const QList<Action<FolioActionContext>> table{
+    static const QList<Action<ShownFolio>> table{
         {.caption = "settle_room",
          .shortcut = 'O',
-         .isEnabled = createSettleActionCondition(false),
+         .isEnabled = createSettleActionCondition(withoutLinkedRooms),
          .permission = checkOutPermissionKey,
-         .refusalReason = [](const FolioActionContext &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
-         .prepare = [](const FolioActionContext &view,
-                       const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, false, proceed); },
-         .execute = createSettlementDialogOpener("settle_room", false)},
+         .refusalReason = [](const ShownFolio &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
+         .prepare =
+             [](const ShownFolio &view, const CompletionHandler &proceed) {
+                 askQuestionsBeforeSettlement(view, withoutLinkedRooms, proceed);
+             },
+         .execute = createSettlementDialogOpener("settle_room", withoutLinkedRooms)},
         {.caption = "folio_post",
          // Has no `shortcut`, because the screen has its own shortcut for this action, which works in every step.
          .isEnabled = canPostCharges,
@@ -478,15 +498,15 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::PostCharge)},
         {.caption = "folio_article",
          .shortcut = 'W',
-         .isEnabled = &FolioActionContext::isOpen,
+         .isEnabled = &ShownFolio::isOpen,
          .permission = "act!postingarticle",
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::PostArticle)},
         {.caption = "folio_reverse",
          .shortcut = 'R',
-         .isEnabled = &FolioActionContext::canReverseSelectedLine,
+         .isEnabled = &ShownFolio::canReverseSelectedLine,
          .permission = "act!cancelaccount",
          .refusalReason =
-             [](const FolioActionContext &view) {
+             [](const ShownFolio &view) {
                  return CardPayment::isTerminalPayment(view.selectedLines[0]) ? "card_reverse_refused" : "";
              },
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::Reverse)},
@@ -515,54 +535,60 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "settle_linked",
          .shortcut = 'G',
          .isEnabled =
-             [](const FolioActionContext &view) {
-                 return hasLinkedStays(view) && createSettleActionCondition(true)(view);
+             [](const ShownFolio &view) {
+                 return hasLinkedStays(view) && createSettleActionCondition(withLinkedRooms)(view);
              },
          .permission = checkOutPermissionKey,
          .refusalReason = linkedRoomsNotShownErrorKey,
-         .prepare = [](const FolioActionContext &view,
-                       const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, true, proceed); },
-         .execute = createSettlementDialogOpener("settle_linked", true)},
+         .prepare =
+             [](const ShownFolio &view, const CompletionHandler &proceed) {
+                 askQuestionsBeforeSettlement(view, withLinkedRooms, proceed);
+             },
+         .execute = createSettlementDialogOpener("settle_linked", withLinkedRooms)},
         {.caption = "settle_rooms",
          .shortcut = 'M',
          .isShown = hasLinkedStays,
-         .isEnabled = createSettleActionCondition(true),
+         .isEnabled = createSettleActionCondition(withLinkedRooms),
          .permission = checkOutPermissionKey,
          .refusalReason = linkedRoomsNotShownErrorKey,
-         .prepare = [](const FolioActionContext &view,
-                       const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, true, proceed, false); },
-         .execute = createSettlementDialogOpener("settle_rooms", true, true),
+         .prepare =
+             [](const ShownFolio &view, const CompletionHandler &proceed) {
+                 askQuestionsBeforeSettlement(view, withLinkedRooms, proceed, userSelectsRooms);
+             },
+         .execute = createSettlementDialogOpener("settle_rooms", withLinkedRooms, userSelectsRooms),
          .isInMoreMenu = true},
         {.caption = "scan_pay",
          .shortcut = 'Q',
          .isEnabled =
-             [](const FolioActionContext &view) {
+             [](const ShownFolio &view) {
                  return view.isOpen() && (view.onlyOpenLines || view.selectedLines.isEmpty()) &&
                         view.needsSettlementOrCheckOut(!view.onlyThisRoom);
              },
          .permission =
-             [](const FolioActionContext &view) {
+             [](const ShownFolio &view) {
                  return hasManuallySelectedLines(view) ? "act!partout" : checkOutPermissionKey(view);
              },
          .prepare =
-             [](const FolioActionContext &view, const CompletionHandler &proceed) {
-                 hasManuallySelectedLines(view) ? ensureNoPendingLineChanges(view, proceed)
-                                                : askQuestionsBeforeSettlement(view, !view.onlyThisRoom, proceed);
+             [](const ShownFolio &view, const CompletionHandler &proceed) {
+                 if (hasManuallySelectedLines(view))
+                     ensureNoPendingLineChanges(view, proceed);
+                 else
+                     askQuestionsBeforeSettlement(view, !view.onlyThisRoom, proceed);
              },
          .execute = openSettlementByPhonePayment,
          .isInMoreMenu = true},
         {.caption = "marketplace_settle",
          .isShown = isStayPaidByMarketplace,
          .isEnabled =
-             [](const FolioActionContext &view) {
-                 return view.isOpen() && view.onlyOpenLines && view.needsSettlementOrCheckOut(false);
+             [](const ShownFolio &view) {
+                 return view.isOpen() && view.onlyOpenLines && view.needsSettlementOrCheckOut(withoutLinkedRooms);
              },
          .permission = checkOutPermissionKey,
          .prepare =
-             [](const FolioActionContext &view, const CompletionHandler &proceed) {
+             [](const ShownFolio &view, const CompletionHandler &proceed) {
                  CardEntry::ensureNoPaymentOfAnyKindPending(
                      view.accountsInRooms({view.stay.masterBase.id}),
-                     {sessionContext(), [=] { askQuestionsBeforeSettlement(view, false, proceed); }});
+                     {sessionContext(), [=] { askQuestionsBeforeSettlement(view, withoutLinkedRooms, proceed); }});
              },
          .execute = checkOutWithMarketplacePayment,
          .isInMoreMenu = true},
@@ -570,15 +596,16 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .shortcut = 'U',
          .isShown = belongsToSingleStay,
          .isEnabled =
-             [](const FolioActionContext &view) {
+             [](const ShownFolio &view) {
                  return view.isOpen() && view.canSettleInProgram() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
              },
          .permission = "act!suspend",
          .refusalReason = checkOutWithoutSettlementErrorKey,
          .prepare =
-             [](const FolioActionContext &view, const CompletionHandler &proceed) {
-                 askIfRentalsWereReturned(view, false,
-                                          {sessionContext(), [=] { confirmCheckOut(view, false, proceed); }});
+             [](const ShownFolio &view, const CompletionHandler &proceed) {
+                 askIfRentalsWereReturned(
+                     view, withoutLinkedRooms,
+                     {sessionContext(), [=] { confirmCheckOut(view, withoutLinkedRooms, proceed); }});
              },
          .question = "suspend_sure",
          .execute = checkOutWithoutSettlement,
@@ -586,7 +613,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "settle_back",
          .shortcut = 'V',
          .isEnabled =
-             [](const FolioActionContext &view) {
+             [](const ShownFolio &view) {
                  const auto lines = view.selectedSettledLines();
                  const auto isInSameSettlement = [&](const auto &line) { return line.closeId == lines[0].closeId; };
                  return view.isOpen() && (view.hasSettlements || !lines.isEmpty()) &&
@@ -601,7 +628,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .permission = "act!adjust",
          .allowsSupervisorOverride = true,
          .affectedRecords =
-             [](const FolioActionContext &view) {
+             [](const ShownFolio &view) {
                  return CheckUserAuth::AffectedRecords{QStringList{view.stay.masterBase.id.toString()},
                                                        QStringList{view.stay.masterGuest.name}};
              },
@@ -610,21 +637,20 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "folio_split",
          .shortcut = 'D',
          .isEnabled =
-             [](const FolioActionContext &view) {
-                 return hasSelectedOpenLines(view) && view.selectedLines.size() == 1;
-             },
+             [](const ShownFolio &view) { return hasSelectedOpenLines(view) && view.selectedLines.size() == 1; },
          .permission = "act!split",
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::Split),
          .isInMoreMenu = true},
         {.caption = "folio_room_charge",
          .shortcut = 'H',
          .isShown =
-             [](const FolioActionContext &view) {
+             [](const ShownFolio &view) {
                  const auto &kind = view.stay.masterBase.rsvClass;
                  return belongsToSingleStay(view) && kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
              },
          .isEnabled =
-             [](const FolioActionContext &view) {
+             [](const ShownFolio &view) {
+                 // In house, reserved, cancelled or no-show.
                  return view.isOpen() && QStringLiteral("IRXN").contains(view.stay.masterBase.sta);
              },
          .permission = "act!rmpost",
@@ -633,7 +659,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "daily_roomrate",
          .shortcut = 'Y',
          .isEnabled =
-             [](const FolioActionContext &view) {
+             [](const ShownFolio &view) {
                  const auto &base = view.stay.masterBase;
                  return isSavedStay(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
@@ -642,10 +668,10 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .isInMoreMenu = true},
         {.caption = "card_release",
          .shortcut = 'X',
-         .isEnabled = &FolioActionContext::isOpen,
+         .isEnabled = &ShownFolio::isOpen,
          .permission = "act!accredit",
          .execute =
-             [](const FolioActionContext &view, const CompletionHandler &done) {
+             [](const ShownFolio &view, const CompletionHandler &done) {
                  QList<Num> accounts;
                  for (const auto &room : view.roomsToSettle(!view.onlyThisRoom))
                      accounts.append(room.accnt);
@@ -654,7 +680,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .isInMoreMenu = true},
         {.caption = "folio_slip",
          .isEnabled =
-             [](const FolioActionContext &view) {
+             [](const ShownFolio &view) {
                  return view.selectedLines.size() == 1 && view.selectedLines[0].isPayment() &&
                         PosUtil::posCodeTransaction(view.selectedLines[0].taCode);
              },

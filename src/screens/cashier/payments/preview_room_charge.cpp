@@ -29,7 +29,7 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
     list->setMinimumSize(Theme::size(480), Theme::size(160));
     Row buttons{stretch};
     for (const auto &[caption, field, days] :
-         {std::tuple{"promt_half_day", "halfDay", 0}, {"promt_day", "wholeDay", 1}}) {
+         {std::tuple{"promt_half_day", "halfDay", HalfDay}, {"promt_day", "wholeDay", WholeDay}}) {
         Money total; // unset if the server doesn't return the amounts
         for (const auto &room : rooms)
             if (const auto amount = value(room, field); !amount.isNull())

@@ -7,7 +7,8 @@
 class PreviewRoomCharge : public DialogWithResult<AccountDto>
 {
 public:
-    // Passes the request to `post`, with the user's choice as its amount: 1 for a whole day, or 0 for half a day.
+    enum Days { SelectedInPreview = -1, HalfDay = 0, WholeDay = 1 }; // values of the request's `fixedCharge->amount`
+    // Passes the request to `post`, with the user's choice as its amount: HalfDay or WholeDay.
     static void open(const AccountDto &request, const Callback<AccountDto> &post);
 
 private:

@@ -70,21 +70,8 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     column->setContentsMargins(0, 0, 0, 0);
     if (guestOwningAllLines)
         column->addWidget(new QLabel(guestOwningAllLines->roomAndGuestName()));
-    for (const auto &roomToSettle : guestOwningAllLines ? QList<RoomAccount>() : bill.rooms) {
-        if (!bill.canSelectRooms) {
-            column->addWidget(new QLabel(roomToSettle.name));
-            continue;
-        }
-        auto *roomCheckBox = new QCheckBox(roomToSettle.name);
-        roomCheckBox->setChecked(true);
-        connect(roomCheckBox, &QCheckBox::toggled, this, [this] {
-            lastPaidAmount = {}; // the last payment belongs to another bill
-            showNote({});
-            fetchBalance();
-        });
-        column->addWidget(roomCheckBox);
-        roomCheckBoxes.append(roomCheckBox);
-    }
+    else
+        addRooms(column);
     // Reserves the space of the payment fields while they are hidden, so that the check boxes for the rooms don't move.
     if (bill.canSelectRooms) {
         auto paymentSizePolicy = payment->sizePolicy();
@@ -98,7 +85,7 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     const auto &stay = bill.stay.masterBase;
     for (const auto possiblePayingCompanyId : {stay.sourceId, stay.agentId, stay.companyId})
         if (possiblePayingCompanyId > 0)
-            payment->company = possiblePayingCompanyId;
+            payment->company = possiblePayingCompanyId; // the last one that is set takes precedence
     payment->isCheckOut = bill.isCheckOut();
     setText(printBillCheckBox, "settle_print");
     printBillCheckBox->setChecked(EncryptedLocalStoreUtil::getItem(printBillSettingKey) == u"T");
@@ -127,6 +114,26 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     payment->setEnabled(false);
     showNote(Language::text("settle_asking"));
     fetchBalance();
+}
+
+// Lists the rooms of the bill, with check boxes if the user can select them.
+void SettlementDialog::addRooms(QVBoxLayout *column)
+{
+    for (const auto &roomToSettle : bill.rooms) {
+        if (!bill.canSelectRooms) {
+            column->addWidget(new QLabel(roomToSettle.name));
+            continue;
+        }
+        auto *roomCheckBox = new QCheckBox(roomToSettle.name);
+        roomCheckBox->setChecked(true);
+        connect(roomCheckBox, &QCheckBox::toggled, this, [this] {
+            lastPaidAmount = {}; // the last payment belongs to another bill
+            showNote({});
+            fetchBalance();
+        });
+        column->addWidget(roomCheckBox);
+        roomCheckBoxes.append(roomCheckBox);
+    }
 }
 
 void SettlementDialog::handleLatePayment(const CardPayment &late)
@@ -216,12 +223,14 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
             isOutcomeUnknown = true; // so that the folio is loaded again when the window closes
             showFailure(Language::text("settle_lines_gone"));
         };
-        isSettleReplyLost
-            ? FolioChanges::fetchSettlementContainingAllLines(
-                  createSettlementParameters(), {this, latestBalanceRequest(handleSettlement)}, {this, failed})
-            : handleSettlement({});
+        if (isSettleReplyLost)
+            FolioChanges::fetchSettlementContainingAllLines(
+                createSettlementParameters(), {this, latestBalanceRequest(handleSettlement)}, {this, failed});
+        else
+            handleSettlement({});
     };
-    FolioChanges::fetchLinesOfRooms(createSettlementParameters().accounts, true,
+    const bool openOnly = true;
+    FolioChanges::fetchLinesOfRooms(createSettlementParameters().accounts, openOnly,
                                     {this, latestBalanceRequest(checkLines)}, {this, failed});
 }
 
@@ -241,25 +250,32 @@ void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::funct
         return Language::text(due > Money(0) ? toTake : toReturn, PendingRequest::describePayment(lastPaidAmount),
                               std::max(due, -due));
     };
-    if (proceed || !balance)
-        showNote(!isAmountDue                ? QString()
-                 : proceed                   ? partialPaymentText("settle_changed", "settle_changed_back")
-                 : lastPaidAmount.hasValue() ? partialPaymentText("settle_part", "settle_part_back")
-                                             : QString());
+    if (proceed || !balance) {
+        QString note;
+        if (isAmountDue && proceed)
+            note = partialPaymentText("settle_changed", "settle_changed_back");
+        else if (isAmountDue && lastPaidAmount.hasValue())
+            note = partialPaymentText("settle_part", "settle_part_back");
+        showNote(note);
+    }
     payment->setVisible(isAmountDue);
     payment->setEnabled(true);
     const auto previousBalance = std::exchange(balance, due);
     // If the guest still has to pay, or still gets money back, the form keeps the payment method. If it is unknown
     // whether the last payment has succeeded, the form is cleared, because that payment may have changed the balance.
-    const bool keepsPayWay =
-        previousBalance && (*previousBalance <=> Money(0)) == (due <=> Money(0)) && !payment->isOutcomeUnknown();
-    if (previousBalance != due && keepsPayWay)
-        hasPaymentFailed && !proceed ? payment->resetForRetry(due) : payment->setDueAmount(due);
-    else if (previousBalance != due) // with the same balance, the next submit retries the same payment
+    const bool hasSameSign = previousBalance && (*previousBalance <=> Money(0)) == (due <=> Money(0));
+    const bool keepsPayWay = hasSameSign && !payment->isOutcomeUnknown();
+    const bool hasChanged = previousBalance != due; // with the same balance, the next submit retries the same payment
+    if (hasChanged && !keepsPayWay)
         payment->resetForNewPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
-    setText(okBtn, !isAmountDue     ? (lineIdsToSettle.isEmpty() ? "settle_leave" : "settle_close")
-                   : due > Money(0) ? "settle_take"
-                                    : "settle_return");
+    else if (hasChanged && hasPaymentFailed && !proceed)
+        payment->resetForRetry(due);
+    else if (hasChanged)
+        payment->setDueAmount(due);
+    if (isAmountDue)
+        setText(okBtn, due > Money(0) ? "settle_take" : "settle_return");
+    else
+        setText(okBtn, lineIdsToSettle.isEmpty() ? "settle_leave" : "settle_close");
     okBtn->setEnabled(true);
     if (!isAmountDue && lastPaidAmount.hasValue())
         return settleOrCheckOut();
@@ -298,8 +314,10 @@ void SettlementDialog::confirmCheckOut(const ShownFolio &view, const QList<Num> 
             questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
         const Callback<> proceedAfterConfirmation{login, [proceed] { proceed(); }};
-        isRoutine ? TheAlert::confirm(question, proceedAfterConfirmation)
-                  : TheAlert::confirmDefaultNo(question, proceedAfterConfirmation);
+        if (isRoutine)
+            TheAlert::confirm(question, proceedAfterConfirmation);
+        else
+            TheAlert::confirmDefaultNo(question, proceedAfterConfirmation);
     };
     const auto fetchQuestions = [=] {
         AccountSubFacadeService::getCheckOutPromp(FolioOperationParameters{rooms}.toAccountDto(),
@@ -330,9 +348,10 @@ void SettlementDialog::submitPaymentOrSettle()
              paidAmountsByAccount[payer().masterBase.id] += lastPaidAmount;
              balance = {}; // so that the fields are cleared for the next payment
              setPaymentInProgress(false);
-             for (const auto line : lineIdsToSettle.isEmpty() ? QList<Num>() : posted)
-                 if (!lineIdsToSettle.contains(line)) // the line may have been added by a late payment
-                     lineIdsToSettle += line;
+             if (!lineIdsToSettle.isEmpty())
+                 for (const auto line : posted)
+                     if (!lineIdsToSettle.contains(line)) // the line may have been added by a late payment
+                         lineIdsToSettle += line;
              showNote({});
              onEachPayment(lineIdsToSettle.isEmpty() ? posted : lineIdsToSettle);
              fetchBalance();
@@ -397,11 +416,12 @@ void SettlementDialog::handleCloseRequest()
 static QString checkedOutOrSettledRoomsText(const SettlementDialog::Bill &bill, const QList<Num> &accounts)
 {
     const auto &stay = bill.stay.masterBase;
-    const bool isCheckOut = hasArrived(stay);
     QStringList checkedOut, settled;
     for (const auto &room : bill.rooms)
-        if (accounts.contains(room.accnt) && stay.rsvClass != StayClass::HOUSE_ACCOUNT)
-            (isCheckOut || room.accnt != stay.id ? checkedOut : settled) << room.name;
+        if (accounts.contains(room.accnt) && stay.rsvClass != StayClass::HOUSE_ACCOUNT) {
+            const bool isOnlySettled = room.accnt == stay.id && !hasArrived(stay);
+            (isOnlySettled ? settled : checkedOut) << room.name;
+        }
     const auto &names = checkedOut.isEmpty() ? settled : checkedOut;
     return names.isEmpty() ? QString()
                            : Language::text(checkedOut.isEmpty() ? "stay_settled" : "stay_checked_out",
@@ -453,8 +473,9 @@ void SettlementDialog::closeAfterSettlement(Num number)
     settled(departed);
     if (!outcome.isEmpty())
         showToast(outcome);
+    const bool isAutomatic = true;
     if (mustPrint)
-        printSettlementBill(stay, number, true);
+        printSettlementBill(stay, number, isAutomatic);
 }
 
 // After a partial payment, the user may deselect rooms that have already paid. This text warns the user not to charge

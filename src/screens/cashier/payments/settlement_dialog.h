@@ -1,16 +1,16 @@
 #pragma once
 
 #include "hotel/folio/folio_operation_parameters.h"
-#include "hotel/stay/stay.h"
+#include "hotel/folio/shown_folio.h"
 #include "ui/panels/completion_handler.h"
 #include "ui/panels/dialog.h"
 
 struct CardPayment;
-struct ShownFolio;
 class PaymentForm;
 class QLabel;
 class TextLabel;
 class QCheckBox;
+class QVBoxLayout;
 
 // The window that settles a bill: for one room, for linked rooms or for selected folio lines. The user can combine
 // several payments. As soon as nothing is due, the bill is settled automatically.
@@ -19,16 +19,11 @@ class SettlementDialog : public AbstractWnd
     Q_OBJECT
 
 public:
-    struct RoomAccount
-    {
-        Num accnt;
-        QString name; // "703 Yang Jianguo"
-    };
     struct Bill
     {
         const char *title;
         FMasterDto stay; // receives the payments, unless only other rooms are settled
-        QList<RoomAccount> rooms;
+        QList<ShownFolio::RoomAccount> rooms;
         QList<AccountTransRmDto> selectedLines{}; // settles only these lines, without a check-out
         bool canSelectRooms = false;
         QString defaultPayWay{};
@@ -45,6 +40,7 @@ public:
 
 private:
     void handleCloseRequest() override;
+    void addRooms(QVBoxLayout *column);
     FolioOperationParameters createSettlementParameters() const;
     FMasterDto payer() const;
     QList<Num> selectedGuestAccounts() const;

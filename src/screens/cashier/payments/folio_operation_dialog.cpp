@@ -1,4 +1,4 @@
-#include "screens/cashier/payments/folio_form.h"
+#include "screens/cashier/payments/folio_operation_dialog.h"
 
 #include "base/rows.h"
 #include "hotel/calls/common_service.h"
@@ -112,7 +112,7 @@ void reverseLines(const FMasterDto &stay, const FolioLines &lines, const Entered
                                                    requestDone, requestFailed);
     };
     sendFolioLineChange(
-        lines, entry, [](Account &line) { line.actFlag = "C"; }, send, {}, done, failed);
+        lines, entry, [](Account &line) { line.actFlag = Account::Reversal; }, send, {}, done, failed);
 }
 
 void splitFolioLine(const FMasterDto &, const FolioLines &lines, const EnteredFolioOperation &entry,
@@ -134,12 +134,13 @@ void transferLines(const FMasterDto &stay, const FolioLines &lines, const Entere
                    const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
-        AccountFacadeService::transferAccount(stay.masterBase.id.toString(), entry.target, "F",
+        const QString targetKind = "F"; // the account of a guest
+        AccountFacadeService::transferAccount(stay.masterBase.id.toString(), entry.target, targetKind,
                                               UserManager::getCashier(), entry.reason, folioLineIds(lines),
                                               entry.remark, requestDone, requestFailed);
     };
     const auto apply = [to = Num(entry.target.toDouble())](Account &line) {
-        line.actFlag = "L";
+        line.actFlag = Account::Transferred;
         line.transAccnt = to;
     };
     sendFolioLineChange(lines, entry, apply, send, {}, done, failed);
@@ -169,6 +170,38 @@ constexpr FolioOperationFormDefinition formDefinitions[] = {
     {"folio_split", Amount, splitFolioLine},
     {"folio_transfer", TargetAccount | Reason | Remark, transferLines}};
 
+// Creates the field for the account that gets the lines. It doesn't offer the accounts to which they belong.
+SuggestDataInput *createTransferTargetField(const FolioLines &lines)
+{
+    const auto canReceiveLines = [lines](const QVariant &account) {
+        const Num id = value(account, "id").toDouble();
+        return std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
+    };
+    return new SuggestDataInput(guestAccountListDefinition, [=](const QString &typed,
+                                                                const SuggestedRecordsCallback &showSuggestions) {
+        const auto showAccounts = [=](const QVariantList &stays) {
+            QVariantList accounts;
+            for (const auto &row : filterRows(stays, canReceiveLines)) {
+                auto account = toMap(row);
+                account["roomAndName"] = (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
+                accounts.append(account);
+            }
+            // Enter selects the first row, so guests in house ("I") come before reservations ("R").
+            std::ranges::stable_sort(accounts, {},
+                                     [](const QVariant &account) { return value(account, "sta").toString(); });
+            showSuggestions(SuggestedRecords(accounts));
+        };
+        // This list doesn't contain guests who have paid and left, to whom nothing can be posted.
+        const auto pattern = '%' + typed + '%';
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_master_cur_f",
+            bindSqlValues(u"? <> '' AND (a.rmno = ? OR b.name LIKE ? OR REPLACE(b.name2, ' ', '') LIKE "
+                          u"REPLACE(?, ' ', ''))",
+                          {typed, typed, pattern, pattern}),
+            {UserManager::sessionContext(), showAccounts});
+    });
+}
+
 } // namespace
 
 FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
@@ -178,39 +211,14 @@ FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, co
     const auto &form = formDefinitions[kind];
     const auto startedAt = createUniqueTimestamp();
     auto *linesLabel = new QLabel;
-    auto *code = new SuggestDataInput(transactionCodeListDefinition,
-                                      [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
+    auto *code = new SuggestDataInput(transactionCodeListDefinition, [] {
+        const QString frontDesk = "F"; // the module that uses the codes
+        return LocalDBUtil::getCodeTransactionCharge(true, frontDesk);
+    });
     auto *article = new SuggestDataInput(articleListDefinition, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;
-    const auto canReceiveLines = [lines](const QVariant &account) {
-        const Num id = value(account, "id").toDouble();
-        return std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
-    };
-    auto *target = new SuggestDataInput(
-        guestAccountListDefinition, [=](const QString &typed, const SuggestedRecordsCallback &showSuggestions) {
-            const auto showAccounts = [=](const QVariantList &stays) {
-                QVariantList accounts;
-                for (const auto &row : filterRows(stays, canReceiveLines)) {
-                    auto account = toMap(row);
-                    account["roomAndName"] =
-                        (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
-                    accounts.append(account);
-                }
-                // Enter selects the first row, so guests in house ("I") come before reservations ("R").
-                std::ranges::stable_sort(accounts, {},
-                                         [](const QVariant &account) { return value(account, "sta").toString(); });
-                showSuggestions(SuggestedRecords(accounts));
-            };
-            // This list doesn't contain guests who have paid and left, to whom nothing can be posted.
-            const auto pattern = '%' + typed + '%';
-            FCommonFacadeService::listBySyslistMeta(
-                {}, "list_master_cur_f",
-                bindSqlValues(u"? <> '' AND (a.rmno = ? OR b.name LIKE ? OR REPLACE(b.name2, ' ', '') LIKE "
-                              u"REPLACE(?, ' ', ''))",
-                              {typed, typed, pattern, pattern}),
-                {UserManager::sessionContext(), showAccounts});
-        });
+    auto *target = createTransferTargetField(lines);
     for (auto *field : {code, article})
         field->holdsFocusUntilLoaded = true; // otherwise, the previous code would be charged
     auto *reason =
@@ -280,8 +288,11 @@ FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, co
                   {this, [=, this](const Fault &fault) {
                        defaultButton()->setEnabled(true);
                        const bool hasOwnMessage = fault.retry || PendingRequest::isAlreadyProcessedFault(fault);
-                       if (window()->focusWidget() == this) // the disabled button has lost the focus
-                           hasOwnMessage ? defaultButton()->setFocus(Qt::PopupFocusReason) : setInitialFocus();
+                       const bool hasButtonLostFocus = window()->focusWidget() == this; // because it was disabled
+                       if (hasButtonLostFocus && hasOwnMessage)
+                           defaultButton()->setFocus(Qt::PopupFocusReason);
+                       else if (hasButtonLostFocus)
+                           setInitialFocus();
                        else if (auto *amount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
                            amount->selectAll(); // so that the next key press replaces the amount
                        // Reloads the lines, because the server may have processed the request, or a colleague may have
