@@ -41,7 +41,8 @@ QString formatAmount(const QString &text, const AmountFormat &format)
     if (!format.floatFigure)
         number = number.section(u'.', 0, 0);
     // If the program sets a number that isn't money, it may be displayed with one decimal more than the user can type.
-    const int decimals = !format.floatFigure ? 0 : format.isMoney ? format.floatFigure : format.floatFigure + 1;
+    const bool hasExtraDecimal = format.floatFigure && !format.isMoney;
+    const int decimals = hasExtraDecimal ? format.floatFigure + 1 : format.floatFigure;
     const auto scaled = parseScaledDecimal(number, decimals);
     if (!scaled)
         return number; // the text is empty or "-", or the number is too large

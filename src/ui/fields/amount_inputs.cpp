@@ -17,9 +17,11 @@ namespace {
 
 double parseNumber(const QString &text)
 {
-    bool ok;
-    const double number = text.toDouble(&ok);
-    return ok ? number : text.isEmpty() ? 0 : std::numeric_limits<double>::quiet_NaN();
+    if (text.isEmpty())
+        return 0;
+    bool isNumber = false;
+    const double number = text.toDouble(&isNumber);
+    return isNumber ? number : std::numeric_limits<double>::quiet_NaN();
 }
 
 QString numberText(double value) { return Num(std::isfinite(value) ? value : 0).toString(); }
@@ -107,7 +109,7 @@ void NumericTextinput::setAutoWidth(double points)
 
 void NumericTextinput::focusOutEvent(QFocusEvent *event)
 {
-    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) {
+    if (!isWindowSwitch(event->reason())) {
         if (const auto validText = formattedAmount())
             setText(*validText);
         else if (const auto error = fault(); !error.isEmpty())
@@ -132,13 +134,15 @@ void PercentageInput::setPercentMode(bool percent)
 
 QString PercentageInput::ratio() const
 {
+    if (text().isEmpty())
+        return {};
     const double typed = value();
-    return text().isEmpty() ? QString() : Num(isPercent ? std::round(typed * 10) / 1000 : typed).toString();
+    return Num(isPercent ? std::round(typed * 10) / 1000 : typed).toString();
 }
 
-void PercentageInput::setRatio(const QString &share)
+void PercentageInput::setRatio(const QString &newRatio)
 {
-    setText(isPercent && !share.isEmpty() ? Num(std::round(share.toDouble() * 1000) / 10).toString() : share);
+    setText(isPercent && !newRatio.isEmpty() ? Num(std::round(newRatio.toDouble() * 1000) / 10).toString() : newRatio);
 }
 
 // Ignores a typed percent sign, because the field already shows one.
@@ -177,7 +181,10 @@ ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridCol
 
 void ResrvSuggestNumbericTextInput::setValue(double value)
 {
-    std::isnan(value) ? input->setText({}) : input->setValue(value);
+    if (std::isnan(value))
+        input->setText({});
+    else
+        input->setValue(value);
     reportedText = text();
 }
 
@@ -189,9 +196,11 @@ void ResrvSuggestNumbericTextInput::setFormat(const AmountFormat &format)
 
 void ResrvSuggestNumbericTextInput::commitText()
 {
-    if (const auto validText = input->formattedAmount();
-        validText && std::exchange(reportedText, *validText) != *validText)
-        Q_EMIT changedByUser();
+    const auto validText = input->formattedAmount();
+    if (!validText || *validText == reportedText)
+        return;
+    reportedText = *validText;
+    Q_EMIT changedByUser();
 }
 
 void ResrvSuggestNumbericTextInput::setRowsOfReadOnlyList(const QVariantList &rows, int current)

@@ -73,7 +73,7 @@ public:
 
     // Returns the ratio as a text, such as "0.125"; empty if the field is empty.
     QString ratio() const;
-    void setRatio(const QString &share);
+    void setRatio(const QString &newRatio);
     // Switches between percent and a plain number. The text of the field doesn't change, but its meaning does: "5" is
     // the ratio 0.05 in percent mode, and 5 otherwise.
     void setPercentMode(bool percent);

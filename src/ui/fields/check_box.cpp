@@ -18,8 +18,12 @@ QString CheckBox::value() const
 
 void CheckBox::setValue(const QString &value)
 {
-    if (value == CHECKED || value == UNCHECKED || value == INDETERMINATE)
-        setCheckState(value == CHECKED ? Qt::Checked : value == UNCHECKED ? Qt::Unchecked : Qt::PartiallyChecked);
+    if (value == CHECKED)
+        setCheckState(Qt::Checked);
+    else if (value == UNCHECKED)
+        setCheckState(Qt::Unchecked);
+    else if (value == INDETERMINATE)
+        setCheckState(Qt::PartiallyChecked);
 }
 
 CheckBoxX::CheckBoxX(const QString &textKey, QWidget *parent)

@@ -36,8 +36,8 @@ class CheckBoxX : public QCheckBox
 public:
     explicit CheckBoxX(const QString &textKey = {}, QWidget *parent = nullptr);
 
-    QString isTrue = QStringLiteral("T");
-    QString isFalse = QStringLiteral("F");
+    QString isTrue = QStringLiteral("T");  // the value of a checked checkbox
+    QString isFalse = QStringLiteral("F"); // the value after the user has unchecked it
 
     QString value() const { return text; }
     void setValue(const QString &value);

@@ -38,7 +38,9 @@ void ChoiceBox::setValue(const QString &value)
 {
     if (!unlistedValue.isEmpty())
         removeItem(findData(std::exchange(unlistedValue, {})));
-    if (findData(value) < 0 && !value.isEmpty())
-        addItem(unlistedValue = value, value);
+    if (findData(value) < 0 && !value.isEmpty()) {
+        unlistedValue = value;
+        addItem(value, value);
+    }
     setCurrentIndex(findData(value));
 }

@@ -1,6 +1,7 @@
 #include "ui/fields/drop_field.h"
 
 #include "remote/call_context.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/control.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
@@ -75,8 +76,12 @@ void DropField::openPanel(DropDown::OpenReason reason)
         for (auto *line : dropDown->findChildren<QLineEdit *>())
             line->installEventFilter(this);
         connect(dropDown, &DropDown::closedByEscape, this, [this] { handleClosedByEscape(); });
-        connect(dropDown, &DropDown::openChanged, this,
-                [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
+        connect(dropDown, &DropDown::openChanged, this, [this](bool open) {
+            if (open)
+                Q_EMIT dropDownOpened();
+            else
+                Q_EMIT dropDownClosed();
+        });
     }
     fillDropDown();
     dropDown->open(reason);
@@ -112,12 +117,9 @@ void DropField::handleButtonPress()
 bool DropField::eventFilter(QObject *object, QEvent *event)
 {
     const auto focusReason = [event] { return static_cast<QFocusEvent *>(event)->reason(); };
-    const auto isOtherWindowFocused = [&] {
-        return focusReason() == Qt::ActiveWindowFocusReason || focusReason() == Qt::PopupFocusReason;
-    };
     const auto isLeavingField = [&] {
         const auto *focused = QApplication::focusWidget();
-        return !isOtherWindowFocused() && focused != edit && !(dropDown && dropDown->isAncestorOf(focused));
+        return !isWindowSwitch(focusReason()) && focused != edit && !(dropDown && dropDown->isAncestorOf(focused));
     };
     if (object != edit) {
         if (event->type() == QEvent::FocusOut && isLeavingField())
@@ -138,7 +140,8 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         const bool isOpenKey = pressedKeys() == policy.openKey && button->isVisible();
         const bool isAltShortcut = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
         const bool isFunctionKey = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
-        wasShortcutBlockedByInvalidText = !isOpenKey && (isAltShortcut || isFunctionKey) && !commitBeforeShortcut(*key);
+        const bool isShortcutOfWindow = !isOpenKey && (isAltShortcut || isFunctionKey);
+        wasShortcutBlockedByInvalidText = isShortcutOfWindow && !commitBeforeShortcut(*key);
         if (!isOpenKey && !wasShortcutBlockedByInvalidText)
             return false;
         event->accept();
@@ -152,7 +155,10 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         // Ignores Key_unknown, which is the key code of some letters on foreign keyboards. A missing `closeKey` has the
         // same value.
         if (key->key() != Qt::Key_unknown && pressedKeys() == (wasOpen ? policy.closeKey : policy.openKey)) {
-            wasOpen ? closeDropDown() : openDropDown();
+            if (wasOpen)
+                closeDropDown();
+            else
+                openDropDown();
             return true;
         }
         isHandlingKeyPress = true;
@@ -164,13 +170,15 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         // If the user has clicked the field, the panel isn't opened here, but when the click reaches the text or the
         // button.
         isFocusedByMouse = focusReason() == Qt::MouseFocusReason;
-        if (showWhenFocusIn && !isFocusedByMouse && !isOtherWindowFocused())
+        if (showWhenFocusIn && !isFocusedByMouse && !isWindowSwitch(focusReason()))
             openDropDown(DropDown::Automatic);
         return false;
-    case QEvent::MouseButtonPress:
-        if ((std::exchange(isFocusedByMouse, false) && showWhenFocusIn) || edit->isReadOnly())
+    case QEvent::MouseButtonPress: {
+        const bool gotFocus = std::exchange(isFocusedByMouse, false);
+        if ((gotFocus && showWhenFocusIn) || edit->isReadOnly())
             openDropDown();
         return false;
+    }
     case QEvent::FocusOut:
         isFocusedByMouse = false;
         if (isLeavingField() &&
@@ -202,8 +210,8 @@ struct NextMousePressBlocker : QObject
 
 } // namespace
 
-// If the text in this field is invalid, a click on the default button must not submit the form, just as Enter doesn't.
-// Ignores the click and returns true in this case.
+// Ignores a click on the default button if the text in this field is invalid, and returns true in this case. Otherwise,
+// the click would submit the form.
 bool DropField::blockSubmitClickIfInvalid(QWidget *pressed)
 {
     // If the text still has to be validated, commitBeforeShortcut() replaces the click by a queued Enter, which presses

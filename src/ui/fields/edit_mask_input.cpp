@@ -1,6 +1,7 @@
 #include "ui/fields/edit_mask_input.h"
 
 #include "base/text/language.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/field_error.h"
 #include "ui/input/type_ahead.h"
 
@@ -11,10 +12,11 @@ QString TextEditManager::applyMask(const QString &text) const
     if (masks.isEmpty())
         return text;
     QString result;
-    for (int i = 0; i < masks.size(); ++i)
-        result += !masks[i].accepts                              ? masks[i].literal
-                  : i < text.size() && masks[i].accepts(text[i]) ? text[i]
-                                                                 : defaultCharacter;
+    for (int i = 0; i < masks.size(); ++i) {
+        const bool isValid = i < text.size() && acceptsCharacterAt(i, text[i]);
+        const QChar typedOrBlank = isValid ? text[i] : defaultCharacter;
+        result += masks[i].accepts ? typedOrBlank : masks[i].literal;
+    }
     return result;
 }
 
@@ -27,9 +29,9 @@ int TextEditManager::nearestEditablePosition(int position, int direction) const
 {
     while (position >= 0 && position < masks.size() && !masks[position].accepts)
         position += direction;
-    return position < 0      ? nearestEditablePosition(0)
-           : masks.isEmpty() ? position
-                             : std::min(position, int(masks.size()));
+    if (position < 0)
+        return nearestEditablePosition(0);
+    return masks.isEmpty() ? position : std::min(position, int(masks.size()));
 }
 
 TextWithCaret TextEditManager::applyKey(const TextWithCaret &state, int key, const QString &typed) const
@@ -135,13 +137,14 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
     const bool isTextKey = !event->text().isEmpty() && event->text().front().isPrint();
     const bool isEditingKey =
         (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Backspace || key == Qt::Key_Delete;
-    event->setAccepted(newText != oldText || (!hasModifier && (isTextKey || (isEditingKey && !isReadOnly()))));
+    const bool isKeyForField = isTextKey || (isEditingKey && !isReadOnly());
+    event->setAccepted(newText != oldText || (!hasModifier && isKeyForField));
 }
 
 void EditMaskInput::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);
-    if (event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason)
+    if (isWindowSwitch(event->reason()))
         return;
     hasNoKeyPressSinceFocus = true;
     wasClickedSinceFocusOrKeyPress = false;
@@ -159,9 +162,9 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
     // A click moves the caret to the start if the user will probably type the whole text again. That is the case on the
     // first click, after an error, on a double click, if the field is empty, and on a click behind the text.
     int caret = editManager.nearestEditablePosition(cursorPositionAt(event->pos()));
-    if (caret == text().size() && text().endsWith(editManager.defaultCharacter))
-        caret =
-            editManager.nearestEditablePosition(caret - 1, -1); // the last digit is missing, so the caret goes there
+    const bool isLastDigitMissing = text().endsWith(editManager.defaultCharacter);
+    if (caret == text().size() && isLastDigitMissing)
+        caret = editManager.nearestEditablePosition(caret - 1, -1);
     retypesWholeText |= event->type() == QEvent::MouseButtonDblClick;
     const bool movesToStart = !editManager.masks.isEmpty() &&
                               (retypesWholeText || caret == text().size() || text() == editManager.applyMask({}));

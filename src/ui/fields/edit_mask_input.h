@@ -66,7 +66,6 @@ protected:
 
 private:
     TextEditManager editManager;
-    bool hasNoKeyPressSinceFocus = false; // whether the user hasn't pressed a key since the field got the focus
-    bool wasClickedSinceFocusOrKeyPress =
-        false; // whether the user has clicked since the field got the focus, or since the last key
+    bool hasNoKeyPressSinceFocus = false;
+    bool wasClickedSinceFocusOrKeyPress = false;
 };

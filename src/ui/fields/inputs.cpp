@@ -41,14 +41,17 @@ void SelectAllInput::mousePressEvent(QMouseEvent *event)
 {
     const bool isAllSelected = selectedText() == text();
     QLineEdit::mousePressEvent(event);
-    selectsAgainOnRelease = !std::exchange(wasClickedSinceFocus, true) && isAllSelected;
+    const bool isFirstClick = !wasClickedSinceFocus;
+    wasClickedSinceFocus = true;
+    selectsAgainOnRelease = isFirstClick && isAllSelected;
 }
 
 // Selects the whole text again, because the mouse press has removed the selection.
 void SelectAllInput::mouseReleaseEvent(QMouseEvent *event)
 {
     QLineEdit::mouseReleaseEvent(event);
-    if (std::exchange(selectsAgainOnRelease, false) && !hasSelectedText())
+    const bool wasAllSelected = std::exchange(selectsAgainOnRelease, false);
+    if (wasAllSelected && !hasSelectedText())
         selectAll();
 }
 
@@ -112,28 +115,35 @@ MemberCardNumberInput::MemberCardNumberInput(QWidget *parent)
     : QLineEdit(parent)
 {
     setInputMethodHints(Qt::ImhLatinOnly);
-    const auto emitEnteredAndFieldLeft = [this] {
-        const bool isEdited = isModified(), isTyped = isEdited && !text().isEmpty();
-        setModified(false);
-        Q_EMIT entered(isTyped);
-        const auto emitFieldLeft = [this, isTyped, token = isEdited ? createSubmitDelayToken(this) : nullptr] {
-            const ActionCallScope change({}, token);
-            // The user may already be typing in the next field. The scope marks this code as a later result of the
-            // user's action. So if fieldLeft() opens a window, the window ignores the keys that are still being typed.
-            const UserActionScope userActionScope(UserActionId::current());
-            Q_EMIT fieldLeft(isTyped);
-        };
-        QMetaObject::invokeMethod(this, emitFieldLeft, Qt::QueuedConnection);
-    };
-    connect(this, &QLineEdit::editingFinished, this, [this, emitEnteredAndFieldLeft] {
-        if (optionValue("member", "provider") == u"IDCARD")
-            QTimer::singleShot(1000, this, [this, emitEnteredAndFieldLeft] {
+    connect(this, &QLineEdit::editingFinished, this, [this] {
+        const bool isReaderStillSending = optionValue("member", "provider") == u"IDCARD";
+        if (isReaderStillSending)
+            QTimer::singleShot(1000, this, [this] {
                 if (isVisible())
-                    emitEnteredAndFieldLeft();
+                    handleEnteredNumber();
             });
         else
-            emitEnteredAndFieldLeft();
+            handleEnteredNumber();
     });
+}
+
+void MemberCardNumberInput::handleEnteredNumber()
+{
+    const bool isEdited = isModified(), isTyped = isEdited && !text().isEmpty();
+    setModified(false);
+    Q_EMIT entered(isTyped);
+    const auto submitDelayToken = isEdited ? createSubmitDelayToken(this) : nullptr;
+    QMetaObject::invokeMethod(
+        this, [=, this] { emitFieldLeft(isTyped, submitDelayToken); }, Qt::QueuedConnection);
+}
+
+void MemberCardNumberInput::emitFieldLeft(bool isTyped, const std::shared_ptr<void> &submitDelayToken)
+{
+    const ActionCallScope change({}, submitDelayToken);
+    // If fieldLeft() opens a window, the window must ignore the keys that the user is already typing in the next field.
+    // This scope marks the window as a later result of the user's action.
+    const UserActionScope userActionScope(UserActionId::current());
+    Q_EMIT fieldLeft(isTyped);
 }
 
 NameTextInput::NameTextInput(QWidget *parent)
@@ -179,7 +189,7 @@ CusNumericStepper::CusNumericStepper(int minValue, int maxValue, QWidget *parent
         clearFieldError(this);
     });
     connect(this, &QSpinBox::editingFinished, this, [this] {
-        lineEdit()->setModified(isInvalidCount());
+        lineEdit()->setModified(isInvalidCount()); // a form doesn't overwrite the text of a modified line edit
         if (!isInvalidCount())
             lastValidValue.reset();
     });
@@ -203,8 +213,8 @@ QString CusNumericStepper::fault() const
                : QString();
 }
 
-// QSpinBox replaces its text by this one in several situations, for example when it loses the focus. An invalid text
-// has to stay.
+// Returns the typed text while it is invalid, so that it stays. QSpinBox replaces its text by this one in several
+// situations, for example when it loses the focus.
 QString CusNumericStepper::textFromValue(int value) const
 {
     return isInvalidCount() ? cleanText() : QSpinBox::textFromValue(value);
@@ -235,8 +245,7 @@ void CusNumericStepper::stepBy(int steps)
 void CusNumericStepper::focusOutEvent(QFocusEvent *event)
 {
     QSpinBox::focusOutEvent(event);
-    if (const auto error = fault();
-        !error.isEmpty() && event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+    if (const auto error = fault(); !error.isEmpty() && !isWindowSwitch(event->reason()))
         markFieldInvalid(this, error);
 }
 

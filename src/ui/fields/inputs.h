@@ -5,9 +5,17 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QSpinBox>
+#include <memory>
 #include <optional>
 
 class QToolButton;
+
+// Whether the focus changes because the user switches to another window or a menu, or returns from there. They are
+// still editing the same field then.
+inline bool isWindowSwitch(Qt::FocusReason reason)
+{
+    return reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason;
+}
 
 // A line edit for codes and numbers, which users usually retype instead of editing them. When it gets the focus, the
 // whole text is selected, so the next key replaces it. The first click doesn't change the selection; the second one
@@ -72,6 +80,10 @@ Q_SIGNALS:
     // Emitted after entered(), when the next field has the focus. Use this signal to open a window. If the receiver
     // sends requests, a save of the form waits for their replies.
     void fieldLeft(bool isTyped);
+
+private:
+    void handleEnteredNumber();
+    void emitFieldLeft(bool isTyped, const std::shared_ptr<void> &submitDelayToken);
 };
 
 // Creates a line edit in which input methods don't convert the text to Chinese characters.

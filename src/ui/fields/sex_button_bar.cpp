@@ -2,6 +2,7 @@
 
 #include "base/record.h"
 #include "base/text/language.h"
+#include "hotel/shared/constants.h"
 #include "ui/grids/record_model.h"
 
 SexButtonBar::SexButtonBar(QWidget *parent)
@@ -20,13 +21,13 @@ QString SexButtonBar::code() const { return value(codeRows.value(selectedIndex()
 
 void SexButtonBar::setCode(const QString &code)
 {
-    // For an unknown code, selects the button of `unknownCodeReplacement`. If the selection didn't change, the bar
-    // would show the sex of the previous guest.
     const auto indexOfCode = [this](const QString &code) {
         const auto matchingRow =
             std::ranges::find_if(codeRows, [&](const QVariant &row) { return value(row, "code").toString() == code; });
         return matchingRow == codeRows.end() ? -1 : int(matchingRow - codeRows.begin());
     };
+    // For an unknown code, selects the button of `unknownCodeReplacement`. If the selection didn't change, the bar
+    // would show the sex of the previous guest.
     const int foundIndex = indexOfCode(code);
     const int selectedButton = foundIndex < 0 ? indexOfCode(unknownCodeReplacement) : foundIndex;
     setSelectedIndex(allowsNoSelection ? selectedButton : std::max(0, selectedButton));
@@ -38,7 +39,8 @@ void SexButtonBar::updateTexts()
     QStringList names;
     // The code table contains the names only in Chinese and English. For other languages, the names come from the
     // language files.
-    static const QHash<QString, QString> textKeys{{"1", "male"}, {"2", "female"}, {"0", "basic:unknow"}};
+    static const QHash<QString, QString> textKeys{
+        {StaticConst::SEX_MALE, "male"}, {StaticConst::SEX_FEMALE, "female"}, {"0", "basic:unknow"}};
     const bool usesTextKeys = !Language::locale().startsWith("zh") && !Language::locale().startsWith("en");
     for (const auto &row : codeRows) {
         const auto key = textKeys.value(value(row, "code").toString());
