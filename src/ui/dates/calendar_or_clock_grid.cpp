@@ -30,22 +30,28 @@ void CalendarOrClockGrid::setCells(const QList<CalendarOrClockCell> &cells)
     int widestSecondLine = 0;
     for (const auto &cell : displayedCells)
         widestSecondLine = std::max(widestSecondLine, metrics.horizontalAdvance(cell.secondLineText));
-    if (std::exchange(maxSecondLineWidth, widestSecondLine) != widestSecondLine || resized)
+    const bool isWidthChanged = std::exchange(maxSecondLineWidth, widestSecondLine) != widestSecondLine;
+    if (isWidthChanged || resized)
         updateGeometry();
     update();
 }
 
+int CalendarOrClockGrid::rowCount() const
+{
+    const int rows = (int(displayedCells.size()) + columns - 1) / columns;
+    return headerTexts.isEmpty() ? rows : rows + 1;
+}
+
 QSize CalendarOrClockGrid::sizeHint() const
 {
-    const int rows = (int(displayedCells.size()) + columns - 1) / columns + !headerTexts.isEmpty();
     const int width = hasSecondLines ? std::max(Theme::size(56), maxSecondLineWidth + Theme::size(8)) : Theme::size(34);
-    return {columns * width, rows * Theme::size(hasSecondLines ? 40 : 26)};
+    return {columns * width, rowCount() * Theme::size(hasSecondLines ? 40 : 26)};
 }
 
 QRect CalendarOrClockGrid::cellRect(int cell) const
 {
     const int index = cell + (headerTexts.isEmpty() ? 0 : columns);
-    const int rows = std::max(1, (int(displayedCells.size()) + columns - 1) / columns + !headerTexts.isEmpty());
+    const int rows = std::max(1, rowCount());
     const int row = index / columns, column = index % columns;
     const QPoint corner(width() * column / columns, height() * row / rows);
     return {corner, QPoint(width() * (column + 1) / columns - 1, height() * (row + 1) / rows - 1)};

@@ -48,6 +48,7 @@ protected:
     bool event(QEvent *event) override;
 
 private:
+    int rowCount() const; // includes the column headers
     int cellAt(QPoint point) const;
     void setHoveredCell(int cell);
 

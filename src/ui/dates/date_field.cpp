@@ -74,10 +74,13 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     value = newValue;
     valueBeforeInvalidText = {};
     const auto previousText = text();
-    input->setText(labelFunction ? labelFunction(value) : input->mask().formatDate(value));
+    input->setText(formatFunction ? formatFunction(value) : input->mask().formatDate(value));
     // If the displayed text is still the same, the user hasn't corrected it, and its error stays. For example, the
     // program may have changed only the date of a time field.
-    text() == previousText ? clearErrorFromSaving(this) : clearFieldError(this);
+    if (text() == previousText)
+        clearErrorFromSaving(this);
+    else
+        clearFieldError(this);
     if (isDropDownOpen())
         showValueInDropDown(value);
     if (!isUnchanged)
@@ -94,7 +97,7 @@ void MaskedDateField::applyUserValue(const QDateTime &date)
         Q_EMIT changedByUser();
 }
 
-bool MaskedDateField::commitTypedDate(bool isLeaving)
+bool MaskedDateField::commitTypedDate(InvalidDateHandling handling)
 {
     const bool isTyped = input->isTyping();
     input->finishTyping();
@@ -107,7 +110,7 @@ bool MaskedDateField::commitTypedDate(bool isLeaving)
     }
     const auto date = parseTypedDate();
     const bool isValid = date.isValid() || hasValidEmptyText();
-    if (!isValid && !isLeaving)
+    if (!isValid && handling == KeepInvalidDate)
         return rejectField(this, "Invalid_date_validate");
     if (const auto error = fault(); !error.isEmpty()) {
         markFieldInvalid(this, error);
@@ -143,7 +146,7 @@ void MaskedDateField::setFormatString(const QString &format)
 void MaskedDateField::setFormatFunction(const std::function<QString(const QDateTime &date)> &function)
 {
     const auto date = selectedDate();
-    labelFunction = function;
+    formatFunction = function;
     setSelectedDate(date);
 }
 
@@ -152,7 +155,7 @@ void MaskedDateField::setFormatFunction(const std::function<QString(const QDateT
 void MaskedDateField::fillDropDown()
 {
     if (hasUncommittedText && parseTypedDate().isValid())
-        commitTypedDate(false);
+        commitTypedDate(KeepInvalidDate);
     showValueInDropDown(selectedDate());
 }
 
@@ -160,7 +163,7 @@ bool MaskedDateField::handleKeyPress(QKeyEvent *event)
 {
     // The same key press may also press the default button of the dialog, so the date has to be accepted first.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        return !commitTypedDate(false);
+        return !commitTypedDate(KeepInvalidDate);
     const bool isTyped = input->isTyping() && !event->text().isEmpty() && event->text().front().isPrint();
     if (!isDropDownOpen() || isTyped || (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)))
         return false;
@@ -250,11 +253,9 @@ TimeField::TimeField(QWidget *parent)
 QWidget *TimeField::createDropDownPanel()
 {
     clockPanel = new TimeChooser;
-    connect(clockPanel, &TimeChooser::picked, this, [this](QTime time, bool done) {
-        applyUserValue(selectedDateWithTime(time));
-        if (done)
-            closeAfterMousePick();
-    });
+    connect(clockPanel, &TimeChooser::timeClicked, this,
+            [this](QTime time) { applyUserValue(selectedDateWithTime(time)); });
+    connect(clockPanel, &TimeChooser::minuteClicked, this, [this] { closeAfterMousePick(); });
     return clockPanel;
 }
 

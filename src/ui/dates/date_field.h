@@ -48,8 +48,8 @@ protected:
 
     bool handleKeyPress(QKeyEvent *event) override;
     void fillDropDown() override;
-    bool commitBeforeShortcut(const QKeyEvent &) override { return commitTypedDate(false); }
-    void commitText() override { commitTypedDate(true); }
+    bool commitBeforeShortcut(const QKeyEvent &) override { return commitTypedDate(KeepInvalidDate); }
+    void commitText() override { commitTypedDate(RemoveInvalidDate); }
 
     // Shows the date in the calendar or clock. Must not emit signals.
     virtual void showValueInDropDown(const QDateTime &date) = 0;
@@ -61,13 +61,14 @@ protected:
 private:
     QDateTime parseTypedDate() const;
     bool hasValidEmptyText() const;
+    enum InvalidDateHandling { KeepInvalidDate, RemoveInvalidDate };
     // Makes the typed text the value of the field. Returns false if the text is invalid. An invalid date is removed if
-    // the user is leaving the field (`isLeaving`). Otherwise it stays, so that the user can correct it.
-    bool commitTypedDate(bool isLeaving);
+    // the user is leaving the field. Otherwise it stays, so that the user can correct it.
+    bool commitTypedDate(InvalidDateHandling handling);
 
     DateTimeInput *const input;
     const QString defaultFormat;
-    std::function<QString(const QDateTime &date)> labelFunction;
+    std::function<QString(const QDateTime &date)> formatFunction;
     QDateTime value;
     QDateTime valueBeforeInvalidText; // the last valid value, if the field is empty because its text was invalid
     bool hasUncommittedText = false;

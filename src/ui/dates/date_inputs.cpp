@@ -64,9 +64,10 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
     if (!isReadOnly() && (isTyped || event->matches(QKeySequence::Paste))) {
         // Shows an error, because the field still contains the previous day.
         rejectFieldAfterLeaving(this, Language::text("day_is_picked"));
-        TypeAhead::ignoreKeysUntilPause(
-            {});         // ignores the following keys, because the user thinks that they are typing a date
-        closeDropDown(); // if the calendar stayed open, the Enter after the typed date would select a day there
+        // The user thinks that they are typing a date. If the calendar stayed open, the Enter after that date would
+        // select a day there.
+        TypeAhead::ignoreKeysUntilPause({});
+        closeDropDown();
         return true;
     }
     if (event->modifiers() & ~Qt::KeypadModifier)
@@ -92,15 +93,18 @@ static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTi
     const auto parts = parseDateParts(text, format);
     // The field was empty before, so only these four digits are known.
     const bool wasFieldEmpty = !base.isValid() && field.hasTypedOnlyFourDigits();
-    const int typedMonthAndDay = wasFieldEmpty ? text.first(4).toInt() : parts ? parts->orZero(DateParts::Year) : 0;
-    if (typedMonthAndDay < 100 || typedMonthAndDay >= 1900)
+    const int typedYear = parts ? parts->orZero(DateParts::Year) : 0;
+    const int typedMonthAndDay = wasFieldEmpty ? text.first(4).toInt() : typedYear;
+    const bool isReallyYear = typedMonthAndDay < 100 || typedMonthAndDay >= 1900;
+    if (isReallyYear)
         return DateField::stringToDate(base, text, format);
     // The typed digits are replaced by zeros, so that stringToDate() uses the year of `base`. For example, the user
     // types 0301 over 2024-02-29. The text is then 0301-02-29, which would be invalid, because the year 301 had no
     // February 29.
     const auto date = wasFieldEmpty ? QDate::currentDate().startOfDay()
                                     : DateField::stringToDate(base, "0000" + text.sliced(4), format);
-    if (!field.hasTypedOnlyFourDigits() || !date.isValid() || (!wasFieldEmpty && date.date() != base.date()))
+    const bool isRestUnchanged = wasFieldEmpty || date.date() == base.date();
+    if (!field.hasTypedOnlyFourDigits() || !date.isValid() || !isRestUnchanged)
         return {};
     // After midnight, guests can still arrive for the previous day, until the hotel closes that business day.
     const auto today = DateUtils::serverTime().date(), bizDay = DateUtils::bizDate.value().date();
@@ -211,7 +215,10 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
         connect(field, &DropField::changedByUser, this, &CDateInput::changedByUser);
         connect(field, &DropField::editingFinished, this, &CDateInput::editingFinished);
     };
-    typeableDateField ? embedDateField(typeableDateField) : embedDateField(calendarOnlyDateInput);
+    if (typeableDateField)
+        embedDateField(typeableDateField);
+    else
+        embedDateField(calendarOnlyDateInput);
 }
 
 CDateInput::~CDateInput()
@@ -227,7 +234,10 @@ QDateTime CDateInput::selectedDate() const
 
 void CDateInput::setSelectedDate(const QDateTime &date)
 {
-    typeableDateField ? typeableDateField->setSelectedDate(date) : calendarOnlyDateInput->setSelectedDate(date);
+    if (typeableDateField)
+        typeableDateField->setSelectedDate(date);
+    else
+        calendarOnlyDateInput->setSelectedDate(date);
 }
 
 void CDateInput::setSelectableRangeIfTypeable(const DateRange &range)

@@ -164,12 +164,13 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
         writeDigit();
         return state;
     }
+    // The old second digit would make the number too large: typing 2 over 19:00 results in 2_:00.
     if (isFirstDigit && digit == most / 10) {
         state.text[state.caret + 1] = defaultCharacter;
         writeDigit();
         return state;
     }
-    if (isFirstDigit)
+    if (isFirstDigit) // no number begins with this digit, so it is complete: the month 4 becomes 04
         return setNumberFromSingleDigit(state, *segment, digit);
     if (value < least || value > most)
         return clearDigitAtCaret(state);
@@ -203,41 +204,43 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
         if (startsWithPart(DateParts::Hour) && segment.part == DateParts::Minute &&
             state.text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
             replaceSegmentNumber(state.text, segment, 0);
-    const Segment *lastSegment = nullptr; // set if the last character was the first digit of a part, such as the month
-    int afterSeparator = -1;
+    const Segment *startedSegment = nullptr; // set after the first digit of a part, such as the month
+    int positionAfterSeparator = -1;
     // Whether the part is complete. That may already be the case after one digit: a month that begins with 4 can only
     // be 04.
-    const auto isComplete = [&] { return state.caret != lastSegment->start + 1; };
-    const auto firstDigit = [&] { return state.text[lastSegment->start].digitValue(); };
+    const auto isComplete = [&] { return state.caret != startedSegment->start + 1; };
+    const auto firstDigit = [&] { return state.text[startedSegment->start].digitValue(); };
     const auto canComplete = [&] {
-        return lastSegment->part < DateParts::Minute &&
-               (isComplete() || firstDigit() >= numberLimits(state.text, lastSegment->part).first);
+        return startedSegment->part < DateParts::Minute &&
+               (isComplete() || firstDigit() >= numberLimits(state.text, startedSegment->part).first);
     };
     const auto completedState = [&] {
-        return isComplete() ? state : setNumberFromSingleDigit(state, *lastSegment, firstDigit());
+        return isComplete() ? state : setNumberFromSingleDigit(state, *startedSegment, firstDigit());
     };
     for (const QChar character : typed) {
         const auto *segment = segmentAt(state.caret);
         if (EditMaskInput::isDigit(character)) {
             // After a separator and a complete part, another digit is invalid: 02-30 must not become February 3.
-            if (!segment || (lastSegment && isComplete() && lastSegment->start == afterSeparator))
+            if (!segment || (startedSegment && isComplete() && startedSegment->start == positionAfterSeparator))
                 return clearDigitAtCaret(state);
-            lastSegment = state.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
+            startedSegment = state.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
             state = typeDigit(state, character.digitValue());
             continue;
         }
         const bool isInYear = segment && segment->part == DateParts::Year && state.caret > segment->start;
-        if (!separators.contains(character) || isInYear || (lastSegment && !canComplete()))
+        if (!separators.contains(character) || isInYear || (startedSegment && !canComplete()))
             return clearDigitAtCaret(state);
-        if (lastSegment)
+        if (startedSegment)
             state = completedState();
-        lastSegment = nullptr;
-        afterSeparator = state.caret;
+        startedSegment = nullptr;
+        positionAfterSeparator = state.caret;
     }
+    if (!isDone || !startedSegment)
+        return state;
+    const bool followsSeparator = startedSegment->start == positionAfterSeparator;
     // A single digit of the minutes is rejected, because its meaning is unclear: 230 may stand for 2:30.
-    const bool hasSingleDigit =
-        lastSegment && lastSegment->part >= DateParts::Minute && before.caret < lastSegment->start;
-    if (!isDone || !lastSegment || (lastSegment->start != afterSeparator && !hasSingleDigit))
+    const bool isSingleMinuteDigit = startedSegment->part >= DateParts::Minute && before.caret < startedSegment->start;
+    if (!followsSeparator && !isSingleMinuteDigit)
         return state;
     // If the single digit can't get a leading zero, the other digit is still missing. It becomes a blank, and the caret
     // stays there, so that the user can type it.

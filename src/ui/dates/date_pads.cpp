@@ -21,12 +21,12 @@ bool isInAnyRange(const QList<DateRange> &ranges, QDate date)
     return std::any_of(ranges.begin(), ranges.end(), [date](const DateRange &range) { return range.contains(date); });
 }
 
-QString monthTitle(QDate month, const CalendarSettings &rules)
+QString monthTitle(QDate month, const CalendarSettings &settings)
 {
-    const QString name = rules.monthNames.value(month.month() - 1, QString::number(month.month()));
-    if (rules.monthNames.isEmpty() && rules.yearSymbol.isEmpty() && rules.monthSymbol.isEmpty())
+    const QString name = settings.monthNames.value(month.month() - 1, QString::number(month.month()));
+    if (settings.monthNames.isEmpty() && settings.yearSymbol.isEmpty() && settings.monthSymbol.isEmpty())
         return QLocale().toString(month, Language::text("calendar_title"));
-    return QString::number(month.year()) + rules.yearSymbol + ' ' + name + rules.monthSymbol;
+    return QString::number(month.year()) + settings.yearSymbol + ' ' + name + settings.monthSymbol;
 }
 
 } // namespace
@@ -37,19 +37,19 @@ bool CalendarSettings::isSelectable(QDate date) const
            !isInAnyRange(disabledRanges, date);
 }
 
-QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettings &rules, QDate selected)
+QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettings &settings, QDate selected)
 {
     const QDate first = firstOfMonth(month);
-    const int daysBeforeFirst = weekdayColumnIndex(first, rules.firstDayOfWeek);
+    const int daysBeforeFirst = weekdayColumnIndex(first, settings.firstDayOfWeek);
     QDate date = first.addDays(-(daysBeforeFirst ? daysBeforeFirst : 7));
     QList<CalendarOrClockCell> cells;
-    for (int i = 0; i < 42; ++i, date = date.addDays(1)) {
+    for (int i = 0; i < 6 * 7; ++i, date = date.addDays(1)) {
         const bool isInMonth = date.month() == month.month();
         cells.append({.text = QString::number(date.day()),
                       .date = date,
-                      .enabled = isInMonth && rules.isSelectable(date),
-                      .selected = date == selected || isInAnyRange(rules.selectedRanges, date),
-                      .today = rules.showToday && date == QDate::currentDate()});
+                      .enabled = isInMonth && settings.isSelectable(date),
+                      .selected = date == selected || isInAnyRange(settings.selectedRanges, date),
+                      .today = settings.showToday && date == QDate::currentDate()});
     }
     return cells;
 }
@@ -138,9 +138,9 @@ bool CalendarPad::handleKey(int key)
     return true;
 }
 
-DatePad::DatePad(CalendarSettings *rules, QWidget *parent)
+DatePad::DatePad(CalendarSettings *settings, QWidget *parent)
     : CalendarPad(parent)
-    , settings(rules ? rules : &defaultSettings)
+    , settings(settings ? settings : &defaultSettings)
     , title(new QLabel)
 {
     const auto makeArrowButton = [this](const char *picture, int months) {
@@ -211,8 +211,8 @@ void DatePad::moveByMonths(int months)
     const auto &[first, last] = settings->selectableRange;
     const bool isBeforeRange = first.isValid() && newMonth.addMonths(1) <= first,
                isAfterRange = last.isValid() && newMonth > last;
-    if (newMonth.year() < settings->minYear || newMonth.year() > settings->maxYear ||
-        (months < 0 ? isBeforeRange : isAfterRange))
+    const bool movesAwayFromRange = months < 0 ? isBeforeRange : isAfterRange;
+    if (newMonth.year() < settings->minYear || newMonth.year() > settings->maxYear || movesAwayFromRange)
         return;
     setDisplayedMonth(newMonth);
 }

@@ -37,7 +37,7 @@ struct CalendarSettings
 
 // Returns the cells of a month's calendar page: always six weeks, including the last days of the previous month and the
 // first days of the next one.
-QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettings &rules = {}, QDate selected = {});
+QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettings &settings = {}, QDate selected = {});
 // Returns the cells for a number of consecutive days. They begin with empty cells, so that the first day is in the
 // column of its weekday. The first day of each month shows the name of the month.
 QList<CalendarOrClockCell> makeDayRangeCells(QDate start, int days, QDate selected = {});
@@ -88,9 +88,9 @@ class DatePad : public CalendarPad
     Q_OBJECT
 
 public:
-    explicit DatePad(CalendarSettings *rules = nullptr, QWidget *parent = nullptr);
+    explicit DatePad(CalendarSettings *settings = nullptr, QWidget *parent = nullptr);
     QDate displayedMonth() const { return firstOfDisplayedMonth; }
-    // Displays this month. If its year is outside of the rules' minYear and maxYear, the nearest year is displayed.
+    // Displays this month. If its year is outside of the settings' minYear and maxYear, the nearest year is displayed.
     void setDisplayedMonth(QDate newMonth);
     // Displays another month, unless that month has no selectable days.
     void moveByMonths(int months);

@@ -1,5 +1,6 @@
 #include "ui/dates/date_time_input.h"
 
+#include "ui/fields/inputs.h"
 #include "ui/theme/theme.h"
 
 #include <QKeyEvent>
@@ -96,7 +97,7 @@ void DateTimeInput::mousePressEvent(QMouseEvent *event)
 
 void DateTimeInput::focusOutEvent(QFocusEvent *event)
 {
-    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+    if (!isWindowSwitch(event->reason()))
         finishTyping();
     EditMaskInput::focusOutEvent(event);
 }
@@ -108,6 +109,8 @@ void DateTimeInput::keyPressEvent(QKeyEvent *event)
     const int from = hasSelectedText() ? selectionStart() : cursorPosition();
     EditMaskInput::keyPressEvent(event);
     const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();
-    if (isTyped && (from == 0 || from <= lastTypedPosition))
-        lastTypedPosition = from == 0 ? cursorPosition() : std::max(lastTypedPosition, cursorPosition());
+    if (isTyped && from == 0)
+        lastTypedPosition = cursorPosition();
+    else if (isTyped && from <= lastTypedPosition)
+        lastTypedPosition = std::max(lastTypedPosition, cursorPosition());
 }

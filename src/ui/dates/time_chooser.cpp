@@ -25,11 +25,12 @@ TimeChooser::TimeChooser(QWidget *parent)
     setTime({});
     connect(hoursGrid, &CalendarOrClockGrid::cellClicked, this, [this](int hour) {
         setTime({hour, selectedTime.isValid() ? selectedTime.minute() : 0});
-        Q_EMIT picked(selectedTime, false);
+        Q_EMIT timeClicked(selectedTime);
     });
     connect(minutesGrid, &CalendarOrClockGrid::cellClicked, this, [this](int cell) {
         setTime({selectedTime.isValid() ? selectedTime.hour() : 0, cell * stepMinutes});
-        Q_EMIT picked(selectedTime, true);
+        Q_EMIT timeClicked(selectedTime);
+        Q_EMIT minuteClicked();
     });
 }
 

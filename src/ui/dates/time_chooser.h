@@ -19,9 +19,10 @@ public:
     bool handleKey(int key);
 
 Q_SIGNALS:
-    // The user has clicked an hour or a minute. `isComplete` is true after a click on a minute, because that completes
-    // the time.
-    void picked(QTime time, bool isComplete);
+    // The user has clicked an hour or a minute.
+    void timeClicked(QTime time);
+    // Emitted after timeClicked() if the user has clicked a minute, because that completes the time.
+    void minuteClicked();
 
 private:
     CalendarOrClockGrid *hoursGrid, *minutesGrid;

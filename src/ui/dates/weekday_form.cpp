@@ -17,10 +17,11 @@ WeekdayForm::WeekdayForm(const DayFieldsFactory &fieldsOf, const Options &option
     QList<FormField> formFields;
     for (qsizetype rowIndex = 0; rowIndex < 7; ++rowIndex) {
         DayRow line{int(options.firstRowWeekday + rowIndex) % 7};
-        auto *dayNameWidget =
-            options.hasCheckBoxes ? static_cast<QWidget *>(line.checkBox = new QCheckBox) : new QLabel;
-        if (line.checkBox)
+        if (options.hasCheckBoxes) {
+            line.checkBox = new QCheckBox;
             line.checkBox->setChecked(true);
+        }
+        auto *dayNameWidget = line.checkBox ? static_cast<QWidget *>(line.checkBox) : new QLabel;
         callNowAndOnLanguageChange(dayNameWidget, [dayNameWidget, day = line.day] {
             dayNameWidget->setProperty("text", DateUtils::getWeekNameOfDayNum(day));
         });
