@@ -71,11 +71,13 @@ public:
         ::setValue(row, field, hasNumericType(::value(row, field)) ? QVariant(text.toDouble()) : QVariant(text));
     }
 
+    // Returns the names of the cell's row and column, for messages: "Room revenue January".
     QString cellDisplayName(const QVariant &row, const QByteArray &field) const
     {
         QStringList nameParts;
+        // The row's name is in the last fixed column that isn't a total. Totals have a `text` function.
         for (int column = int(table.fixedColumns.size()) - 1; column >= 0 && nameParts.isEmpty(); --column)
-            if (!table.fixedColumns[column].text) // columns with a `text` function are totals, and not names
+            if (!table.fixedColumns[column].text)
                 nameParts += text(row, column);
         for (const auto &column : table.valueColumns)
             if (column.field == field)
@@ -120,7 +122,8 @@ void AutoSaveSheet::load(const QString &sheet)
     sheetNameForReload = sheet;
     // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
     // for the new ones.
-    if (cellStore && cellStore->sheetName != sheet && (state() != EditingState || isUnfocusedInvalidCellOpen(this)))
+    const bool isUserTyping = state() == EditingState && !isUnfocusedInvalidCellOpen(this);
+    if (cellStore && cellStore->sheetName != sheet && !isUserTyping)
         showCellStore(nullptr);
     const auto newStore =
         CellStore::findOrCreateForSheet(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
@@ -134,8 +137,9 @@ void AutoSaveSheet::load(const QString &sheet)
                     showCellStore(newStore);
                 };
                 // If the user is typing, the new rows are shown later. Replacing the rows now would close the cell
-                // editor and discard its text.
-                if (state() == EditingState && (cellStore == newStore || !isUnfocusedInvalidCellOpen(this)))
+                // editor and discard its text. Only an invalid text in another sheet is discarded.
+                const bool isTextObsolete = cellStore != newStore && isUnfocusedInvalidCellOpen(this);
+                if (state() == EditingState && !isTextObsolete)
                     callbackToShowDeferredRows = showLoadedRows;
                 else
                     showLoadedRows();
@@ -167,9 +171,9 @@ void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &next)
         cellModel->cellStore = next.get();
     }
     cellModel->setRows(cellStore ? cellStore->allRowsIncludingPendingValues() : QVariantList());
-    if (const int at = std::max(0, cellModel->findRowWithSameKey(currentCellToRestore.first));
-        currentCellToRestore.first.isValid() && at < cellModel->rowCount())
-        setCurrentIndex(cellModel->index(at, currentCellToRestore.second));
+    if (const int rowNumber = std::max(0, cellModel->findRowWithSameKey(currentCellToRestore.row));
+        currentCellToRestore.row.isValid() && rowNumber < cellModel->rowCount())
+        setCurrentIndex(cellModel->index(rowNumber, currentCellToRestore.column));
     else
         selectFirstCell();
     verticalScrollBar()->setValue(scrollPosition);
@@ -188,7 +192,10 @@ void AutoSaveSheet::saveComputedValue(const QString &sheet, const QVariant &row,
 
 void AutoSaveSheet::runWhenAllSaved(const Callback<QVariantList> &then)
 {
-    cellStore ? cellStore->runWhenAllSaved(then) : then({});
+    if (cellStore)
+        cellStore->runWhenAllSaved(then);
+    else
+        then({});
 }
 
 void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)

@@ -21,7 +21,7 @@ class AutoSaveSheetModel;
 //         },
 //         .createExternalEditorOpener = [this](const QVariant &item, const QByteArray &month) -> std::function<void()>
 //         {
-//             if (value(item, "targetCode") != "D")
+//             if (value(item, "targetCode").toString() != BudgetEnter::Daily)
 //                 return {};
 //             return [=, this] { openDays(item, month); };
 //         },
@@ -81,8 +81,12 @@ private:
     AutoSaveSheetModel *const cellModel;
     std::shared_ptr<CellStore> cellStore;
     QString sheetNameForReload;
-    // The row and column of the current cell. When another sheet is shown, the same cell becomes the current one again.
-    std::pair<QVariant, int> currentCellToRestore;
+    // The current cell. When another sheet is shown, the same cell becomes the current one again.
+    struct
+    {
+        QVariant row;
+        int column = 0;
+    } currentCellToRestore;
     StaleReplyFilter latestLoadRequest;
     std::function<void()> callbackToShowDeferredRows; // shows rows that have arrived while the user was typing
 };

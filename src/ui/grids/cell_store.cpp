@@ -100,7 +100,7 @@ void CellStore::fetchCurrentAndSave(const QString &key)
     if (!fetchCurrentValue)
         return save(key);
     const auto self = shared_from_this();
-    const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleReply(key, &fault); }});
+    const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleFailure(key, fault); }});
     fetchCurrentValue(CellValue(pending.editedCell), {loginSession, [=](const QVariant &serverValue) {
                                                           self->confirmOverwriteAndSave(key, serverValue);
                                                       }});
@@ -113,9 +113,11 @@ void CellStore::confirmOverwriteAndSave(const QString &key, const QVariant &serv
     for (const auto &row : std::as_const(rows))
         if (this->key(row, cellValue.field) == key)
             loadedValue = value(row, cellValue.field);
-    const Money serverAmount(serverValue.toDouble());
-    if (!serverValue.isValid() || serverAmount == Money(loadedValue.toDouble()) ||
-        serverAmount == Money(value(cellValue.row, cellValue.field).toDouble()))
+    const Money serverAmount(serverValue.toDouble()), loadedAmount(loadedValue.toDouble()),
+        typedAmount(value(cellValue.row, cellValue.field).toDouble());
+    const bool isChangedByColleague =
+        serverValue.isValid() && serverAmount != loadedAmount && serverAmount != typedAmount;
+    if (!isChangedByColleague)
         return save(key);
     const auto self = shared_from_this();
     confirmOverwritingServerChanges(u'\n' + cellValue.name + ": " + serverAmount.toString(),
@@ -128,38 +130,38 @@ void CellStore::save(const QString &key)
     auto &pending = pendingValues[key];
     pending.sentValue = value(pending.editedCell.row, pending.editedCell.field);
     const auto self = shared_from_this();
-    const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleReply(key, &fault); }});
-    send(CellValue(pending.editedCell), {loginSession, [=] { self->handleReply(key, nullptr); }});
+    const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleFailure(key, fault); }});
+    send(CellValue(pending.editedCell), {loginSession, [=] { self->handleSaved(key); }});
 }
 
-void CellStore::handleReply(const QString &key, const Fault *fault)
+void CellStore::handleSaved(const QString &key)
 {
-    auto pending = pendingValues[key];
-    auto &row = pending.editedCell.row;
-    const auto &field = pending.editedCell.field;
-    const auto latestValue = value(row, field);
-    if (!fault) {
-        setValue(row, field, pending.sentValue);
-        rememberSavedValue(pending.editedCell);
-    }
-    if (latestValue != pending.sentValue)
-        return fetchCurrentAndSave(key);
+    const auto pending = pendingValues[key];
+    if (!pending.isEditedSinceSent())
+        return acceptServerValue(key, pending.sentValue);
+    auto savedCell = pending.editedCell;
+    setValue(savedCell.row, savedCell.field, pending.sentValue);
+    rememberSavedValue(savedCell);
+    fetchCurrentAndSave(key);
+}
 
-    pendingValues.remove(key);
+void CellStore::handleFailure(const QString &key, const Fault &fault)
+{
+    if (pendingValues[key].isEditedSinceSent())
+        return fetchCurrentAndSave(key);
+    auto cellValue = pendingValues.take(key).editedCell;
     sendWaitingValues();
-    if (fault) {
-        ++failedCellSaveCount;
-        // Restores the last saved value. If the row isn't among the loaded ones, that value is unknown.
-        for (const auto &other : std::as_const(rows))
-            if (this->key(other, field) == key)
-                row = other;
-        saveErrorTexts += LanguageUtil::getMessage(
-            PendingRequest::isCertainlyNotProcessed(*fault) ? Language::text("sheet_not_stored") : "{0}: {1}",
-            pending.editedCell.name, faultText(*fault));
-        showToast(saveErrorTexts.join(u'\n'), ToastKind::Error);
-    }
-    Q_EMIT valueChanged(row, field);
-    if (fault && !PendingRequest::isCertainlyNotProcessed(*fault))
+    ++failedCellSaveCount;
+    // Restores the last saved value. If the row isn't among the loaded ones, that value is unknown.
+    for (const auto &savedRow : std::as_const(rows))
+        if (this->key(savedRow, cellValue.field) == key)
+            cellValue.row = savedRow;
+    const bool isCertainlyNotSaved = PendingRequest::isCertainlyNotProcessed(fault);
+    saveErrorTexts += LanguageUtil::getMessage(isCertainlyNotSaved ? Language::text("sheet_not_stored") : "{0}: {1}",
+                                               cellValue.name, faultText(fault));
+    showToast(saveErrorTexts.join(u'\n'), ToastKind::Error);
+    Q_EMIT valueChanged(cellValue.row, cellValue.field);
+    if (!isCertainlyNotSaved)
         Q_EMIT saveReplyLost();
     notifyIfAllSaved();
 }
@@ -182,9 +184,11 @@ void CellStore::rememberSavedValue(const CellValue &cellValue)
 
 void CellStore::notifyIfAllSaved()
 {
-    if (pendingValues.isEmpty())
-        for (const auto replies = std::exchange(callbacksAfterAllSaved, {}); const auto &then : replies)
-            then(rows);
+    if (!pendingValues.isEmpty())
+        return;
+    const auto callbacks = std::exchange(callbacksAfterAllSaved, {});
+    for (const auto &callback : callbacks)
+        callback(rows);
 }
 
 void CellStore::runWhenAllStoresSaved(const Callback<> &then)

@@ -40,6 +40,7 @@ public:
     void load(const QVariantList &rows, int requestVersion);
     QVariantList allRowsIncludingPendingValues() const;
 
+    // Changes the value in the rows, and saves it on the server.
     void set(const CellValue &cellValue);
     bool hasUnsavedValue(const QVariant &row, const QByteArray &field) const
     {
@@ -65,6 +66,7 @@ private:
         // The value that is being sent. Invalid while this value has to wait until another value of the same record is
         // saved.
         QVariant sentValue{};
+        bool isEditedSinceSent() const { return value(editedCell.row, editedCell.field) != sentValue; }
     };
     struct SavedValue
     {
@@ -87,7 +89,8 @@ private:
     void rememberSavedValue(const CellValue &cellValue);
     void notifyIfAllSaved();
     void sendWaitingValues();
-    void handleReply(const QString &key, const Fault *fault);
+    void handleSaved(const QString &key);
+    void handleFailure(const QString &key, const Fault &fault);
 
     const SaveFunction send;
     const FetchCurrentValueFunction fetchCurrentValue;

@@ -41,19 +41,21 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        auto *input = qobject_cast<QLineEdit *>(object);
-        const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
         // If the user has opened the cell by typing a new value, Left and Right go to the next cell. If they edit the
         // existing value, these keys move the cursor.
-        if (!input || !key || key->modifiers() != Qt::NoModifier || !input->property("isNew").toBool() ||
-            (key->key() != Qt::Key_Left && key->key() != Qt::Key_Right))
+        auto *input = qobject_cast<QLineEdit *>(object);
+        const bool isNewValue = input && input->property("isOpenedByTyping").toBool();
+        const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+        const bool isLeftOrRight =
+            key && key->modifiers() == Qt::NoModifier && (key->key() == Qt::Key_Left || key->key() == Qt::Key_Right);
+        if (!isNewValue || !isLeftOrRight)
             return GridDelegate::eventFilter(object, event);
         if (focusFirstInvalidField(sheet->viewport()))
             return true;
-        const QKeyEvent copy(key->type(), key->key(), key->modifiers());
+        QKeyEvent copy(key->type(), key->key(), key->modifiers());
         Q_EMIT commitData(input);
         Q_EMIT closeEditor(input, NoHint);
-        QCoreApplication::sendEvent(sheet, &const_cast<QKeyEvent &>(copy));
+        QCoreApplication::sendEvent(sheet, &copy);
         return true;
     }
 
@@ -293,7 +295,7 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
     }
     const bool hasOpened = QTableView::edit(index, trigger, event);
     if (auto *input = indexWidget(index); hasOpened && input && trigger == AnyKeyPressed)
-        input->setProperty("isNew", true);
+        input->setProperty("isOpenedByTyping", true);
     return hasOpened;
 }
 
