@@ -18,7 +18,7 @@
 
 PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     : QFrame(parent)
-    , show([grid](const QVariantList &rows) { grid->setRows(rows); })
+    , showRows([grid](const QVariantList &rows) { grid->setRows(rows); })
     , grid(grid)
     , pageSize(pageSize)
     , inputPage(new QLineEdit)
@@ -70,7 +70,7 @@ void PageBar::goToPage(int page)
     if (page > 0 && (totalPage <= 0 || page <= totalPage)) {
         onUserPageChange();
         isPageChangedByUser = true;
-        fetchPage(page, true);
+        fetchPage(page);
     } else
         updateButtons();
 }
@@ -105,7 +105,7 @@ void PageBar::queueAllKeysDuringFetch()
     connect(qApp, &QApplication::focusChanged, this, endInputPause, Qt::SingleShotConnection);
 }
 
-// If the user presses a key for rows while the rows for which it is meant are being fetched, the key is queued.
+// Queues keys for rows, such as Enter, while the rows for which they are meant are being fetched.
 bool PageBar::eventFilter(QObject *object, QEvent *event)
 {
     static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space,  Qt::Key_Up,      Qt::Key_Down,
@@ -122,7 +122,7 @@ bool PageBar::eventFilter(QObject *object, QEvent *event)
     return QFrame::eventFilter(object, event);
 }
 
-// If the server is slow, the window shows that it is busy, and the user can stop waiting.
+// Shows that the window is busy, and lets the user stop waiting for a slow server.
 void PageBar::blockWindowIfKeysWait()
 {
     const auto inputPause = inputPauseTokenDuringFetch.lock();
@@ -139,7 +139,7 @@ void PageBar::clear()
     currentPage = totalPage = totalRecords = 0;
     isPageChangedByUser = areShownRowsOutdated = false;
     recordLabel->clear();
-    show({});
+    showRows({});
     updateButtons();
 }
 
@@ -150,15 +150,16 @@ void PageBar::handlePageReply(int page, const Container &answer)
     // The requested page doesn't exist any more, for example because its last row was deleted. So the last existing
     // page is fetched.
     if (page > totalPage && totalPage > 0) {
-        fetchPage(totalPage, true);
+        fetchPage(totalPage);
         return;
     }
     recordLabel->setText(answer.totalRows > 0 ? Language::text("list_counted", answer.totalRows) : QString());
     areShownRowsOutdated = false;
-    show(answer.results);
+    showRows(answer.results);
     if (std::exchange(currentPage, page) != page)
         grid->scrollToTop();
-    if (std::exchange(isPageChangedByUser, false) && isAncestorOf(window()->focusWidget()))
+    const bool wasPageChangedByUser = std::exchange(isPageChangedByUser, false);
+    if (wasPageChangedByUser && isAncestorOf(window()->focusWidget()))
         grid->setFocus(Qt::OtherFocusReason);
     updateButtons();
 }
@@ -186,13 +187,16 @@ void PageBar::updateButtons()
 VisiblePageButtons computeVisiblePageButtons(int currentPage, int totalPage, int showPages)
 {
     if (totalPage == 1)
-        return {1, 0, false, false, false, false}; // no buttons, because there is only one page
+        return {.first = 1, .last = 0}; // no buttons, because there is only one page
     if (totalPage <= showPages)
-        return {1, totalPage, false, false, false, false};
+        return {.first = 1, .last = totalPage};
+    // The current page is in the middle of the shown ones, unless it is near the first or the last page.
     const double halfWindow = showPages / 2.0;
-    const int first = currentPage - halfWindow < 0           ? 1
-                      : currentPage + halfWindow > totalPage ? totalPage - showPages + 1
-                                                             : int(currentPage - halfWindow + 1);
+    int first = int(currentPage - halfWindow + 1);
+    if (currentPage - halfWindow < 0)
+        first = 1;
+    else if (currentPage + halfWindow > totalPage)
+        first = totalPage - showPages + 1;
     const int last = first + showPages - 1;
     return {first, last, first > 1, first > 2, last < totalPage - 1, last < totalPage};
 }

@@ -31,10 +31,10 @@ public:
     // Called when the user has clicked a button for another page, before the page is fetched.
     std::function<void()> onUserPageChange = [] {};
     // Called with the rows of a page when they have arrived. The default function shows them in the grid.
-    std::function<void(const QVariantList &rows)> show;
+    std::function<void(const QVariantList &rows)> showRows;
 
     void setPageSize(int size) { pageSize = size; }
-    void fetchFirstPage() { fetchPage(1, true); }
+    void fetchFirstPage() { fetchPage(1); }
     // Fetches the shown page again. Keys for rows still apply to the shown rows, unless `areRowsOutdated` is true.
     void reload(bool areRowsOutdated = false) { fetchPage(std::max(1, currentPage), areRowsOutdated); }
     // Queues all keys until the requested page arrives. Call this in fetchRows().
@@ -52,7 +52,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    void fetchPage(int page, bool areRowsOutdated);
+    void fetchPage(int page, bool areRowsOutdated = true);
     void handlePageReply(int page, const Container &answer);
     void blockWindowIfKeysWait();
     void updateButtons();
@@ -63,6 +63,7 @@ private:
     // The user has clicked a page button, so the grid gets the focus when the page is shown.
     bool isPageChangedByUser = false;
     bool areShownRowsOutdated = false; // the requested rows aren't an update of the shown ones, but other rows
+    // Contains a token that pauses the input, if keys have to wait. Exists until the reply to the latest request.
     std::weak_ptr<std::shared_ptr<void>> inputPauseTokenDuringFetch;
     StaleReplyFilter latestRequest;
     QPushButton *firstPageButton, *previousPageButton, *nextButton, *lastPageButton;
@@ -76,7 +77,7 @@ private:
 struct VisiblePageButtons
 {
     int first, last;
-    bool begin, previous, next, end;
+    bool begin = false, previous = false, next = false, end = false;
 };
 VisiblePageButtons computeVisiblePageButtons(int currentPage, int totalPage, int showPages = 4);
 // Returns the page number that the user has typed. A number that is too large or too small is replaced by the last or

@@ -40,9 +40,12 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
         const auto matchedText = found.next().captured();
         // "?%" or "%?%" searches for a part of a text. A plain "?" is compared exactly, so its value is a number or
         // code. An input method may have typed full-width characters there, which are replaced by normal ones.
-        values << (matchedText.size() > 1 ? QVariant(QString(matchedText).replace(u'?', text))
-                   : isText               ? QVariant(text.normalized(QString::NormalizationForm_KC))
-                                          : value);
+        if (matchedText != u"?")
+            values << QString(matchedText).replace(u'?', text);
+        else if (isText)
+            values << text.normalized(QString::NormalizationForm_KC);
+        else
+            values << value;
     }
     query.condition += (query.condition.isEmpty() ? "(" : " AND (") +
                        bindSqlValues(QString(condition).replace(placeholder, QStringLiteral("?")), values) + u')';
@@ -53,8 +56,9 @@ ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields)
     ListQuery query;
     for (const auto &search : fields) {
         const auto *checkBox = qobject_cast<QAbstractButton *>(search.field);
-        if (!search.conditionTemplate.isEmpty() && (!checkBox || checkBox->isChecked()) &&
-            !(search.rules.isShown && search.field->isHidden()))
+        const bool isUnchecked = checkBox && !checkBox->isChecked();
+        const bool isHidden = search.rules.isShown && search.field->isHidden();
+        if (!search.conditionTemplate.isEmpty() && !isUnchecked && !isHidden)
             addCondition(query, search.conditionTemplate,
                          search.field->metaObject()->userProperty().read(search.field));
     }

@@ -43,6 +43,7 @@ struct ListQuery
     {
         return toRecord<T>(fields);
     }
+    bool hasConditions() const { return !condition.isEmpty() || !fields.isEmpty(); }
     // Compares only the conditions, not the page or the order.
     friend bool operator==(const ListQuery &a, const ListQuery &b)
     {

@@ -98,8 +98,9 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
                 fields->updateVisibility();
             });
         }
+        const int fieldsPerLine = hasFieldBesidePrevious ? 2 : 3;
         Row{noMargin,
-            {fields->formForDialog(hasFieldBesidePrevious ? 2 : 3), 1},
+            {fields->formForDialog(fieldsPerLine), 1},
             Column{noMargin, stretch, buttons, fixedSpace(Theme::size(FormLayout::fullWidthFormMeasures.verticalGap))}}
             .attachTo(this);
     }
@@ -147,8 +148,7 @@ QLayout *ListSearchBar::createSearchRow(QPushButton *button)
     return row;
 }
 
-// When the screen is opened again, the search field gets the focus. Its previous text is selected, so that typing
-// replaces it.
+// Selects the previous search text when the screen is opened again, so that typing replaces it.
 bool ListSearchBar::eventFilter(QObject *field, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::OtherFocusReason)
@@ -180,10 +180,10 @@ bool ListSearchBar::updateUneditedDefaults(const std::function<bool(const Search
     return isChanged;
 }
 
-void ListSearchBar::reset(bool resetsFilters)
+void ListSearchBar::reset(ResetMode mode)
 {
     for (int i = 0; i < searchFields.size(); ++i)
-        if (resetsFilters || !isLocalFilter(searchFields[i]))
+        if (mode == ResetAllFields || !isLocalFilter(searchFields[i]))
             fields->set(formFieldName(searchFields[i]),
                         searchFields[i].initialValue ? searchFields[i].initialValue() : initialValues[i]);
     fields->updateVisibility();

@@ -19,9 +19,10 @@ public:
     void opened() override;
 
     ListQuery query() const { return createSearchQuery(searchFields); }
-    // Restores the initial values of the fields. If `resetsFilters` is false, fields that only filter the loaded rows
-    // keep their values.
-    void reset(bool resetsFilters = true);
+    // Restores the initial values of the fields. With KeepFilters, fields that only filter the loaded rows keep their
+    // values.
+    enum ResetMode { ResetAllFields, KeepFilters };
+    void reset(ResetMode mode = ResetAllFields);
     QVariantList filterRows(QVariantList rows) const;
     // The table that contains the search fields. The name of a field in this table is its `conditionTemplate`. A filter
     // has no template, so its caption is used as its name.

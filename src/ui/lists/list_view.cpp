@@ -90,7 +90,7 @@ ListView::ListView(const Table &table, QWidget *parent)
     if (table.allowsMultiSelection)
         grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     grid->exportFunction = [this] { exportAll(); };
-    pages->show = [this](const QVariantList &rows) { showRows(rows); };
+    pages->showRows = [this](const QVariantList &rows) { showRows(rows); };
     pages->fetchRows = [this](int page, int size, const Callback<Container> &show) {
         requestedQuery.page = page;
         requestedQuery.pageSize = size;
@@ -164,7 +164,8 @@ bool ListView::event(QEvent *event)
 
 void ListView::opened()
 {
-    if (std::exchange(needsReload, false) || table.loadsWhenOpened) {
+    const bool neededReload = std::exchange(needsReload, false);
+    if (neededReload || table.loadsWhenOpened) {
         selectsNextRowIfRemoved = grid->selectedItem().isValid(); // the selected row may have been removed
         reload();
     }
@@ -180,12 +181,15 @@ void ListView::opened()
 void ListView::submitSearch()
 {
     const auto startSearch = [this] {
-        if (table.requiresCondition && typedQuery() == ListQuery())
+        if (table.requiresCondition && !typedQuery().hasConditions())
             return showFieldHint(table.search.first().field, Language::text("list_nothing_typed"));
         isSearchedByUser = true;
         search();
     };
-    searchBar ? FieldTable::submit({searchBar->fields}, {this, startSearch}) : startSearch();
+    if (searchBar)
+        FieldTable::submit({searchBar->fields}, {this, startSearch});
+    else
+        startSearch();
 }
 
 ListQuery ListView::typedQuery() const { return searchBar ? searchBar->query() : ListQuery(); }
@@ -193,7 +197,7 @@ ListQuery ListView::typedQuery() const { return searchBar ? searchBar->query() :
 void ListView::search()
 {
     const auto newQuery = typedQuery();
-    if (!table.requiresCondition || !(newQuery == ListQuery()))
+    if (!table.requiresCondition || newQuery.hasConditions())
         search(newQuery);
 }
 
@@ -215,10 +219,12 @@ void ListView::reload()
     if (isRowsLoaded && requestedQuery == loadedQuery)
         // After a change with a shortcut, such as Alt+S, the user may open the changed row with Enter.
         pages->reload(isReloadingAfterChange);
-    else if (!(requestedQuery == ListQuery()))
+    else if (requestedQuery.hasConditions())
         pages->fetchFirstPage(); // the first page hasn't arrived yet, or its request has failed
+    else if (!isDetailList && table.firstLoadIgnoresSearch)
+        search(ListQuery());
     else if (!isDetailList)
-        table.firstLoadIgnoresSearch ? search(ListQuery()) : search();
+        search();
 }
 
 void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
@@ -226,7 +232,7 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
     needsReload = !openFlag();
     // An added row may move the selected one to the next page, which doesn't mean that it was removed.
     selectsNextRowIfRemoved = openFlag() && isSuccessKnown && !isAdded;
-    this->selectsAddedRow = openFlag() && isAdded && !table.startsUnselected;
+    selectsAddedRow = openFlag() && isAdded && !table.startsUnselected;
     if (!openFlag())
         return;
     isReloadingAfterChange = true;
@@ -245,9 +251,9 @@ void ListView::clear()
 
 void ListView::resetSearchAndRows()
 {
-    if (!searchBar || (typedQuery() == ListQuery() && requestedQuery == ListQuery()))
+    if (!searchBar || (!typedQuery().hasConditions() && !requestedQuery.hasConditions()))
         return;
-    searchBar->reset(false);
+    searchBar->reset(ListSearchBar::KeepFilters);
     clear();
 }
 
@@ -278,7 +284,7 @@ void ListView::bindToOtherListSelection(ListView *list, const QString &condition
     connect(list->grid, &Grid::rowSelectionChanged, this, [=, this] {
         ListQuery query;
         addCondition(query, condition, value(list->selected().value(0), field));
-        if (query == ListQuery())
+        if (!query.hasConditions())
             return clear();
         const LookupScope background(this); // the user can go on to other rows without waiting for the details
         if (query == requestedQuery)
@@ -294,19 +300,23 @@ void ListView::showRows(const QVariantList &rows)
     isRowsLoaded = true;
     loadedQuery = requestedQuery;
     setSortable(table.sortsOnServer || pages->pageCount() <= 1);
-    const bool isFirst = std::exchange(isAwaitingNewQueryRows, false) || grid->model()->rowCount() == 0;
-    if (isFirst && table.startsUnselected)
+    const bool needsNewSelection = std::exchange(isAwaitingNewQueryRows, false) || grid->model()->rowCount() == 0;
+    if (needsNewSelection && table.startsUnselected)
         grid->clearSelection();
     const auto keysBefore = grid->rowKeys();
     refilterLoadedRows();
-    // On the second page and later, a row that wasn't there before isn't necessarily the added one. It may have moved
-    // there from the previous page.
-    if (std::exchange(selectsAddedRow, false) && !isFirst)
-        pages->currentPageNumber() > 1 ? grid->clearSelection() : grid->selectAddedRow(keysBefore);
-    else if (isFirst)
+    const bool isRowAdded = std::exchange(selectsAddedRow, false);
+    if (needsNewSelection)
         selectInitialRow();
+    else if (isRowAdded && pages->currentPageNumber() > 1)
+        // A row that wasn't on this page before isn't necessarily the added one. It may have moved there from the
+        // previous page.
+        grid->clearSelection();
+    else if (isRowAdded)
+        grid->selectAddedRow(keysBefore);
     // Moves the focus to the list, unless the user has already changed the search fields for the next search.
-    if (std::exchange(isSearchedByUser, false) && typedQuery() == loadedQuery) {
+    const bool wasSearchedByUser = std::exchange(isSearchedByUser, false);
+    if (wasSearchedByUser && typedQuery() == loadedQuery) {
         if (grid->model()->rowCount() > 0)
             grid->setFocus(Qt::OtherFocusReason);
         else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))
@@ -343,9 +353,19 @@ QVariantList ListView::computeDisplayedRows(const QVariantList &rows, bool arran
 void ListView::refilterLoadedRows()
 {
     grid->setRows(computeDisplayedRows(loadedRows));
+    updateSelectionAndFocusAfterAction();
+    updateStatusText();
+    Q_EMIT displayedRowsChanged();
+}
+
+// If an action has removed the selected row, selects the next one. Moves the focus away from the action's button, which
+// may be disabled now.
+void ListView::updateSelectionAndFocusAfterAction()
+{
     const auto currentCell = grid->currentIndex();
-    const bool isSelectedRowGone = std::exchange(selectsNextRowIfRemoved, false) && currentCell.isValid() &&
-                                   !grid->selectedItem().isValid() && !table.startsUnselected;
+    const bool mayRowBeRemoved = std::exchange(selectsNextRowIfRemoved, false);
+    const bool isSelectedRowGone =
+        mayRowBeRemoved && currentCell.isValid() && !grid->selectedItem().isValid() && !table.startsUnselected;
     const bool isAfterAction = std::exchange(isReloadingAfterChange, false);
     auto *focused = window()->focusWidget();
     if (isSelectedRowGone && isAfterAction && (focused == grid || qobject_cast<QAbstractButton *>(focused))) {
@@ -361,8 +381,6 @@ void ListView::refilterLoadedRows()
         setFocus(Qt::OtherFocusReason);
         focusAfterAction(window()->focusWidget());
     }
-    updateStatusText();
-    Q_EMIT displayedRowsChanged();
 }
 
 // Returns the number of records. In a tree, these are the children; the rows above them are only headings.
@@ -388,7 +406,7 @@ void ListView::updateStatusText()
         statusTexts << Language::text("list_selected", selectedRows.size());
     else if (pages->pageCount() > 1 && !table.summaries.isEmpty())
         statusTexts << Language::text("list_this_page");
-    else if (table.firstLoadIgnoresSearch && loadedQuery == ListQuery())
+    else if (table.firstLoadIgnoresSearch && !loadedQuery.hasConditions())
         statusTexts << Language::text("list_whole");
     for (const auto &[caption, compute] : table.summaries)
         statusTexts << Language::text(caption) + u' ' +

@@ -146,6 +146,7 @@ private:
     void setNextQuery(const ListQuery &query);
     void showRows(const QVariantList &rows);
     void selectInitialRow();
+    void updateSelectionAndFocusAfterAction();
     void exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows);
     QVariantList computeDisplayedRows(const QVariantList &rows, bool arranges = true) const;
     void updateStatusText();
