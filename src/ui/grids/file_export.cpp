@@ -24,12 +24,13 @@ public:
     void add(const QByteArray &name, const QByteArray &content)
     {
         const auto crc = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));
-        // Version, flags, compression method, time and date (1 January 1980).
+        constexpr quint16 version = 20, utf8Names = 0x800, uncompressed = 0, midnight = 0, january1st1980 = 33;
         const auto header =
-            littleEndianBytes<quint16>({20, 0x800, 0, 0, 33}) +
+            littleEndianBytes<quint16>({version, utf8Names, uncompressed, midnight, january1st1980}) +
             littleEndianBytes<quint32>({quint32(crc), quint32(content.size()), quint32(content.size())}) +
             littleEndianBytes<quint16>({quint16(name.size()), 0});
-        directoryBytes += "PK\1\2" + littleEndianBytes<quint16>({20}) + header + littleEndianBytes<quint16>({0, 0, 0}) +
+        directoryBytes += "PK\1\2" + littleEndianBytes<quint16>({version}) + header +
+                          littleEndianBytes<quint16>({0, 0, 0}) +
                           littleEndianBytes<quint32>({0, quint32(bytesOfAddedFiles.size())}) + name;
         bytesOfAddedFiles += "PK\3\4" + header + name + content;
         ++count;
@@ -97,6 +98,7 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
                 sheet += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
             }
             sheet += "</row>";
+            // In a bill, the lines of a room are loaded when the user opens it. Until then, it has only a placeholder.
             if (model.isTree && !areRoomLinesUnloaded(row))
                 addRows(value(row, "children").value<QVariantList>());
         }

@@ -35,7 +35,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
     connect(selectionModel(), &QItemSelectionModel::currentRowChanged, viewport(), qOverload<>(&QWidget::update));
     setColumns(columns);
     connect(this, &Grid::doubleClicked, this, [this](const QModelIndex &cell) {
-        if (!(recordModel->flags(cell) & Qt::ItemIsEditable))
+        if (!isEditable(cell))
             notifyRowActivated(cell);
     });
     horizontalHeader()->setResizeContentsPrecision(50); // only the first rows determine the widths of the columns
@@ -98,6 +98,8 @@ void Grid::setRows(const QVariantList &rows)
         const int position = recordModel->findRowByKey(recordModel->keyOf(row));
         return position >= 0 && position == currentIndex().row();
     };
+    // An invalid text that the user has left is discarded if its row doesn't exist any more. Any other open cell has to
+    // be closed first.
     if (state() == EditingState && (!isUnfocusedInvalidCellOpen(this) || std::ranges::any_of(rows, isBeingEdited))) {
         rowsReceivedWhileEditing = rows;
         return;
@@ -130,42 +132,50 @@ void Grid::setRows(const QVariantList &rows)
             (!canToggleBranch || canToggleBranch(recordModel->row(row), true)))
             recordModel->setBranchOpen(row, true);
     QSet<QString> replacements, replaced;
-    for (int row = 0; !oldKeys.isEmpty() && row < recordModel->rowCount(); ++row)
-        for (const auto &item : oldKeys.contains(recordModel->key(row)) ? QVariantList() : selectedRows)
-            if (replacesSelectedRowAfterReload(recordModel->row(row), item)) {
+    for (int row = 0; !oldKeys.isEmpty() && row < recordModel->rowCount(); ++row) {
+        const bool isNew = !oldKeys.contains(recordModel->key(row));
+        for (const auto &item : selectedRows)
+            if (isNew && replacesSelectedRowAfterReload(recordModel->row(row), item)) {
                 replacements.insert(recordModel->key(row));
                 replaced.insert(recordModel->keyOf(item));
             }
+    }
     selectedKeys.subtract(replaced).unite(replacements);
     if (replaced.contains(currentKey))
         currentKey.clear();
-    QItemSelection newSelection;
-    for (int row = 0; !selectedKeys.isEmpty() && row < recordModel->rowCount(); ++row)
-        if (selectedKeys.contains(recordModel->key(row))) {
-            const int firstSelectedRow = row;
-            while (row + 1 < recordModel->rowCount() && selectedKeys.contains(recordModel->key(row + 1)))
-                ++row;
-            newSelection.select(recordModel->index(firstSelectedRow, 0),
-                                recordModel->index(row, recordModel->columnCount() - 1));
-        }
+    const auto newSelection = selectionOfRows(selectedKeys);
     if (recordModel->rowCount() > 0 && oldCurrentCell.isValid()) {
-        // The current row, from which the arrow keys move on, stays the same. If it doesn't exist any more, the row at
-        // the same position becomes the current one.
-        const int newPosition = recordModel->findRowByKey(currentKey);
-        const int row = newPosition >= 0         ? newPosition
-                        : newSelection.isEmpty() ? std::min(oldCurrentCell.row(), recordModel->rowCount() - 1)
-                                                 : newSelection.first().top();
+        // The current row, from which the arrow keys move on, stays the same. If it doesn't exist any more, the first
+        // selected row becomes the current one. If no row is selected, the row at the same position does.
+        int row = recordModel->findRowByKey(currentKey);
+        if (row < 0)
+            row = newSelection.isEmpty() ? std::min(oldCurrentCell.row(), recordModel->rowCount() - 1)
+                                         : newSelection.first().top();
         selectionModel()->setCurrentIndex(recordModel->index(row, oldCurrentCell.column()),
                                           QItemSelectionModel::NoUpdate);
         selectionModel()->select(newSelection, QItemSelectionModel::ClearAndSelect);
     }
     verticalScrollBar()->setValue(scrollPosition);
-    if (!areColumnsFitted ||
-        areColumnWidthsOutdated()) // if no text is cut off, the widths stay the same when the user goes to another page
+    // If no text is cut off, the widths stay the same when the user goes to another page.
+    if (!areColumnsFitted || areColumnWidthsOutdated())
         fitColumnWidths();
     isReplacingRows = false;
     if (hadSelection)
         Q_EMIT rowSelectionChanged();
+}
+
+// Returns a selection in which consecutive rows are one range, because a range for each row would be slow.
+QItemSelection Grid::selectionOfRows(const QSet<QString> &keys) const
+{
+    QItemSelection selection;
+    for (int row = 0; !keys.isEmpty() && row < recordModel->rowCount(); ++row)
+        if (keys.contains(recordModel->key(row))) {
+            const int firstRow = row;
+            while (row + 1 < recordModel->rowCount() && keys.contains(recordModel->key(row + 1)))
+                ++row;
+            selection.select(recordModel->index(firstRow, 0), recordModel->index(row, recordModel->columnCount() - 1));
+        }
+    return selection;
 }
 
 QVariant Grid::selectedItem() const { return selectedItems().value(0); }
@@ -238,7 +248,10 @@ void Grid::selectAddedRow(const QSet<QString> &keysBefore)
         if (!keysBefore.contains(recordModel->key(row)) &&
             (addedRow < 0 || recordModel->key(row).toDouble() > recordModel->key(addedRow).toDouble()))
             addedRow = row;
-    addedRow < 0 ? clearSelection() : selectRow(addedRow);
+    if (addedRow < 0)
+        clearSelection();
+    else
+        selectRow(addedRow);
 }
 
 void Grid::expandItem(int row, bool open)
@@ -249,7 +262,10 @@ void Grid::expandItem(int row, bool open)
     if (canToggleBranch && !canToggleBranch(item, open))
         return;
     recordModel->setBranchOpen(row, open);
-    open ? Q_EMIT branchOpened(item) : Q_EMIT branchClosed(item);
+    if (open)
+        Q_EMIT branchOpened(item);
+    else
+        Q_EMIT branchClosed(item);
 }
 
 void Grid::setChildren(const QVariant &row, const QVariantList &children)
@@ -258,9 +274,9 @@ void Grid::setChildren(const QVariant &row, const QVariantList &children)
         recordModel->setChildren(number, children);
 }
 
-void Grid::exportFile(const std::optional<QVariantList> &others)
+void Grid::exportFile(const std::optional<QVariantList> &otherRows)
 {
-    FileExportUtil::exportXls(others ? *others : rows(), this);
+    FileExportUtil::exportXls(otherRows ? *otherRows : rows(), this);
 }
 
 void Grid::notifyRowActivated(const QModelIndex &cell)
@@ -269,8 +285,8 @@ void Grid::notifyRowActivated(const QModelIndex &cell)
         Q_EMIT rowActivated(recordModel->row(cell.row()));
 }
 
-// The user has left the cell before the list of codes has arrived. The cell stays open until the typed code is
-// validated.
+// Keeps the cell open until the typed code is validated. The user has left the cell before the list of codes has
+// arrived.
 void Grid::saveCodeWhenValidated(SuggestDataInput *editor)
 {
     const auto saveAndClose = [this, editor, inputPause = TypeAhead::pauseInput(this)] {
@@ -288,21 +304,19 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     auto *code = qobject_cast<SuggestDataInput *>(editor);
     if (code && code->isTypedCodePending() && hint != QAbstractItemDelegate::RevertModelCache)
         return saveCodeWhenValidated(code);
-    const auto isEditable = [this](const QModelIndex &cell) {
-        return bool(recordModel->flags(cell) & Qt::ItemIsEditable);
-    };
+    // 1 after Tab, -1 after Shift+Tab, otherwise 0.
     const int step = (hint == QAbstractItemDelegate::EditNextItem) - (hint == QAbstractItemDelegate::EditPreviousItem);
     const QPersistentModelIndex editedCell = currentIndex();
     QTableView::closeEditor(editor, isCellToFillFunction ? QAbstractItemDelegate::NoHint : hint);
-    // Tab has found no other cell that can be edited.
-    const bool isPassed = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
-    if (isPassed)
+    const bool hasTabFoundNoCell = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
+    if (hasTabFoundNoCell)
         setCurrentIndex(editedCell);
     else if (step)
         currentRowReason = ReachedAutomatically;
     if (const auto rows = rowsReceivedWhileEditing)
         setRows(*rows);
-    if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
+    const bool isEnter = hint == QAbstractItemDelegate::SubmitModelCache;
+    if (!isEnter && !hasTabFoundNoCell)
         return;
     if (isCellToFillFunction) {
         currentRowReason = ReachedAutomatically;
@@ -312,9 +326,9 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     const int columns = recordModel->columnCount();
     auto nextCell = currentIndex();
     do { // Enter goes to the cell below, Tab to the next cell that can be edited
-        const int cell = nextCell.row() * columns + nextCell.column() + (isPassed ? step : columns);
-        nextCell = recordModel->index(cell / columns, cell % columns);
-    } while (isPassed && nextCell.isValid() && !isEditable(nextCell));
+        const int cellNumber = nextCell.row() * columns + nextCell.column() + (hasTabFoundNoCell ? step : columns);
+        nextCell = recordModel->index(cellNumber / columns, cellNumber % columns);
+    } while (hasTabFoundNoCell && nextCell.isValid() && !isEditable(nextCell));
     if (isEditable(nextCell)) {
         setCurrentIndex(nextCell);
         currentRowReason = ReachedAutomatically;
@@ -341,7 +355,7 @@ bool Grid::selectNextEditableCell(int step)
     auto nextCell = cellReceivingTypedText();
     do
         nextCell = nextCell.siblingAtColumn(nextCell.column() + step);
-    while (nextCell.isValid() && !(recordModel->flags(nextCell) & Qt::ItemIsEditable));
+    while (nextCell.isValid() && !isEditable(nextCell));
     if (nextCell.isValid())
         setCurrentIndex(nextCell);
     return nextCell.isValid();
@@ -356,11 +370,13 @@ bool Grid::isCellForUserToFill(const QModelIndex &cell) const
 bool Grid::selectCellToFill(bool inSameColumn)
 {
     const int columns = recordModel->columnCount();
-    const auto findCellToFill = [&](int first, int step) {
-        auto cell = recordModel->index(first / columns, first % columns);
-        for (int i = first; cell.isValid() && !isCellForUserToFill(cell);
-             cell = recordModel->index(i / columns, i % columns))
-            i += step;
+    // The cells are numbered row by row. So the next cell of the same column is `columns` further.
+    const auto findCellToFill = [&](int cellNumber, int step) {
+        auto cell = recordModel->index(cellNumber / columns, cellNumber % columns);
+        while (cell.isValid() && !isCellForUserToFill(cell)) {
+            cellNumber += step;
+            cell = recordModel->index(cellNumber / columns, cellNumber % columns);
+        }
         return cell;
     };
     const auto currentCell = cellReceivingTypedText();
@@ -380,17 +396,19 @@ bool Grid::selectCellToFill(bool inSameColumn)
 // a list whose empty cells the user fills one after the other, Tab can also skip a cell without opening its editor.
 bool Grid::focusNextPrevChild(bool next)
 {
-    auto *cell = QApplication::focusWidget();
-    while (cell && cell->parentWidget() != viewport())
-        cell = cell->parentWidget();
-    if (!cell || state() != EditingState) {
+    auto *editor = QApplication::focusWidget();
+    while (editor && editor->parentWidget() != viewport())
+        editor = editor->parentWidget();
+    if (!editor || state() != EditingState) {
         isReplacingFilledValue = false;
         // Qt also calls this function when the grid is hidden.
         const bool canSkip = isCellToFillFunction && editTriggers() && isVisible() && isEnabled();
-        return (canSkip && moveToNextCellToFill(next ? 1 : -1)) || QTableView::focusNextPrevChild(next);
+        if (canSkip && moveToNextCellToFill(next ? 1 : -1))
+            return true;
+        return QTableView::focusNextPrevChild(next);
     }
-    commitData(cell);
-    closeEditor(cell, next ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);
+    commitData(editor);
+    closeEditor(editor, next ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);
     return true;
 }
 
@@ -399,8 +417,8 @@ bool Grid::rejectTypingIfNotEditable() const
     if (currentRowReason == EnterPressedInLastRow)
         TypeAhead::ignoreKeysUntilPause(Language::text("list_ended"));
     else if (canEditRow && !canEditRow(currentIndex().isValid() ? recordModel->row(currentIndex().row()) : QVariant()))
-        TypeAhead::ignoreKeysUntilPause(
-            {}); // ignores the following keys, so that canEditRow isn't called again for each of them
+        // canEditRow has already shown a message, and must not be called again for each of the following keys.
+        TypeAhead::ignoreKeysUntilPause({});
     else if (currentRowReason == ReachedAutomatically && !isCellForUserToFill(cellReceivingTypedText()))
         TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
     else
@@ -420,12 +438,14 @@ bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
 QModelIndex Grid::cellReceivingTypedText() const
 {
     const auto current = currentIndex();
-    if (!(editTriggers() & AnyKeyPressed) || recordModel->flags(current) & Qt::ItemIsEditable)
+    if (!(editTriggers() & AnyKeyPressed) || isEditable(current))
         return current;
+    // Finds the first cell of the row that the user has to fill. If there is none, finds the last one that can be
+    // edited.
     auto found = current;
     for (int column = recordModel->columnCount() - 1; column >= 0; --column)
         if (const auto cell = current.siblingAtColumn(column);
-            recordModel->flags(cell) & Qt::ItemIsEditable && (found == current || isCellForUserToFill(cell)))
+            isEditable(cell) && (found == current || isCellForUserToFill(cell)))
             found = cell;
     return found;
 }
@@ -447,7 +467,7 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
     if (auto *editor = unfocusedEditor()) {
         QApplication::sendEvent(editor, event);
         if (!isText && editor->text().isEmpty()) { // the user has cancelled the text, so the cell keeps its value
-            editor->setText(editor->property("shown").toString());
+            editor->setText(editor->property("initialValue").toString());
             editor->selectAll();
         }
         return;
@@ -499,8 +519,7 @@ void Grid::focusOutEvent(QFocusEvent *event)
 void Grid::updateInputMethodEnabled()
 {
     const auto cell = cellReceivingTypedText();
-    setAttribute(Qt::WA_InputMethodEnabled, recordModel->flags(cell) & Qt::ItemIsEditable &&
-                                                recordModel->columns[cell.column()].acceptsInputMethod);
+    setAttribute(Qt::WA_InputMethodEnabled, isEditable(cell) && recordModel->columns[cell.column()].acceptsInputMethod);
 }
 
 void Grid::focusInEvent(QFocusEvent *event)
@@ -521,7 +540,7 @@ void Grid::paintEvent(QPaintEvent *event)
 {
     QTableView::paintEvent(event);
     if (const auto cell = cellReceivingTypedText();
-        isCellToFillFunction && state() != EditingState && recordModel->flags(cell) & Qt::ItemIsEditable) {
+        isCellToFillFunction && state() != EditingState && isEditable(cell)) {
         QPainter painter(viewport());
         drawCurrentCellFrame(painter, visualRect(cell), hasFocus());
     }
@@ -567,8 +586,8 @@ void Grid::mousePressEvent(QMouseEvent *event)
     QTableView::mousePressEvent(event);
 }
 
-// A double click on an arrow or a checkbox counts as two clicks there, and doesn't pick the row. If the rows were
-// replaced between the two clicks, the cell of the first click is edited or its row is picked, not the one that is
+// A double click on an arrow or a checkbox counts as two clicks there, and doesn't activate the row. If the rows were
+// replaced between the two clicks, the cell of the first click is edited or its row is activated, not the one that is
 // below the mouse now.
 void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 {
@@ -591,36 +610,41 @@ void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 
 void Grid::keyPressEvent(QKeyEvent *event)
 {
-    static const auto pickedSignal = QMetaMethod::fromSignal(&Grid::rowActivated);
+    static const auto rowActivatedSignal = QMetaMethod::fromSignal(&Grid::rowActivated);
     const auto cell = currentIndex();
+    const bool isEditing = state() == EditingState;
     const bool hasNoModifier = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
     const bool changesColumn = isCellToFillFunction && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
-    if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown)
-        currentRowReason = changesColumn ? currentRowReason : SelectedByUser;
-    if (isArrow && hasNoModifier && std::exchange(isSelectionCausedByRemoval, false))
+    const bool isNavigationKey = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
+    if (isNavigationKey && !changesColumn)
+        currentRowReason = SelectedByUser;
+    if (isArrow && hasNoModifier && isSelectionCausedByRemoval) {
+        isSelectionCausedByRemoval = false; // this key only confirms the row: see selectRowAfterRemoval()
         return;
+    }
     // If no row is selected, the first arrow key selects the current one instead of moving to the next. In lists with
     // MultiSelection, arrow keys don't select rows, because Space does.
-    if (isArrow && hasNoModifier && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection() &&
+    if (isArrow && hasNoModifier && cell.isValid() && !isEditing && !selectionModel()->hasSelection() &&
         selectionMode() != MultiSelection) {
         selectRow(cell.row());
         return;
     }
-    // In a list in which Enter picks a row, it does nothing if there is no row to pick. Otherwise, it would move the
-    // focus, and the next Enter might press a button.
+    // In a list in which Enter activates a row, it does nothing if there is no row. Otherwise, it would move the focus,
+    // and the next Enter might press a button.
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isEnter && hasNoModifier && state() != EditingState && isSignalConnected(pickedSignal)) {
+    if (isEnter && hasNoModifier && !isEditing && isSignalConnected(rowActivatedSignal)) {
         notifyRowActivated(cell);
         return;
     }
-    if (changesColumn && state() != EditingState) {
+    if (changesColumn && !isEditing) {
         if (selectNextEditableCell(event->key() == Qt::Key_Left ? -1 : 1) && currentRowReason == ReachedAutomatically &&
             !isCellForUserToFill(currentIndex()))
             selectCellToFill();
         return;
     }
-    switch (cell.isValid() && hasNoModifier && state() != EditingState ? event->key() : 0) {
+    const bool isKeyForRow = cell.isValid() && hasNoModifier && !isEditing;
+    switch (isKeyForRow ? event->key() : 0) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
         event->ignore();
@@ -646,15 +670,15 @@ void Grid::keyPressEvent(QKeyEvent *event)
         }
         break;
     default:
-        if (const auto text = event->text();
-            cell.isValid() && !text.isEmpty() && text[0].isPrint() && state() != EditingState)
+        if (const auto text = event->text(); cell.isValid() && !text.isEmpty() && text[0].isPrint() && !isEditing)
             selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
         break;
     }
     QTableView::keyPressEvent(event);
 }
 
-// Qt selects the next row that begins with the typed text. If there is none, the text was meant for something else.
+// Selects the next row that begins with the typed text. If there is none, restores the previous selection, because the
+// text was meant for something else.
 void Grid::keyboardSearch(const QString &text)
 {
     const bool continuesSearch =
@@ -777,13 +801,13 @@ void Grid::fitColumnWidths()
         if (isColumnHidden(i) || column.width <= 0)
             continue;
         const int defaultWidth = Theme::size(column.width);
-        const bool isText = column.kind == GridColumn::Text;
-        const bool isNumber = isText && recordModel->isNumberColumn(i);
+        const bool isTextOrNumber = column.kind == GridColumn::Text;
+        const bool isNumber = isTextOrNumber && recordModel->isNumberColumn(i), isText = isTextOrNumber && !isNumber;
         // The user needs space to type a text, even if the cells are still empty.
         const int neededWidth = std::max(requiredColumnWidth(i), column.createEditor && !isNumber ? defaultWidth : 0),
                   widthWithArrow =
-                      isText ? std::max(horizontalHeader()->sectionSizeHint(i), neededWidth) : defaultWidth;
-        if (isText ? !isNumber : column.kind == GridColumn::Wrapped)
+                      isTextOrNumber ? std::max(horizontalHeader()->sectionSizeHint(i), neededWidth) : defaultWidth;
+        if (isText || column.kind == GridColumn::Wrapped)
             remarkColumn = int(columns.size());
         const int extraWidth =
             isNumber && neededWidth > defaultWidth ? std::max(0, sizeHintForColumn(i) - defaultWidth) : 0;
@@ -791,7 +815,7 @@ void Grid::fitColumnWidths()
             {i, std::min(defaultWidth, neededWidth) + extraWidth, neededWidth, widthWithArrow, defaultWidth});
         availableWidth -= columns.last().width;
         extraForNumbers += extraWidth;
-        if (isText && !isNumber && (widestTextColumn < 0 || columns.last().width > columns[widestTextColumn].width))
+        if (isText && (widestTextColumn < 0 || columns.last().width > columns[widestTextColumn].width))
             widestTextColumn = int(columns.size()) - 1;
     }
     if (columns.isEmpty())

@@ -158,6 +158,8 @@ protected:
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
+    bool isEditable(const QModelIndex &cell) const { return recordModel->flags(cell) & Qt::ItemIsEditable; }
+    QItemSelection selectionOfRows(const QSet<QString> &keys) const;
     bool rejectTypingIfNotEditable() const;
     bool moveToNextCellToFill(int step);
     bool selectNextEditableCell(int step);

@@ -67,8 +67,8 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
     GridDelegate::initStyleOption(option, index);
     if (recordModel->isTree && index.column() == 0)
         option->rect.setLeft(branchArrowRect(option->rect, index).right());
-    if (recordModel->columns[index.column()]
-            .createEditor) // the icon of an editable cell is at its end, as in an input field
+    // The icon of an editable cell is at its end, as in an input field.
+    if (recordModel->columns[index.column()].createEditor)
         option->decorationPosition = QStyleOptionViewItem::Right;
     switch (recordModel->columns[index.column()].kind) {
     case GridColumn::OneNamePerLine:
@@ -115,9 +115,10 @@ void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opti
             .drawContents(painter, QRectF(QPointF(), messageArea.size()));
         painter->restore();
     }
-    const auto audited =
+    // A red dot marks the entries of a receivable account that haven't been audited: see ArAccount::isEntryAudited().
+    const auto auditTag =
         kind == GridColumn::SelectionCheckBox ? value(recordModel->row(index.row()), "auditTag") : QVariant();
-    const bool isNotAudited = audited.isValid() && audited.toString() != u"1";
+    const bool isNotAudited = auditTag.isValid() && auditTag.toString() != u"1";
     const bool isBranch = recordModel->isTree && index.column() == 0 && recordModel->isBranch(index.row());
     if (!isNotAudited && !isBranch)
         return;
@@ -194,8 +195,8 @@ void GridCellDelegate::updateEditorGeometry(QWidget *editor, const QStyleOptionV
 void GridCellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
 {
     GridDelegate::setEditorData(editor, index);
-    if (!editor->property("shown").isValid())
-        editor->setProperty("shown", editorValue(editor));
+    if (!editor->property("initialValue").isValid())
+        editor->setProperty("initialValue", editorValue(editor));
 }
 
 void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
@@ -216,7 +217,7 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     if (!error.isEmpty() && value.typeId() != QMetaType::QString)
         return;
     const auto *lineEdit = qobject_cast<QLineEdit *>(editor);
-    const bool isEdited = value != editor->property("shown") || (lineEdit && lineEdit->isModified());
+    const bool isEdited = value != editor->property("initialValue") || (lineEdit && lineEdit->isModified());
     if (isEdited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))
         GridDelegate::setModelData(editor, model, index);
 }

@@ -150,36 +150,18 @@ void GridDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
 bool GridDelegate::eventFilter(QObject *object, QEvent *event)
 {
     if (object == view) {
-        // The user may leave a cell with invalid text, for example with a click on the header. The view then has the
-        // focus, but the cell is still open. So the focus returns to the cell.
+        // Returns the focus to a cell that is still open because its text is invalid. The user may have left it with a
+        // click on the header, for example.
         const auto returnToInvalidCell = [this] {
-            isUnfocusedInvalidCellOpen(view) && focusFirstInvalidField(viewport);
+            if (isUnfocusedInvalidCellOpen(view))
+                focusFirstInvalidField(viewport);
         };
         if (event->type() == QEvent::FocusIn && isUnfocusedInvalidCellOpen(view))
             QMetaObject::invokeMethod(this, returnToInvalidCell, Qt::QueuedConnection);
         return false;
     }
-    if (object != viewport) {
-        // Enter closes the cell editor immediately. Qt would do that later, and the next keys would be typed into the
-        // old cell.
-        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
-        auto *editor = static_cast<QWidget *>(object);
-        const bool isText = qobject_cast<QLineEdit *>(object) || qobject_cast<DropField *>(object);
-        // If the text is invalid, the cell editor stays open. Only Esc closes it.
-        if (!Control::inputError(editor).isEmpty()) {
-            static constexpr int leavingKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
-                                                  Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
-            if (event->type() == QEvent::FocusOut)
-                return false;
-            if (std::ranges::count(leavingKeys, key) > 0)
-                return focusFirstInvalidField(viewport);
-        }
-        if (!isText || (key != Qt::Key_Return && key != Qt::Key_Enter))
-            return QStyledItemDelegate::eventFilter(object, event);
-        Q_EMIT commitData(editor);
-        Q_EMIT closeEditor(editor, SubmitModelCache);
-        return true;
-    }
+    if (object != viewport)
+        return filterEditorEvent(static_cast<QWidget *>(object), event);
     if ((event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) &&
         focusFirstInvalidField(viewport))
         return true;
@@ -188,6 +170,28 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
     else if (event->type() == QEvent::Leave || event->type() == QEvent::Wheel)
         setHoveredRow(-1);
     return false;
+}
+
+bool GridDelegate::filterEditorEvent(QWidget *editor, QEvent *event)
+{
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    // If the text is invalid, the cell editor stays open. Only Esc closes it.
+    if (!Control::inputError(editor).isEmpty()) {
+        static constexpr int leavingKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
+                                              Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
+        if (event->type() == QEvent::FocusOut)
+            return false;
+        if (std::ranges::count(leavingKeys, key) > 0)
+            return focusFirstInvalidField(viewport);
+    }
+    const bool isTextField = qobject_cast<QLineEdit *>(editor) || qobject_cast<DropField *>(editor);
+    if (!isTextField || (key != Qt::Key_Return && key != Qt::Key_Enter))
+        return QStyledItemDelegate::eventFilter(editor, event);
+    // Enter closes the cell editor immediately. Qt would do that later, and the next keys would be typed into the old
+    // cell.
+    Q_EMIT commitData(editor);
+    Q_EMIT closeEditor(editor, SubmitModelCache);
+    return true;
 }
 
 void GridDelegate::setHoveredRow(int row)

@@ -36,6 +36,7 @@ protected:
     bool eventFilter(QObject *, QEvent *) override;
 
 private:
+    bool filterEditorEvent(QWidget *editor, QEvent *event);
     void setHoveredRow(int row);
 
     QAbstractItemView *view;

@@ -290,14 +290,21 @@ QString RecordModel::text(const QVariant &row, int column) const
     return valueToText(shownValue);
 }
 
+// Returns the field with the Chinese description, such as "typeDescript" for "typeDescript|typeDescriptEn". Returns an
+// empty name for columns that contain something else, such as names of people and companies.
+static QByteArrayView chineseDescriptionField(QByteArrayView field)
+{
+    const auto chineseField = field.first(std::max<qsizetype>(0, field.indexOf('|')));
+    return chineseField.endsWith("escript") ? chineseField : QByteArrayView();
+}
+
 // Returns the text that a cell shows. If a description exists only in Chinese, returns its translation once that is
-// loaded. Doesn't translate names of people and companies.
+// loaded.
 QString RecordModel::localizedText(const QVariant &row, int column) const
 {
-    const auto &field = columns[column].field;
+    const auto chineseField = chineseDescriptionField(columns[column].field);
     const auto shownText = text(row, column);
-    const auto bar = field.indexOf("escript|");
-    if (bar < 0 || columns[column].text || shownText != value(row, field.first(bar + 7)).toString())
+    if (chineseField.isEmpty() || columns[column].text || shownText != value(row, chineseField).toString())
         return shownText;
     return LangFacadeService::translate(shownText, {this, [this, column] {
                                                         if (!this->displayedNodes.empty())
@@ -319,22 +326,22 @@ QString RecordModel::rowName(const QVariant &row) const
     return names.join(u' ');
 }
 
-// Whether the column contains numbers. Checks only the first row that has a value.
+// Whether the column contains numbers. Checks the first 20 rows until one has a value.
 bool RecordModel::isNumberColumn(int column) const
 {
     const auto cached = isNumberColumnCache.constFind(column);
     if (cached != isNumberColumnCache.constEnd())
         return *cached;
-    bool number = false;
+    bool isNumber = false;
     for (size_t row = 0; row < std::min<size_t>(displayedNodes.size(), 20); ++row) {
         const auto value = cellValue(displayedNodes[row]->record, column);
-        number = ::hasNumericType(value) || value.toString().startsWith(u'￥');
+        isNumber = ::hasNumericType(value) || value.toString().startsWith(u'￥');
         if (value.isValid() && !value.isNull())
             break;
     }
     if (!displayedNodes.empty())
-        isNumberColumnCache[column] = number;
-    return number;
+        isNumberColumnCache[column] = isNumber;
+    return isNumber;
 }
 
 QVariant RecordModel::data(const QModelIndex &index, int role) const
@@ -421,10 +428,11 @@ void RecordModel::sortNodes(Nodes &nodes) const
     const int column = sortColumn;
     struct Key
     {
-        double number;
+        double number; // also used for dates
         std::optional<QCollatorSortKey> text;
         std::unique_ptr<Node> node;
     };
+    constexpr double beforeAllDates = -1e18, beforeAllNumbers = -1e300;
     QCollator collator{QLocale(Language::locale())};
     collator.setNumericMode(true);
     collator.setCaseSensitivity(Qt::CaseInsensitive);
@@ -441,16 +449,20 @@ void RecordModel::sortNodes(Nodes &nodes) const
         const auto value = sortsByField ? dateOrText(node->record) : cellValue(node->record, column);
         Key key{0, {}, std::move(node)};
         if (value.typeId() == QMetaType::QDateTime)
-            key.number = value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : -1e18;
+            key.number = value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : beforeAllDates;
         else if (::hasNumericType(value))
-            key.number = std::isnan(value.toDouble()) ? -1e300 : value.toDouble();
+            key.number = std::isnan(value.toDouble()) ? beforeAllNumbers : value.toDouble();
         else
             key.text = collator.sortKey(text(key.node->record, column));
         keys.push_back(std::move(key));
     }
     std::stable_sort(keys.begin(), keys.end(), [order = sortOrder](const Key &left, const Key &right) {
         const auto &[a, b] = order == Qt::AscendingOrder ? std::tie(left, right) : std::tie(right, left);
-        return a.text && b.text ? *a.text < *b.text : a.text || b.text ? !a.text.has_value() : a.number < b.number;
+        if (a.text && b.text)
+            return *a.text < *b.text;
+        if (a.text || b.text)
+            return !a.text; // numbers come before texts
+        return a.number < b.number;
     });
     std::transform(keys.begin(), keys.end(), nodes.begin(), [](Key &key) { return std::move(key.node); });
     for (auto &node : nodes)
