@@ -12,6 +12,7 @@
 
 namespace PrinterUtil {
 
+// The setting is "N" if this program prints, and empty if the device gateway does.
 bool isInAppPrint() { return EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT) == u"N"; }
 
 QString pdfOutputFolder() { return storageFolder() + "/printed"; }

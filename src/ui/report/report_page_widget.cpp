@@ -52,7 +52,7 @@ void drawReportPage(QPainter &painter, const ReportPageItems &page)
         }
 }
 
-void ReportPageWidget::show(const ReportDocument &report, int page, double factor)
+void ReportPageWidget::showPage(const ReportDocument &report, int page, double factor)
 {
     items = report.pages.value(page);
     zoom = factor;

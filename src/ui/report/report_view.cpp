@@ -174,17 +174,17 @@ void ReportView::showPage(int wanted)
 
 void ReportView::fetchAllPages(const std::function<void(bool areAllFetched)> &then)
 {
-    const auto firstMissing = [this] {
+    const auto findFirstMissingPage = [this] {
         int first = 0;
         while (report.pages.contains(first))
             ++first;
         return first;
     };
-    const int firstMissingPage = firstMissing();
+    const int firstMissingPage = findFirstMissingPage();
     if (firstMissingPage >= report.pageCount)
         return then(true);
     fetchPageRange({firstMissingPage, std::min(firstMissingPage + pagesPerFetch, report.pageCount) - 1}, [=, this] {
-        if (firstMissing() == firstMissingPage)
+        if (findFirstMissingPage() == firstMissingPage)
             then(false);
         else
             fetchAllPages(then);
@@ -210,8 +210,8 @@ void ReportView::updatePageView()
         return;
     const int margins = 2 * spaceAroundPage;
     zoom.fitTo({report.pageWidth, report.pageHeight}, scrollArea->size() - QSize(margins, margins));
-    page->show(report, pageIndex, zoom.factor);
-    page->QWidget::show();
+    page->showPage(report, pageIndex, zoom.factor);
+    page->show();
 
     for (auto *button : {firstBtn, previousBtn})
         button->setEnabled(pageIndex > 0);

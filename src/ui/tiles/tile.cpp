@@ -105,7 +105,8 @@ void Tile::setTextAndIcon(const QString &textKey, const QIcon &image, const QKey
     // In the corner of the tile, a shortcut such as Alt+W is shown as "W". A function key is shown with its modifiers,
     // because F2 and Alt+F2 are different shortcuts.
     const auto shortcutText = addAltToCharacterKey(keys).toString();
-    auto *shortcutLabel = new QLabel(shortcutText.size() == 5 ? shortcutText.right(1) : shortcutText);
+    const bool isAltWithCharacter = shortcutText.size() == 5;
+    auto *shortcutLabel = new QLabel(isAltWithCharacter ? shortcutText.right(1) : shortcutText);
     setStyleClass(shortcutLabel, "muted");
     Column corner{Row{stretch, shortcutLabel}, stretch};
     corner->setContentsMargins({0, Theme::size(4), Theme::size(Theme::Gap), 0});

@@ -29,19 +29,22 @@ public:
     void updatePosition() override
     {
         const QWidget *stepWidget = tile;
-        for (auto *outer = stepWidget; outer && !qobject_cast<const Step *>(stepWidget); outer = outer->parentWidget())
-            stepWidget = qobject_cast<const Step *>(outer) ? outer : tile;
+        while (stepWidget && !qobject_cast<const Step *>(stepWidget))
+            stepWidget = stepWidget->parentWidget();
+        if (!stepWidget) // the tile isn't part of a step
+            stepWidget = tile;
         const auto *window = parentWidget();
         const QRect stepRect(stepWidget->mapTo(window, QPoint()), stepWidget->size());
         const int fullWidth = sizeHint().width(), left = stepRect.left() - fullWidth;
+        const bool fitsOnLeft = left >= 0;
         const int gap = Theme::size(Theme::Gap), rightEdge = window->width() - 2 * gap;
         const int availableWidth = rightEdge - stepRect.right() - 1 - gap;
         // On the right, the list gets narrower if it would otherwise cover the form. It is then as high as the whole
         // StepContainer, so that it completely covers the panels on that side.
-        const auto *steps = left < 0 ? StepContainer::findContaining(stepWidget) : nullptr;
-        resize(left >= 0 ? fullWidth : std::clamp(availableWidth, fullWidth * 3 / 4, fullWidth),
+        const auto *steps = fitsOnLeft ? nullptr : StepContainer::findContaining(stepWidget);
+        resize(fitsOnLeft ? fullWidth : std::clamp(availableWidth, fullWidth * 3 / 4, fullWidth),
                steps ? steps->height() : sizeHint().height());
-        move(left >= 0 ? left : std::min(stepRect.right() + 1 + gap, rightEdge - width()),
+        move(fitsOnLeft ? left : std::min(stepRect.right() + 1 + gap, rightEdge - width()),
              steps ? steps->mapTo(window, QPoint()).y()
                    : std::clamp(stepRect.top(), 0, std::max(0, window->height() - height())));
     }
@@ -84,8 +87,14 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     Column{noMargin, {form, 1}}.attachTo(Tile::content());
 
     fillFormTimer.setSingleShot(true);
-    connect(&fillFormTimer, &QTimer::timeout, this,
-            [this] { runCatchingErrors([this] { mode == ADD_MODE ? reset() : bindingVO(); }); });
+    connect(&fillFormTimer, &QTimer::timeout, this, [this] {
+        runCatchingErrors([this] {
+            if (mode == ADD_MODE)
+                reset();
+            else
+                bindingVO();
+        });
+    });
     connect(datagrid, &Grid::rowSelectionChanged, this, [this] {
         if (mode == LIST_MODE)
             fillFormTimer.start(0);
@@ -155,8 +164,7 @@ void TileWithList::closed()
     setMode(ADD_MODE);
 }
 
-// The list is in another panel, but Tab has to reach it, too: after the last field of the tile and before the first
-// one.
+// Lets Tab also reach the list, which is in another panel: after the last field of the tile, and before the first one.
 bool TileWithList::focusNextPrevChild(bool next)
 {
     if (!panel->isOpen() || !datagrid->isEnabled() ||
