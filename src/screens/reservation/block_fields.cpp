@@ -108,17 +108,19 @@ void BlockFields::setPageValues()
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
     // Between midnight and the night audit, a new block begins with the next night by default. Its departure is only a
     // default, too. If the user changes the arrival, the number of nights stays the same, and the departure moves.
-    const bool isLate = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
-    if (auto &length = currentBlock().length;
-        isLate && currentBlock().isNew() && days.dep == defaultDeparture && length == SelectedStayLength())
+    const bool isNightAuditPending = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
+    auto &length = currentBlock().length;
+    const bool isDefaultDeparture = days.dep == defaultDeparture && length == SelectedStayLength();
+    if (isNightAuditPending && currentBlock().isNew() && isDefaultDeparture)
         length.nights = days.nights();
-    // Extends the limits, so that they include the number of rooms that is stored for the block.
-    const int roomCount = currentBlock().rmnum + countBlockRoomsWithGuestOrNumber(*stay, currentBlock());
+    const int roomsWithGuestOrNumber = countBlockRoomsWithGuestOrNumber(*stay, currentBlock());
+    const int roomCount = currentBlock().rmnum + roomsWithGuestOrNumber;
+    const int minRoomCount = qMax(currentBlock().isNew() ? 1 : 0, roomsWithGuestOrNumber);
     const QSignalBlocker roomCountBlocker(rmnumNs), nightsBlocker(livedayNum);
     livedayNum->setValue(days.nights());
+    // Extends the limits, so that they include the number of rooms that is stored for the block.
     rmnumNs->setMaximum(qMax(maxRoomsPerBlock(), roomCount));
-    rmnumNs->setMinimum(
-        qMin(roomCount, qMax(currentBlock().isNew() ? 1 : 0, countBlockRoomsWithGuestOrNumber(*stay, currentBlock()))));
+    rmnumNs->setMinimum(qMin(minRoomCount, roomCount));
     rmnumNs->setValue(roomCount);
     fieldTable->show(currentBlock());
     showDates(days);
@@ -153,14 +155,14 @@ bool BlockFields::isArrivalEditable() const { return !isLocked(arrDF); }
 
 bool BlockFields::setFocus()
 {
-    auto *firstEditable = isArrivalEditable()  ? arrDF->ddf
-                          : !isLocked(rmnumNs) ? static_cast<QWidget *>(rmnumNs)
-                                               : nullptr;
-    if (firstEditable) {
-        firstEditable->setFocus(Qt::TabFocusReason);
-        selectWholeText(QApplication::focusWidget()); // setFocus() doesn't do this if the field already has the focus
-    }
-    return firstEditable;
+    if (isArrivalEditable())
+        arrDF->ddf->setFocus(Qt::TabFocusReason);
+    else if (!isLocked(rmnumNs))
+        rmnumNs->setFocus(Qt::TabFocusReason);
+    else
+        return false;
+    selectWholeText(QApplication::focusWidget()); // setFocus() doesn't do this if the field already has the focus
+    return true;
 }
 
 QWidget *BlockFields::findInputByFieldName(QByteArrayView rejectedField) const
@@ -272,7 +274,9 @@ void BlockFields::askIfUpgradeIsFree()
                              }});
     // If the user closes the question without an answer, the block gets its previous room type again.
     connect(question, &QObject::destroyed, this, [this] {
-        if (std::exchange(upgradeQuestionState, UpgradeQuestionNotPending) != AwaitingUpgradeAnswer)
+        const bool wasAnswered = upgradeQuestionState != AwaitingUpgradeAnswer;
+        upgradeQuestionState = UpgradeQuestionNotPending;
+        if (wasAnswered)
             return;
         upgradeAnsweredCallback = {};
         currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
@@ -313,17 +317,17 @@ void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted
     };
     // If the reply is lost, checks whether the server has deleted the block.
     const auto checkDeleted = [&stay, id, removeBlock, reservation = stay->masterBase.id](const Fault &fault) {
-        const Callback<Fault> report{&stay, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
-        StayDesk::load(reservation, false,
+        const Callback<Fault> showDeletionFault{&stay, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
+        StayDesk::load(reservation,
                        {&stay,
                         [=](const std::optional<FMasterDto> &current) {
                             const auto isSameBlock = [id](const RsvSrc &block) { return block.id == id; };
                             if (current && std::ranges::none_of(current->rsvSrcList, isSameBlock))
                                 removeBlock(*current);
                             else
-                                report(fault);
+                                showDeletionFault(fault);
                         }},
-                       report);
+                       showDeletionFault);
     };
     const auto name =
         QStringLiteral("%1 × %2, %3 – %4")

@@ -17,7 +17,8 @@
 
 namespace {
 
-constexpr const char *stayClassCodeByButton[] = {"F", "G", "L"};
+enum StayClassButton { OrdinaryStayButton, GroupButton, LongStayButton };
+constexpr QLatin1String stayClassCodeByButton[] = {StayClass::ORDINARY, StayClass::GROUP, StayClass::LONG_STAY};
 
 } // namespace
 
@@ -75,11 +76,12 @@ RsvSrc &BlocksStep::currentBlock() { return stay->rsvSrcList[pricing.blockIndex(
 
 void BlocksStep::setPageValues()
 {
-    const bool isLong = pricing.rateKind().categoryFlag == '7';
-    rbgRsvClass->setSelectedIndex(stay->masterBase.rsvClass == StayClass::GROUP ? 1
-                                  : stay->isDayuse()                            ? -1
-                                  : isLong                                      ? 2
-                                                                                : 0);
+    if (stay->masterBase.rsvClass == StayClass::GROUP)
+        rbgRsvClass->setSelectedIndex(GroupButton);
+    else if (stay->isDayuse())
+        rbgRsvClass->setSelectedIndex(-1); // there is no button for a day use
+    else
+        rbgRsvClass->setSelectedIndex(pricing.rateKind().isLongStay() ? LongStayButton : OrdinaryStayButton);
     showCurrentBlock();
     fields->setPageValues();
 }
@@ -99,8 +101,8 @@ void BlocksStep::opened()
 {
     stay->selectedStepName = stepName;
     const bool isLongStayOnly = stay->isNew() && isOptionOn("walkin", "room_long");
-    for (const int index : {0, 1})
-        rbgRsvClass->button(index)->setVisible(!isLongStayOnly);
+    for (const int button : {OrdinaryStayButton, GroupButton})
+        rbgRsvClass->button(button)->setVisible(!isLongStayOnly);
     fields->opened();
     updateFieldLocks();
     // If no field is editable, the button of the block gets the focus, so that the focus stays in this step.
@@ -198,20 +200,22 @@ bool BlocksStep::validateBlocks()
                                                          {"realRate", fields->priceFields.todayprice},
                                                          {"dscReason", fields->codeInput("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
-        const auto fault = validateBlock(*stay, i, stay.loadedRecord());
+        const auto error = validateBlock(*stay, i, stay.loadedRecord());
+        const QByteArrayView rejectedField(error.field);
         // If a block has no arrival time of its own, the time belongs to the guest step, which validates it.
-        if (!fault.field ||
-            (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasBlockOwnArrivalTime(stay->rsvSrcList[i], *stay)))
+        const bool isFieldOfGuestStep =
+            !openFlag() && rejectedField == "arrTime" && !hasBlockOwnArrivalTime(stay->rsvSrcList[i], *stay);
+        if (rejectedField.isNull() || isFieldOfGuestStep)
             continue;
         if (i != pricing.blockIndex())
             showBlock(i);
-        if (auto *input = blockForm->findInputByFieldName(fault.field))
-            return rejectField(input, fault.text);
-        if (!qstrcmp(fault.field, "realRate") && !fields->priceFields.todayprice->editable())
+        if (auto *input = blockForm->findInputByFieldName(rejectedField))
+            return rejectField(input, error.text);
+        if (rejectedField == "realRate" && !fields->priceFields.todayprice->editable())
             return rejectField(fields->codeInput("ratecode"), "house_price_no_define");
         for (const auto &[field, input] : inputs)
-            if (!qstrcmp(field, fault.field))
-                return rejectField(input, fault.text);
+            if (rejectedField == field)
+                return rejectField(input, error.text);
     }
     return true;
 }

@@ -40,7 +40,7 @@ private:
 
     Pricing &pricing;
     RateFields *const fields;
-    SingleChoiceButtonBar *btnbar, *rbgRsvClass;
+    SingleChoiceButtonBar *btnbar, *rbgRsvClass; // select the block, and the class of the stay
     QPushButton *addResrvBtn, *delResrvBtn;
     BlockFields *blockForm;
 };

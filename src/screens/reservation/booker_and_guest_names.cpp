@@ -43,13 +43,13 @@ BookerAndGuestNameFields::BookerAndGuestNameFields(ShownStay &stay)
         saveDelayTokenForLatinName.reset();
         confirmedGuestName.clear();
         // If the record was just saved, the copied values are now stored under its new id.
-        if (const FMasterDto &current = *this->stay;
-            stayAfterGuestNameEdit.isNew() && !current.isNew() &&
-            valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit)).name ==
-                current.masterGuest.name)
-            valuesCopiedToGuestByReservation[reservationIdOrSerial(current)] =
-                valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit));
-        stayAfterGuestNameEdit = *this->stay;
+        const FMasterDto &current = *this->stay;
+        const auto copiedValues = valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit));
+        const bool wasJustSaved =
+            stayAfterGuestNameEdit.isNew() && !current.isNew() && copiedValues.name == current.masterGuest.name;
+        if (wasJustSaved)
+            valuesCopiedToGuestByReservation[reservationIdOrSerial(current)] = copiedValues;
+        stayAfterGuestNameEdit = current;
     });
 }
 
@@ -143,16 +143,18 @@ void BookerAndGuestNameFields::askIfGuestWasReplaced(const FMasterDto &guest, co
 {
     auto withoutFormerData = guest;
     const auto &formerGuest = former.masterGuest;
-    if (!MasterUtil::clearReplacedGuestAndSetDefaults(withoutFormerData, former) ||
-        !MasterUtil::hasIdNoOrProfile(formerGuest))
+    const bool isNameOfOtherGuest = MasterUtil::clearReplacedGuestAndSetDefaults(withoutFormerData, former);
+    if (!isNameOfOtherGuest || !MasterUtil::hasIdNoOrProfile(formerGuest))
         return renamed(withoutFormerData);
-    TheAlert::show(
-        Language::text("guest_is_another", guest.masterGuest.name, formerGuest.name), Language::infoAlert(),
-        TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-        {UserManager::sessionContext(),
-         [=](TheAlert::Button pressed) {
-             pressed == TheAlert::CANCEL ? cancelled() : renamed(pressed == TheAlert::YES ? withoutFormerData : guest);
-         }},
-        {.defaultButtonFlag =
-             MasterUtil::differsByOneTypo(guest.masterGuest.name, formerGuest.name) ? TheAlert::NO : TheAlert::YES});
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::CANCEL)
+            cancelled();
+        else
+            renamed(pressed == TheAlert::YES ? withoutFormerData : guest);
+    };
+    const bool isTypo = MasterUtil::differsByOneTypo(guest.masterGuest.name, formerGuest.name);
+    TheAlert::show(Language::text("guest_is_another", guest.masterGuest.name, formerGuest.name), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   {UserManager::sessionContext(), handleAnswer},
+                   {.defaultButtonFlag = isTypo ? TheAlert::NO : TheAlert::YES});
 }

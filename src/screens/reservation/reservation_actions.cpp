@@ -24,8 +24,6 @@
 
 namespace {
 
-using RoomSelection = SelectedRooms;
-
 QStringList savedRoomIds(const QList<ResrvListDto> &rooms)
 {
     QStringList ids;
@@ -45,7 +43,7 @@ QStringList roomLabels(const QList<ResrvListDto> &rooms)
 
 // Loads the rooms of the reservation again and runs `action` if those that it will send are unchanged. Otherwise, a
 // colleague has changed them, and the user gets a message and the current list.
-void runIfRoomsAreUnchanged(const RoomSelection &selection, const QList<ResrvListDto> &roomsToSend,
+void runIfRoomsAreUnchanged(const SelectedRooms &selection, const QList<ResrvListDto> &roomsToSend,
                             const CompletionHandler &done, const std::function<void()> &action,
                             bool isCancellation = false)
 {
@@ -58,14 +56,14 @@ void runIfRoomsAreUnchanged(const RoomSelection &selection, const QList<ResrvLis
                                                         done);
 }
 
-void cancelReservation(const RoomSelection &selection, const CompletionHandler &done)
+void cancelReservation(const SelectedRooms &selection, const CompletionHandler &done)
 {
     const auto cancelled =
         done.withReplyHandler([before = *selection.reservation] { CardHolds::showCancelledStayHoldNotices(before); });
     FMasterFacadeService::cancelResrv({}, selection.reservation->masterBase.id, {}, {}, "F", cancelled);
 }
 
-void restoreCancelledReservation(const RoomSelection &selection, const CompletionHandler &done)
+void restoreCancelledReservation(const SelectedRooms &selection, const CompletionHandler &done)
 {
     const auto recovered =
         done.withReplyHandler([before = *selection.reservation] { CardHolds::dismissNotices(before); });
@@ -74,7 +72,7 @@ void restoreCancelledReservation(const RoomSelection &selection, const Completio
 
 // Returns a handler that updates the reservation's dates and then calls `done`. The server doesn't update them when
 // single rooms change.
-CompletionHandler createReservationDatesUpdater(const RoomSelection &selection, const CompletionHandler &done)
+CompletionHandler createReservationDatesUpdater(const SelectedRooms &selection, const CompletionHandler &done)
 {
     const auto updateDates = [done, id = selection.reservation->masterBase.id] {
         StayDesk::updateReservationDatesFromRooms(id, done, done);
@@ -85,7 +83,7 @@ CompletionHandler createReservationDatesUpdater(const RoomSelection &selection, 
 // Cancels the selected rooms. Rooms that have a stay of their own are cancelled one by one. For the others, the number
 // of rooms in their block is reduced. If no room would remain, the whole reservation is cancelled, because users
 // couldn't find or restore a reservation without rooms.
-void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
+void cancelRooms(const SelectedRooms &selection, const CompletionHandler &done)
 {
     if (selection.areAllRoomsSelectedAndReserved)
         return cancelReservation(selection, done);
@@ -100,10 +98,11 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
                     const auto &sta = current.masterBase.sta;
                     if (sta == StaySta::CANCELLED)
                         CardHolds::showCancelledStayHoldNotices(current);
-                    sta.isEmpty() || sta == StaySta::CANCELLED
-                        ? cancelled()
-                        : failed(Fault::createLocalBusinessFault(
-                              FrontDesk::noLongerExpectedMessage(current.roomAndGuestName(), sta)));
+                    if (sta.isEmpty() || sta == StaySta::CANCELLED)
+                        cancelled();
+                    else
+                        failed(Fault::createLocalBusinessFault(
+                            FrontDesk::noLongerExpectedMessage(current.roomAndGuestName(), sta)));
                 };
                 FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {},
                                                               {UserManager::sessionContext(), checkStatus}, failed);
@@ -117,32 +116,33 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
         cancelStays();
 }
 
-bool isReservationInStatus(const RoomSelection &selection, QLatin1String sta)
+bool isReservationInStatus(const SelectedRooms &selection, QLatin1String sta)
 {
     return selection.reservation->masterBase.sta == sta;
 }
 
 // Whether the whole reservation is cancelled. Its rooms can only be restored together.
-bool isReservationRestorable(const RoomSelection &selection)
+bool isReservationRestorable(const SelectedRooms &selection)
 {
     return isReservationInStatus(selection, StaySta::CANCELLED) || isReservationInStatus(selection, StaySta::NO_SHOW);
 }
 
 // Returns the selected rooms that can be restored: cancelled rooms and no-shows.
-QList<ResrvListDto> restorableRooms(const RoomSelection &selection)
+QList<ResrvListDto> restorableRooms(const SelectedRooms &selection)
 {
     return selection.roomsWithStayStatus(StaySta::CANCELLED) + selection.roomsWithStayStatus(StaySta::NO_SHOW);
 }
 
-bool canRestoreRooms(const RoomSelection &selection)
+bool canRestoreRooms(const SelectedRooms &selection)
 {
-    const auto rooms = restorableRooms(selection).size();
-    return rooms > 0 && (!isReservationRestorable(selection) || rooms >= selection.cancelledRoomCountInReservation);
+    const auto selectedRoomCount = restorableRooms(selection).size();
+    const bool areAllSelected = selectedRoomCount >= selection.cancelledRoomCountInReservation;
+    return selectedRoomCount > 0 && (areAllSelected || !isReservationRestorable(selection));
 }
 
 // Returns the question whether to cancel the rooms. It mentions their deposits or, if the whole reservation will be
 // cancelled, its total deposit.
-QString cancelRoomsQuestion(const RoomSelection &selection)
+QString cancelRoomsQuestion(const SelectedRooms &selection)
 {
     const auto rooms = selection.roomsWithStayStatus(StaySta::RESERVED);
     Money deposit(0);
@@ -154,7 +154,7 @@ QString cancelRoomsQuestion(const RoomSelection &selection)
                                                  : deposit);
 }
 
-QString cancelReservationQuestion(const RoomSelection &selection)
+QString cancelReservationQuestion(const SelectedRooms &selection)
 {
     return MivoUtil::appendDepositNotice(
         TheAlert::formatQuestionWithNames(Language::text("resrv_cancel_ask"), selection.names()),
@@ -163,7 +163,7 @@ QString cancelReservationQuestion(const RoomSelection &selection)
 
 // Returns a question if the action would replace the number of a room. This only happens if a single room is selected.
 // If there are several, only the rooms without a number get one.
-QString reassignRoomNumberQuestion(const RoomSelection &selection)
+QString reassignRoomNumberQuestion(const SelectedRooms &selection)
 {
     for (const auto &newRoom : selection.copyRoomsAndAssignNumbers())
         for (const auto &currentRoom : selection.rooms)
@@ -186,12 +186,12 @@ void showCheckedInGuestsToast(const QStringList &ids, const FMasterDto &reservat
 }
 
 // Returns an error if the reservation has unsaved edits. The action reloads the reservation and would lose them.
-QString unsavedChangesError(const RoomSelection &selection)
+QString unsavedChangesError(const SelectedRooms &selection)
 {
     return selection.hasUnsavedReservationEdits ? QStringLiteral("resrv_save_first") : QString();
 }
 
-QString cancelBlockedReasonKey(const RoomSelection &selection)
+QString cancelBlockedReasonKey(const SelectedRooms &selection)
 {
     const auto refusal = cancellationRefusalReason(*selection.reservation);
     return refusal.isEmpty() ? unsavedChangesError(selection) : refusal;
@@ -199,51 +199,54 @@ QString cancelBlockedReasonKey(const RoomSelection &selection)
 
 } // namespace
 
-const QList<Action<RoomSelection>> &selectedRoomActions()
+const QList<Action<SelectedRooms>> &selectedRoomActions()
 {
-    static const QList<Action<RoomSelection>> actions{
+    static const QList<Action<SelectedRooms>> actions{
         {.caption = "resrv_arrange",
          .shortcut = 'R',
-         .isEnabled = [](const RoomSelection &selection) { return !selection.copyRoomsAndAssignNumbers().isEmpty(); },
+         .isEnabled = [](const SelectedRooms &selection) { return !selection.copyRoomsAndAssignNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .question = reassignRoomNumberQuestion,
          .execute =
-             [](const RoomSelection &selection, const CompletionHandler &done) {
+             [](const SelectedRooms &selection, const CompletionHandler &done) {
                  const auto rooms = selection.copyRoomsAndAssignNumbers();
                  const auto assign = [=] { FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, done); };
                  // Rooms without a stay have no number that could be lost. So the user can type their numbers faster.
-                 savedRoomIds(rooms).isEmpty() ? assign() : runIfRoomsAreUnchanged(selection, rooms, done, assign);
+                 if (savedRoomIds(rooms).isEmpty())
+                     assign();
+                 else
+                     runIfRoomsAreUnchanged(selection, rooms, done, assign);
              }},
         {.caption = "resrv_arrange_all",
          .shortcut = 'Z',
-         .isEnabled = &RoomSelection::hasRoomWithoutNumber,
+         .isEnabled = &SelectedRooms::hasRoomWithoutNumber,
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .execute =
-             [](const RoomSelection &selection, const CompletionHandler &done) {
+             [](const SelectedRooms &selection, const CompletionHandler &done) {
                  auto rooms = removeTemporaryRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
                  rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
                  runIfRoomsAreUnchanged(selection, rooms, done,
                                         [=] { FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done); });
              }},
         {.caption = "resrv_unarrange",
-         .isEnabled = [](const RoomSelection &selection) { return !selection.copyRoomsAndClearNumbers().isEmpty(); },
+         .isEnabled = [](const SelectedRooms &selection) { return !selection.copyRoomsAndClearNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .execute =
-             [](const RoomSelection &selection, const CompletionHandler &done) {
+             [](const SelectedRooms &selection, const CompletionHandler &done) {
                  const auto rooms = selection.copyRoomsAndClearNumbers();
                  runIfRoomsAreUnchanged(selection, rooms, done,
                                         [=] { FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, done); });
              }},
         {.caption = "resrv_check_in",
          .shortcut = 'I',
-         .isEnabled = [](const RoomSelection &selection) { return !selection.roomsReadyForCheckIn().isEmpty(); },
+         .isEnabled = [](const SelectedRooms &selection) { return !selection.roomsReadyForCheckIn().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
          .execute =
-             [](const RoomSelection &selection, const CompletionHandler &done) {
+             [](const SelectedRooms &selection, const CompletionHandler &done) {
                  const auto readyRooms = selection.roomsReadyForCheckIn();
                  QList<CheckIns::SeenStay> stays;
                  for (const auto &room : readyRooms)
@@ -261,22 +264,22 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
                      done);
              }},
         {.caption = "quick_reg_model",
-         .isEnabled = [](const RoomSelection &selection) { return !selection.reservedRoomsWithNumber().isEmpty(); },
+         .isEnabled = [](const SelectedRooms &selection) { return !selection.reservedRoomsWithNumber().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
          .execute =
-             [](const RoomSelection &selection) {
+             [](const SelectedRooms &selection) {
                  Views::openClient(StaticConst::CLIENT_MASTER_QUICK,
                                    QVariant::fromValue(selection.reservedRoomsWithNumber()));
              }},
         {.caption = "resrv_cancel_rooms",
          .isEnabled =
-             [](const RoomSelection &selection) { return !selection.roomsWithStayStatus(StaySta::RESERVED).isEmpty(); },
+             [](const SelectedRooms &selection) { return !selection.roomsWithStayStatus(StaySta::RESERVED).isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReasonKey,
          .question = cancelRoomsQuestion,
          .execute =
-             [](const RoomSelection &selection, const CompletionHandler &done) {
+             [](const SelectedRooms &selection, const CompletionHandler &done) {
                  const bool isCancellation = true;
                  runIfRoomsAreUnchanged(
                      selection, selection.roomsWithStayStatus(StaySta::RESERVED), done,
@@ -287,7 +290,7 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .execute =
-             [](const RoomSelection &selection, const CompletionHandler &done) {
+             [](const SelectedRooms &selection, const CompletionHandler &done) {
                  if (isReservationRestorable(selection))
                      return restoreCancelledReservation(selection, done);
                  QVariantList ids;
@@ -305,9 +308,9 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
     return actions;
 }
 
-QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::function<void()> &postFee)
+QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::function<void()> &postFee)
 {
-    const auto isGroup = [](const RoomSelection &selection) {
+    const auto isGroup = [](const SelectedRooms &selection) {
         const auto &base = selection.reservation->masterBase;
         return base.rsvClass == StayClass::GROUP || base.id == base.grpAccnt;
     };
@@ -347,15 +350,15 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
              }},
         {.caption = "tour_plan",
          .icon = "calendar",
-         .isShown = [](const RoomSelection &selection) { return !selection.reservation->masterBase.tourNo.isEmpty(); },
+         .isShown = [](const SelectedRooms &selection) { return !selection.reservation->masterBase.tourNo.isEmpty(); },
          .isEnabledInHistory = true,
          .execute =
-             [](const RoomSelection &selection) {
+             [](const SelectedRooms &selection) {
                  (new TourPlanWnd(selection.reservation->masterBase.tourNo))->open();
              }},
         {.caption = "resrv_cancel",
          .icon = "close",
-         .isShown = [](const RoomSelection &selection) { return isReservationInStatus(selection, StaySta::RESERVED); },
+         .isShown = [](const SelectedRooms &selection) { return isReservationInStatus(selection, StaySta::RESERVED); },
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReasonKey,
          .question = cancelReservationQuestion,
@@ -363,10 +366,10 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
          .hasWideTile = true},
         {.caption = "resrv_unlock",
          .icon = "lock",
-         .isShown = [](const RoomSelection &selection) { return selection.reservation->locked == u"T"; },
+         .isShown = [](const SelectedRooms &selection) { return selection.reservation->locked == u"T"; },
          .question = "resrv_unlock_ask",
          .execute =
-             [](const RoomSelection &selection, const CompletionHandler &done) {
+             [](const SelectedRooms &selection, const CompletionHandler &done) {
                  MasterFacadeService::updateUnlockedById({}, selection.reservation->masterBase.id, done);
              }},
         {.caption = "resrv_recover",

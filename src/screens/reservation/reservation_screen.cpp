@@ -25,7 +25,7 @@
 #include <QPushButton>
 
 ReservationScreen::ReservationScreen(QLatin1String key)
-    : StayScreen({key, true, StaticVar::resrvDto})
+    : StayScreen({.key = key, .isResrv = true, .globalOpenStayRecord = StaticVar::resrvDto})
     , bookerAndGuestNameFields(new BookerAndGuestNameFields(stay))
     , detail(new QPushButton)
     , printBtn(new QPushButton)
@@ -69,11 +69,16 @@ FMasterDto ReservationScreen::createDefaultRecord()
     return createDefaultReservation(hasOnePageLayout);
 }
 
+// If only the prices differ from the loaded record, copies them into it.
 void ReservationScreen::excludePricesFromUnsavedChanges()
 {
+    if (!stay->isNew())
+        return;
     auto editsWithLoadedPrices = *stay;
     copyPricesOfAllBlocks(editsWithLoadedPrices, stay.loadedRecord());
-    if (stay->isNew() && stay.hasUnsavedEdits() && !StayDesk::isStayEdited(editsWithLoadedPrices, stay.loadedRecord()))
+    const bool areOnlyPricesChanged =
+        stay.hasUnsavedEdits() && !StayDesk::isStayEdited(editsWithLoadedPrices, stay.loadedRecord());
+    if (areOnlyPricesChanged)
         stay.applyServerChange(
             [current = *stay](FMasterDto &reservation) { copyPricesOfAllBlocks(reservation, current); });
 }
@@ -86,7 +91,8 @@ void ReservationScreen::applyMemberCardHolder(const QVariant &card)
         if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
         bookerAndGuestNameFields->clearFormerGuestDataIfReplaced(holder.name);
-        copyMemberDataToGuest(*stay, holder, std::exchange(previousCardHolderMobile, holder.mobile));
+        copyMemberDataToGuest(*stay, holder, previousCardHolderMobile);
+        previousCardHolderMobile = holder.mobile;
         stay.notifyRecordChanged();
         bookerAndGuestNameFields->fetchLatinGuestName();
     };
@@ -98,7 +104,7 @@ void ReservationScreen::printCurrentReservation()
 {
     if (stay->isNew())
         return;
-    if (UserManager::checkAuth("bill!fo") != u"1")
+    if (!UserManager::hasRights("bill!fo"))
         return void(TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert()));
     getStepValues();
     if (stay.hasUnsavedEdits())

@@ -40,7 +40,8 @@ ResrvClient::ResrvClient()
     // Pricing has to load the record before the steps show it.
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         bookingCompanyName.clear();
-        pricing.resetForLoadedStay(stay.loadedRecord(), 0);
+        constexpr int firstBlock = 0;
+        pricing.resetForLoadedStay(stay.loadedRecord(), firstBlock);
     });
     auto *fields = new RateFields(this, stay, pricing, "resrv!ratechange");
     blocksStep = new BlocksStep(stay, pricing, fields);
@@ -48,8 +49,10 @@ ResrvClient::ResrvClient()
     connect(detail, &QPushButton::clicked, this, [this] {
         // Opens another view of the reservation, which also shows the edits that the user hasn't saved yet.
         const auto page = Views::screenPreferredByHotel(CLIENT_RESRV);
-        page == CLIENT_RESRV ? Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay))
-                             : Views::openClient(page, returnHistroyData());
+        if (page == CLIENT_RESRV)
+            Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
+        else
+            Views::openClient(page, returnHistroyData());
     });
     auto *roomsStep = new ResrvList(stay);
     auto *folioStep = new CheckinInfo(stay);
@@ -71,8 +74,9 @@ ResrvClient::ResrvClient()
               {folioStepName, "account_info_6", '6', folioStep}},
              {detail, printBtn, closeBtn, saveBtn});
     connect(salesStep, &SalesStep::completed, this, [this] {
+        constexpr bool isAutomatic = true;
         if (stay->isNew())
-            save(true);
+            save(isAutomatic);
     });
     connect(fields, &RateFields::nightPricesSaved, this, &ResrvClient::refresh);
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, &ResrvClient::excludePricesFromUnsavedChanges);
@@ -82,14 +86,15 @@ ResrvClient::ResrvClient()
             return value(fields->rateCategoryFields.companyInput->selectedItem(), name).toString();
         };
         useCompanyNameAsBooker(companyText("name"));
+        // Until the guest's name is entered, `name2` contains the company's contact person instead of a Latin name.
         if (const auto contact = companyText("linkman1"); !contact.isEmpty() && stay->masterGuest.name.isEmpty())
             stay->masterGuest.name2 = contact;
         stay.notifyRecordChanged();
     });
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, [this] {
         const auto &base = stay->masterBase;
-        if (!bookingCompanyName.isEmpty() &&
-            base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() == 0) {
+        const bool hasCompany = base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() != 0;
+        if (!bookingCompanyName.isEmpty() && !hasCompany) {
             useCompanyNameAsBooker({});
             stay.notifyRecordChanged();
         }
@@ -109,11 +114,11 @@ void ResrvClient::useCompanyNameAsBooker(const QString &name)
 
 QString ResrvClient::initialStepName() const
 {
-    // A list of stays can request the folio when it opens the reservation. It uses the name that the folio's step has
-    // on the screen for a single stay.
-    return stay.editedRecord()->isNew()                                        ? blocksStepName
-           : stay.loadedRecord().selectedStepName == StaticConst::MASTER_STEP6 ? folioStepName
-                                                                               : roomsStepName;
+    if (stay.editedRecord()->isNew())
+        return blocksStepName;
+    // MASTER_STEP6 is the folio on the screen for a single stay. Lists of stays use this name to open the folio here,
+    // too.
+    return stay.loadedRecord().selectedStepName == MASTER_STEP6 ? folioStepName : roomsStepName;
 }
 
 void ResrvClient::checkPricesBeforeSave(const Callback<> &allowed)
@@ -128,9 +133,8 @@ void ResrvClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
 {
     auto record = answer;
     // After the user has saved the reservation, the screen continues with the list of rooms.
-    record.selectedStepName = isAutomatic                                          ? depositStepName
-                              : stepContainer->selectedStepName() == folioStepName ? folioStepName
-                                                                                   : roomsStepName;
+    const auto stepAfterManualSave = stepContainer->selectedStepName() == folioStepName ? folioStepName : roomsStepName;
+    record.selectedStepName = isAutomatic ? depositStepName : stepAfterManualSave;
     showRecord(record);
     showSaveResult(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
     if (!isAutomatic)
@@ -148,7 +152,7 @@ void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
     const IgnoreFailuresScope backgroundCallScope;
     for (const auto &block : answer.rsvSrcList) {
         const auto &rate = RateKind::forCategoryCode(block.ratecodeCategory);
-        if (rate.categoryFlag == '2' || rate.priceUnit == RateKind::Free)
+        if (rate.isGroup() || rate.priceUnit == RateKind::Free)
             continue;
         ++warning->pendingReplies;
         FCommonFacadeService::listBySyslistMeta(

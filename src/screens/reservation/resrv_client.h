@@ -20,8 +20,8 @@ protected:
     void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
-    // Call after a save. Warns if the server has no price for a night that isn't free. Shows the first such night of
-    // each block.
+    // Call after a save. Warns if the server has no price for a night, unless the rate is free or for a group. Shows
+    // the first such night of each block.
     void warnOfUnpricedNights(const FMasterDto &answer);
     void useCompanyNameAsBooker(const QString &name);
 

@@ -156,16 +156,17 @@ ResrvList::ResrvList(ShownStay &stay)
     // Removes a typed room number that wasn't saved.
     connect(roomActions, &ActionList::actionFailed, this, &ResrvList::mergeReservationRoomsIntoGrid);
     // The user already gets a message about the failure, so the one about unassigned rooms isn't shown.
-    connect(roomActions, &ActionList::finishedWithUnknownOutcome, this,
-            [this] { countsForPendingRoomAssignment = {}; });
+    connect(roomActions, &ActionList::finishedWithUnknownOutcome, this, [this] { pendingRoomAssignment = {}; });
     for (auto *list : {roomActions, wholeReservationActions})
         connect(list, &ActionList::actionFinished, this, [this](const QString &caption) {
-            if (caption == u"resrv_arrange_all")
-                countsForPendingRoomAssignment = {int(selectedRooms().roomsWithStayStatus(StaySta::RESERVED).size() -
-                                                      selectedRooms().reservedRoomsWithNumber().size()),
-                                                  countUncancelledRooms(reservationRooms).withNumber};
+            if (caption == u"resrv_arrange_all") {
+                const auto selected = selectedRooms();
+                const auto roomsWithoutNumber =
+                    selected.roomsWithStayStatus(StaySta::RESERVED).size() - selected.reservedRoomsWithNumber().size();
+                pendingRoomAssignment = {int(roomsWithoutNumber), countUncancelledRooms(reservationRooms).withNumber};
+            }
             // After the user has typed a number, the next line is already selected. It must stay as it is.
-            if (caption.startsWith(u"resrv_arrange") && lastCellFilledByUser.line == 0 &&
+            if (caption.startsWith(u"resrv_arrange") && lastCellFilledByUser.line == NoLine &&
                 allBtnBar->selectedIndex() == Rooms)
                 for (const auto &line : dgDetail->selectionModel()->selectedRows()) {
                     dgDetail->model()->setValue(line.row(), "isNumberPending", true);
@@ -184,9 +185,9 @@ void ResrvList::opened()
     showSelectedView();
     if (!reservationRooms.isEmpty())
         selectFirstEmptyCell();
-    // The user may start to type before the rooms are loaded again. If the line isn't 0,
-    // mergeReservationRoomsIntoGrid() makes sure that the text doesn't get into another cell. No room has the line -1.
-    lastCellFilledByUser.line = -1;
+    // The user may start to type before the rooms are loaded again. mergeReservationRoomsIntoGrid() then makes sure
+    // that the text doesn't get into another cell.
+    lastCellFilledByUser.line = StepJustOpened;
     reloadBlocksAndRooms();
     focusSelectedView();
 }
@@ -223,10 +224,11 @@ void ResrvList::setPageValues()
     latestBlocksRequest.discardPending();
     freeRoomsQueryKey.clear();
     // Clears the lists, so that the user doesn't mistake the rooms of the previous reservation for those of this one.
-    if (std::exchange(shownReservationId, stay->masterBase.id) != stay->masterBase.id) {
+    if (shownReservationId != stay->masterBase.id) {
+        shownReservationId = stay->masterBase.id;
         latestFreeRoomsRequest.discardPending();
         reservationRooms.clear();
-        countsForPendingRoomAssignment = {};
+        pendingRoomAssignment = {};
         lastCellFilledByUser = {};
         roomCountLabel->clear();
         for (auto *list : {dgSumery, dgDetail, freeRoomNumbersGrid})
@@ -243,31 +245,32 @@ void ResrvList::reloadBlocksAndRooms()
     if (stay->isNew())
         return;
     const auto id = stay->masterBase.id;
-    const auto &blocks = stay->isHistory() ? FMasterFacadeService::listSumeryResrvListDtoHistoryByAccnt
-                                           : FMasterFacadeService::listSumeryResrvListDtoByAccnt;
-    const auto &lines = stay->isHistory() ? FMasterFacadeService::listDetailResrvListDtoHistoryByAccnt
-                                          : FMasterFacadeService::listDetailResrvListDtoByAccnt;
-    blocks({}, id, {contextWhileOpen(), latestBlocksRequest([this](const QList<ResrvListDto> &rows) {
-                        dgSumery->setRows(rows);
-                    })});
+    const auto &fetchBlocks = stay->isHistory() ? FMasterFacadeService::listSumeryResrvListDtoHistoryByAccnt
+                                                : FMasterFacadeService::listSumeryResrvListDtoByAccnt;
+    const auto &fetchRooms = stay->isHistory() ? FMasterFacadeService::listDetailResrvListDtoHistoryByAccnt
+                                               : FMasterFacadeService::listDetailResrvListDtoByAccnt;
+    fetchBlocks({}, id, {contextWhileOpen(), latestBlocksRequest([this](const QList<ResrvListDto> &rows) {
+                             dgSumery->setRows(rows);
+                         })});
     // If the rooms can't be loaded, shows the previous ones again. This removes typed values that weren't saved.
     const Callback<Fault> failed{contextWhileOpen(), [this](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
                                      mergeReservationRoomsIntoGrid();
                                  }};
-    lines({}, id, {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
-                       reservationRooms = rows;
-                       freeRoomsQueryKey.clear();
-                       const auto [totalRooms, assignedRooms] = countUncancelledRooms(reservationRooms);
-                       if (const auto [requested, before] = std::exchange(countsForPendingRoomAssignment, {});
-                           assignedRooms - before < requested)
-                           TheAlert::show(
-                               Language::text("resrv_rooms_arranged", requested, std::max(0, assignedRooms - before)));
-                       roomCountLabel->setText(Language::text("resrv_rooms_arranged", totalRooms, assignedRooms));
-                       mergeReservationRoomsIntoGrid();
-                       handleRoomSelectionChanged();
-                   })},
-          failed);
+    fetchRooms({}, id,
+               {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
+                    reservationRooms = rows;
+                    freeRoomsQueryKey.clear();
+                    const auto [totalRooms, assignedRooms] = countUncancelledRooms(reservationRooms);
+                    const auto [requested, assignedBefore] = std::exchange(pendingRoomAssignment, {});
+                    const int newlyAssigned = assignedRooms - assignedBefore;
+                    if (newlyAssigned < requested)
+                        TheAlert::show(Language::text("resrv_rooms_arranged", requested, std::max(0, newlyAssigned)));
+                    roomCountLabel->setText(Language::text("resrv_rooms_arranged", totalRooms, assignedRooms));
+                    mergeReservationRoomsIntoGrid();
+                    handleRoomSelectionChanged();
+                })},
+               failed);
 }
 
 // Selects the first empty cell, unless the user has selected a row or is already in an empty cell.
@@ -286,11 +289,11 @@ void ResrvList::mergeReservationRoomsIntoGrid()
 {
     const auto *model = dgDetail->model();
     const auto cell = dgDetail->cellReceivingTypedText();
-    const bool hasNoCell = !cell.isValid(), wasCellToFill = !hasNoCell && dgDetail->isCellForUserToFill(cell);
-    const int editedLine = hasNoCell ? 0 : value(model->row(cell.row()), "line").toInt();
+    const bool hasCell = cell.isValid(), wasCellToFill = hasCell && dgDetail->isCellForUserToFill(cell);
+    const int editedLine = hasCell ? value(model->row(cell.row()), "line").toInt() : NoLine;
     dgDetail->setRows(mergeServerRoomsIntoLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
     const auto lastTypedCell = std::exchange(lastCellFilledByUser, {});
-    if (hasNoCell)
+    if (!hasCell)
         return selectFirstEmptyCell();
     const auto indexOfCell = [model](int line, int column) {
         return model->index(model->findRowByKey(QString::number(line)), column);
@@ -301,12 +304,12 @@ void ResrvList::mergeReservationRoomsIntoGrid()
         return dgDetail->markCurrentRowAsSelectedByUser(false);
     }
     const auto currentCell = indexOfCell(editedLine, cell.column());
-    if (lastTypedCell.line == 0 || !wasCellToFill || dgDetail->isCellForUserToFill(currentCell))
+    if (lastTypedCell.line == NoLine || !wasCellToFill || dgDetail->isCellForUserToFill(currentCell))
         return;
     // A colleague has filled the cell in which the user may be typing. The rest of the text must not get into the next
     // cell. If this step has just opened and the user isn't typing yet, they may have filled the cell themselves, on
     // another screen.
-    if (lastTypedCell.line > 0 || TypeAhead::isInputQueued())
+    if (lastTypedCell.line != StepJustOpened || TypeAhead::isInputQueued())
         TypeAhead::ignoreKeysUntilPause(
             roomChangedMeanwhileMessage(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
     dgDetail->selectCellToFill();
@@ -314,7 +317,7 @@ void ResrvList::mergeReservationRoomsIntoGrid()
 
 void ResrvList::showSelectedView()
 {
-    const bool canEdit = !StayDesk::isReadOnly(*stay) && UserManager::checkAuth("resrv!fit!edit") == u"1";
+    const bool canEdit = !StayDesk::isReadOnly(*stay) && UserManager::hasRights("resrv!fit!edit");
     dgDetail->setEditTriggers(canEdit ? QAbstractItemView::DoubleClicked | QAbstractItemView::AnyKeyPressed
                                       : QAbstractItemView::NoEditTriggers);
     const int view = allBtnBar->selectedIndex();
@@ -327,7 +330,10 @@ void ResrvList::showSelectedView()
 
 SelectedRooms ResrvList::selectedRooms() const
 {
-    SelectedRooms selection{stay.editedRecord(), {}, {}, stay.hasUnsavedEdits(), stay->isHistory()};
+    SelectedRooms selection;
+    selection.reservation = stay.editedRecord();
+    selection.hasUnsavedReservationEdits = stay.hasUnsavedEdits();
+    selection.isArchived = stay->isHistory();
     if (roomNumberToAssign || allBtnBar->selectedIndex() == Rooms) {
         selection.rooms = dgDetail->selectedItems<ResrvListDto>();
     } else {
@@ -365,8 +371,9 @@ void ResrvList::fetchFreeRooms()
         return;
     const auto &room = reserved.first();
     const auto key = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
-    if (std::exchange(freeRoomsQueryKey, key) == key)
+    if (key == freeRoomsQueryKey)
         return;
+    freeRoomsQueryKey = key;
     freeRoomNumbersGrid->setRows({}); // the previous rooms are of another type or free on other days
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::listByRoomQuery({}, {}, freeRoomsQuery(room),
@@ -394,7 +401,8 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     }
     // Stops sorting, because a sorted list would move the edited row.
     dgDetail->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
-    if (isName ? !line.isNamed : previousLine.rmno.isEmpty())
+    const bool wasCellEmpty = isName ? !line.isNamed : previousLine.rmno.isEmpty();
+    if (wasCellEmpty)
         lastCellFilledByUser = {line.line, isName ? guestNameColumn : roomNumberColumn};
     // The server creates a stay for the room when it gets its first number or name. If the reservation has unsaved
     // edits, this stay would get the previous type, dates and price.
@@ -420,13 +428,14 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
 
 void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
 {
+    // The steps are in reverse order: the first one is at the end, and each one calls the step above it.
     auto *login = UserManager::sessionContext();
     const QPointer openStep(contextWhileOpen()); // null after the step was closed
     const auto reloadRooms = [=, this] {
         if (openStep)
             reloadBlocksAndRooms();
     };
-    // The user has typed a room number into the column for names.
+    // Tells the user that the text in the column for names is a room number.
     const auto rejectNumber = [=] {
         if (openStep)
             TypeAhead::ignoreKeysUntilPause(Language::text("simple_r_guestNotNull") + u'\n' + room.name);
@@ -449,7 +458,10 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
             StayDesk::saveGuestsWithoutCheckIn(room.masterRsvSrcId, merged, {login, saved}, sendFailed);
         };
         // A colleague may have assigned a room while the program asked about the name.
-        guest.isNew() ? send(guest, {}, failed) : mergeAndSendEdits(guest, formerGuest, {login, send}, failed, failed);
+        if (guest.isNew())
+            send(guest, {}, failed);
+        else
+            mergeAndSendEdits(guest, formerGuest, {login, send}, failed, failed);
     };
     const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](
                                          const FMasterDto &guest, const FMasterDto &formerGuest) {
@@ -467,13 +479,17 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
         // The check runs in the background. The token keeps the user from logging out before the name is saved.
         SuggestLists::fetchWhetherRoomExists(room.name,
                                              {login, [=, busy = Service::createWindowBlockingToken()](bool isRoom) {
-                                                  isRoom ? rejectNumber() : addLatinNameAndSave(guest, formerGuest);
+                                                  if (isRoom)
+                                                      rejectNumber();
+                                                  else
+                                                      addLatinNameAndSave(guest, formerGuest);
                                               }});
     };
     // The names of people who have booked several rooms. Such a person stays in one of them at most, so a new name in a
     // room means another guest. Only the correction of a typing error still means the same person.
     const auto &booker = stay->masterGuest.name;
-    const bool isTypo = room.id > 0 && MasterUtil::differsByOneTypo(room.name, booker);
+    const bool hasStay = room.id > 0;
+    const bool isTypo = hasStay && MasterUtil::differsByOneTypo(room.name, booker);
     auto bookers = guestNamesWithSeveralRooms(reservationRooms, isTypo ? QString() : booker);
     if (!room.isNamed && !isTypo && countUncancelledRooms(reservationRooms).uncancelledRooms > 1)
         bookers << booker;
@@ -487,7 +503,7 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
         const auto save = [=](const FMasterDto &guest) { checkNameAndSave(guest, formerGuest); };
         BookerAndGuestNameFields::askIfGuestWasReplaced(renamedGuest, formerGuest, {login, save}, {login, reloadRooms});
     };
-    if (room.id > 0) {
+    if (hasStay) {
         const auto renameIfUnchanged = [=](const std::optional<FMasterDto> &known) {
             const auto currentName = known ? known->masterGuest.name : QString();
             if (!known || known->masterBase.sta != StaySta::RESERVED) {
@@ -500,7 +516,7 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
             confirmOverwritingServerChanges(u'\n' + currentName, {login, [=] { renameGuest(*known); }},
                                             {login, reloadRooms});
         };
-        StayDesk::load(room.id, false, {login, renameIfUnchanged}, failed);
+        StayDesk::load(room.id, {login, renameIfUnchanged}, failed);
         return;
     }
     for (int i = 0; i < stay->rsvSrcList.size(); ++i)

@@ -47,26 +47,31 @@ private:
     void saveGuestName(const RoomLine &room, const QString &previousName);
     SelectedRooms selectedRooms() const;
 
-    SingleChoiceButtonBar *allBtnBar;
-    Grid *dgSumery, *dgDetail, *freeRoomNumbersGrid;
+    SingleChoiceButtonBar *allBtnBar; // selects the view
+    Grid *dgSumery, *dgDetail;        // list the blocks and the rooms
+    Grid *freeRoomNumbersGrid;
     QLabel *roomCountLabel;
     ActionList *roomActions, *wholeReservationActions;
     ActionBoard *reservationActionBoard;
     QWidget *gridsContainer;
     QList<ResrvListDto> reservationRooms;
-    // Set while the server is assigning room numbers. Contains how many rooms needed a number, and how many already had
-    // one. After the reply, the program tells the user if some rooms still have no number.
-    RoomNumberAssignmentCounts countsForPendingRoomAssignment;
+    // Set while the server is assigning room numbers. After the reply, the program tells the user if some rooms still
+    // have no number.
+    struct
+    {
+        int roomsWithoutNumber = 0, roomsWithNumber = 0; // before the request
+    } pendingRoomAssignment;
     Num shownReservationId;
     QString freeRoomsQueryKey; // room type and dates for which the free rooms are shown
     // The room number that the user has typed. Only set while the action that assigns or removes it is being started.
     // The action then uses this number and the row in which it was typed, even if another view is selected by now.
     std::optional<QString> roomNumberToAssign;
+    static constexpr int NoLine = 0, StepJustOpened = -1; // values of `line` if the user hasn't filled a cell
     // The cell that the user has just filled. If the server refuses the value, the cell is empty after the list has
     // been loaded again. It then becomes the current cell, so that the user can type another value.
     struct
     {
-        int line = 0, column = 0;
+        int line = NoLine, column = 0;
     } lastCellFilledByUser;
     StaleReplyFilter latestRoomsRequest, latestBlocksRequest, latestFreeRoomsRequest;
 };

@@ -32,14 +32,15 @@ QString roomCountByTypeText(const FMasterDto &stay)
 }
 
 // Returns a function that gets the member or company to which the reservation is sold. The summary has a line for each
-// kind of rate, such as company rates, so the text is empty if the reservation has a rate of another kind than `flag`.
-auto createMemberOrCompanyGetter(char flag)
+// kind of rate, such as company rates, so the text is empty if the reservation has a rate of another kind than
+// `rateFlag`.
+auto createMemberOrCompanyGetter(QLatin1String rateFlag)
 {
-    return [flag](const FMasterDto &stay) {
+    return [rateFlag](const FMasterDto &stay) {
         const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
-        return rate.categoryFlag != flag                  ? QString()
-               : rate.requiredPartner == RateKind::Member ? stay.masterBase.memberNo
-                                                          : stay.companyDes;
+        if (rate.categoryFlag != rateFlag.front())
+            return QString();
+        return rate.requiredPartner == RateKind::Member ? stay.masterBase.memberNo : stay.companyDes;
     };
 }
 
@@ -64,10 +65,10 @@ StepSummaryPanel *createBlocksStepSummaryPanel(ShownStay &stay)
                     return QString::number(StayPeriod{stay.masterBase.arr, stay.masterBase.dep}.nights());
                 }},
                {"resrv_rooms_colon", roomCountByTypeText},
-               {"form_group_colon", createMemberOrCompanyGetter('2')},
-               {"cmp_colon", createMemberOrCompanyGetter('3')},
-               {"agent_colon", createMemberOrCompanyGetter('4')},
-               {"vip_no_colon", createMemberOrCompanyGetter('5')}});
+               {"form_group_colon", createMemberOrCompanyGetter(RateFlag::GROUP)},
+               {"cmp_colon", createMemberOrCompanyGetter(RateFlag::COMPANY)},
+               {"agent_colon", createMemberOrCompanyGetter(RateFlag::BOOKING_CENTRE)},
+               {"vip_no_colon", createMemberOrCompanyGetter(RateFlag::MEMBER)}});
 }
 
 StepSummaryPanel *createBookerStepSummaryPanel(ShownStay &stay)
