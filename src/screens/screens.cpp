@@ -143,7 +143,7 @@ const QList<ScreenDefinition> &allScreenDefinitions()
         {CLIENT_MKT_HOTEL, make<MktHotelClient>},
         {CLIENT_MKT_LIMIT, make<MktHotelLimit>},
         {CLIENT_MKT_GRP_LIMIT, make<MktGroupLimit>},
-        {CLIENT_MEMPRODUCTDETAILS},
+        {CLIENT_MEMPRODUCTDETAILS}, // this version doesn't have these two screens
         {CLIENT_MEMDURPRODUCTDETAILS},
         {CLIENT_SELF, make<SelfClient>},
         {CLIENT_CARD_LIST, createCardListScreen},
@@ -201,6 +201,7 @@ void setMainWindowDependencies()
     MessageLink::openStay = [](Num id) { openStay(id); };
     resolveInterruptedCardPayments();
     installDoorCardPromptHandlers();
+    // These tasks begin after each login, when the code tables have been downloaded.
     for (auto *begin : {&StayChangeFollowUp::resumeAll, &NamelessRooms::resumeMissingGuestNameNotices,
                         &UnansweredCheckIns::resumeCheckInQueries, &RateCodeExpireWnd::checkRateCodeExpireDate})
         EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, begin);

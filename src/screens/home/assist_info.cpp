@@ -17,7 +17,7 @@ AssistInfo::AssistInfo()
     , map(createPushButton("home_map", this, [] { openWebPage(UserManager::instance().hotel->address2); }))
     , phoneDirectoryButton(
           createPushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
-    , periodicTimeUpdate(61, [this] { timeRefresh(); })
+    , periodicTimeUpdate(PeriodicTask::aboutOneMinute, [this] { timeRefresh(); })
 {
     setStyleClass(times, "muted");
     Row weatherRow{noMargin};

@@ -22,7 +22,7 @@ private:
     void showWeather(const QList<WeatherWeb::ForecastDay> &days);
 
     QLabel *times;
-    std::array<QLabel *, 3> td, weatherIcons;
+    std::array<QLabel *, 3> td, weatherIcons; // the weather of three days: texts and icons
     QPushButton *map, *phoneDirectoryButton;
     PeriodicTask periodicTimeUpdate;
 };

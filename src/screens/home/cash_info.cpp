@@ -139,7 +139,8 @@ CashInfo::CashInfo()
 
     connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::openOrCloseCashierBooks);
     connect(imgBtn, &QPushButton::clicked, this, [this] {
-        callout->open(imgBtn, false, {this, [this] { refresh(); }});
+        constexpr bool isModal = false;
+        callout->open(imgBtn, isModal, {this, [this] { refresh(); }});
     });
     connect(hotel_logo, &QPushButton::clicked, this, [] {
         WechatRmsumFacade::findQRCodeUrl({}, {UserManager::sessionContext(), openWebPage});

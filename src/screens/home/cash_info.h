@@ -63,7 +63,8 @@ private:
     void openOrCloseCashierBooks();
 
     QWidget *takingsPanel;
-    QPushButton *hotel_logo, *cashierBtn, *imgBtn, *btnSwitch;
+    QPushButton *hotel_logo;
+    QPushButton *cashierBtn, *imgBtn, *btnSwitch; // for the cashier's books, the cash float and another hotel
     QLabel *label_infoHotelName, *label_credit, *label_cash, *label_other;
     SwapShiftPanel *callout;
     SwitchHotelPanel *shPanel;

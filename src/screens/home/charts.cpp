@@ -159,9 +159,11 @@ int DrawPieGraph::sliceAt(QPointF position) const
         return -1;
     // Position on the circle from 0 to 1, clockwise from the top as in paintEvent().
     const double fraction = std::fmod(std::atan2(offset.x(), -offset.y()) / (2 * M_PI) + 1, 1);
-    for (int i = 0; i < slices.size(); ++i)
-        if ((sliceEnd += slices[i].count / totalCount) > fraction)
+    for (int i = 0; i < slices.size(); ++i) {
+        sliceEnd += slices[i].count / totalCount;
+        if (sliceEnd > fraction)
             return i;
+    }
     return -1;
 }
 
@@ -182,9 +184,11 @@ void DrawPieGraph::paintEvent(QPaintEvent *)
             continue;
         const auto colour = colours.value(i);
         painter.setPen(QPen(Theme::colour(Theme::Surface), 1.5));
-        painter.setBrush(selectedSliceIndex < 0 || selectedSliceIndex == i ? colour : colour.lighter(130));
+        const bool isOtherSliceSelected = selectedSliceIndex >= 0 && selectedSliceIndex != i;
+        painter.setBrush(isOtherSliceSelected ? colour.lighter(130) : colour);
         painter.drawPie(area, qRound((90 - (sliceStart + sliceShare) * 360) * 16), qRound(sliceShare * 360 * 16));
-        if (sliceShare >= 0.07) {
+        const bool hasSpaceForNumber = sliceShare >= 0.07;
+        if (hasSpaceForNumber) {
             const double angle = (sliceStart + sliceShare / 2) * 2 * M_PI;
             QRectF textArea(0, 0, area.width() / 3, area.height() / 5);
             textArea.moveCenter(area.center() + QPointF(std::sin(angle), -std::cos(angle)) * area.width() * 0.34);

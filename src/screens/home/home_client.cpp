@@ -148,8 +148,10 @@ void HomeClient::downloadCodeTables()
     connect(codeTableDownload, &SyncDBUtil::syncSuccess, codeTableDownload, &QObject::deleteLater);
     connect(codeTableDownload, &SyncDBUtil::syncFailed, codeTableDownload, &QObject::deleteLater);
     QTimer::singleShot(10'000, codeTableDownload, [this] {
-        if (std::exchange(inputPauseToken, nullptr))
+        if (inputPauseToken) {
+            inputPauseToken.reset();
             TypeAhead::discardQueuedInput(); // otherwise the queued keys would press the button of the notice
+        }
         downloadNotice->showSlowDownload();
     });
     codeTableDownload->run();
@@ -160,7 +162,7 @@ void HomeClient::handleCodeTablesDownloaded()
     StaticVar::syncOk = true;
     EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
     if (LoadConfig::isTrain)
-        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
+        EncryptedLocalStoreUtil::requestAllCodeTables();
     downloadNotice->hide();
     panelsNeedingCodeTables->show();
     if (isVisible())

@@ -107,14 +107,15 @@ MainDataGrid::MainDataGrid()
     : dailyListStack(new QStackedWidget)
     , allListsScreenButton(createOpenScreenButton("home_all_lists", icon("list", Theme::Accent)))
     , lastDayTips(new IncludeYesterdayArrivalsToggle)
-    , periodicRefresh(301, [this] { init(); })
+    , periodicRefresh(300 + 1, [this] { init(); }) // periodic requests are sent a second late
 {
     Row tabRow{noMargin};
     for (int i = 0; i < dailyListCount; ++i) {
         auto *dailyStaysList = new ListView({
             .source =
                 [i](const Callback<Container> &show) {
-                    FMasterFacadeService::listReserve1({}, {}, 1, -1, i + 1, {}, show);
+                    constexpr int firstPage = 1, allRows = -1;
+                    FMasterFacadeService::listReserve1({}, {}, firstPage, allRows, i + 1, {}, show);
                 },
             .columns = dailyListDefinitions[i].columns,
             .identity = "accnt",
@@ -189,18 +190,22 @@ void MainDataGrid::init()
     // The current list counts its own rows. The rows of the other lists may be hours old, so the server counts their
     // entries.
     const auto showCounts = [this](const QVariantMap &counts) {
-        for (int i = 0; !counts.isEmpty() && i < dailyListCount; ++i)
-            if (i != dailyListShownOnHomeScreen || !pages[i].listView->isLoaded())
+        if (counts.isEmpty())
+            return;
+        for (int i = 0; i < dailyListCount; ++i) {
+            const bool countsOwnRows = i == dailyListShownOnHomeScreen && pages[i].listView->isLoaded();
+            if (!countsOwnRows)
                 pages[i].countLabel->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
+        }
     };
     FMasterFacadeService::statReserve1({}, {this, latestCountsRequest(showCounts)});
 }
 
 void MainDataGrid::updateYesterdayArrivalsButton()
 {
-    lastDayTips->updateVisibilityFromArrivals(dailyListShownOnHomeScreen == DueToArrive
-                                                  ? selectRowsForDailyList(DueToArrive,
-                                                                           pages[DueToArrive].listView->fetchedRows(),
-                                                                           CalendarAndBusinessDate::current())
-                                                  : QVariantList());
+    QVariantList arrivals; // empty if another list is shown, which hides the button
+    if (dailyListShownOnHomeScreen == DueToArrive)
+        arrivals = selectRowsForDailyList(DueToArrive, pages[DueToArrive].listView->fetchedRows(),
+                                          CalendarAndBusinessDate::current());
+    lastDayTips->updateVisibilityFromArrivals(arrivals);
 }

@@ -58,7 +58,8 @@ void MarqueeClient::getMarqueeData()
         "timestamp <= " + nowInMilliseconds + " AND (timestamp+time_to_live) >= " + nowInMilliseconds,
         {owner, [this](const QVariantList &answer) {
              const auto newAnnouncements = activeAnnouncements(answer, DateUtils::serverTime());
-             if (newAnnouncements == announcements && newAnnouncements.isEmpty() == isHidden())
+             const bool isVisibilityCorrect = isHidden() == newAnnouncements.isEmpty();
+             if (newAnnouncements == announcements && isVisibilityCorrect)
                  return;
              announcements = newAnnouncements;
              EventLocator::dispatchEvent(EventTypes::MARQUEE, !announcements.isEmpty());
@@ -78,7 +79,8 @@ MarqueeClient::Movement MarqueeClient::computeMovement(const QString &mode, int 
     };
     Movement movement{textPosition(edgeMargin - textLength), textPosition(areaLength - edgeMargin),
                       qRound(double(durationTime) * std::max(referenceLength, textLength) / referenceLength)};
-    if (mode != u"hlr" && mode != u"vtb")
+    const bool movesRightOrDown = mode == u"hlr" || mode == u"vtb";
+    if (!movesRightOrDown)
         std::swap(movement.from, movement.to);
     return movement;
 }

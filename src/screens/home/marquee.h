@@ -35,7 +35,7 @@ protected:
 
 private:
     void getMarqueeData();
-    void complete();
+    void complete(); // shows the announcements, and begins to scroll
 
     QVariantList announcements;
     QLabel *text;

@@ -24,7 +24,9 @@ QString messageTime(const QVariant &row)
 QString messageStatusText(const QVariant &row)
 {
     const auto timeToLive = value(row, "timeToLive").toDouble();
-    return Language::text(timeToLive == -1 ? "cover_not_label" : timeToLive == 0 ? "readed" : "un_readed");
+    if (timeToLive == AsyncMessage::Undelivered)
+        return Language::text("cover_not_label");
+    return Language::text(timeToLive == AsyncMessage::Done ? "readed" : "un_readed");
 }
 
 // Only the hotel's own messages may contain links. Text that users have entered for a guest is shown literally.

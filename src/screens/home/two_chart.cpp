@@ -89,7 +89,12 @@ TwoChart::TwoChart()
         // The user isn't waiting for this, so failures are ignored. The next reload tries again.
         const IgnoreFailuresScope backgroundCallScope;
         const int view = tab->selectedIndex();
-        view == RoomsByStatus ? getHousePre() : view == RoomsByRate ? fetchRateCategoryChart() : getHouseStatus();
+        if (view == RoomsByStatus)
+            getHousePre();
+        else if (view == RoomsByRate)
+            fetchRateCategoryChart();
+        else
+            getHouseStatus();
     });
     connect(tab, &SingleChoiceButtonBar::changedByUser, this, [this](int view) { showView(View(view)); });
     connect(houseStatusButton, &QToolButton::clicked, this, [this] {
@@ -107,9 +112,11 @@ void TwoChart::opened()
     const auto today = DateUtils::bizDate.value();
     selDate->selectableRange.rangeStart = today.date();
     selDate->setSelectedDate(today);
-    showView(optionValue("house", "list_or_pie").toInt() == 1 ? RoomsByStatus : HouseStatus);
+    const bool prefersCharts = optionValue("house", "list_or_pie").toInt() == 1;
+    showView(prefersCharts ? RoomsByStatus : HouseStatus);
     bool isNumber = false;
     const int interval = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
+    // Periodic requests are sent a second later than configured.
     periodicRefresh.setInterval(std::max(0, isNumber ? interval : defaultRefreshInterval) + 1);
     periodicRefresh.start();
 }

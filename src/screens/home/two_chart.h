@@ -33,7 +33,7 @@ private:
 
     void showView(View view);
     void scheduleChartRequest();
-    void getHousePre();
+    void getHousePre(); // fetches the charts of the rooms by status
     void getHouseStatus();
     void fetchRateCategoryChart();
     void fetchRoomTypeChartForStatus();
@@ -44,14 +44,14 @@ private:
     QWidget *body;
     QStackedWidget *viewStack;
     SingleChoiceButtonBar *tab;
-    DrawPieGraph *pie, *ratecodecategory;
-    BarChart *pand, *ratecodepand;
-    Grid *detailView;
-    DateField *selDate;
+    DrawPieGraph *pie, *ratecodecategory; // the rooms by status and by rate category
+    BarChart *pand, *ratecodepand;        // the room types of the slice that is selected in each pie chart
+    Grid *detailView;                     // the house status
+    DateField *selDate;                   // the day of the house status
 
     QVariantList roomStatusCounts; // the number of rooms of each status
     RoomStaClass roomStateColours;
-    std::optional<SysOption> roomStaClassLast;
+    std::optional<SysOption> roomStaClassLast; // the option for which the colours were fetched
     StaleReplyFilter latestRoomsRequest, latestRoomTypesRequest, latestRatesRequest, latestRateRoomTypesRequest,
         latestHouseStatusRequest;
     QTimer chartRequestTimer; // combines several changes of the selection into one request

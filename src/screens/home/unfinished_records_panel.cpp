@@ -101,7 +101,10 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
-        event->key() == Qt::Key_Delete ? discardButton->click() : CompositeButton::keyPressEvent(event);
+        if (event->key() == Qt::Key_Delete)
+            discardButton->click();
+        else
+            CompositeButton::keyPressEvent(event);
     }
     void resizeEvent(QResizeEvent *) override
     {
