@@ -62,10 +62,13 @@ void EmergencyView::showDownloadedLists()
     const bool isDownloadEnabled = EmergencyPlanUtil::downloadIntervalMinutes(hotel, isTraining) > 0;
     title->setText(BasicLanguage::text("emergency_treatment") +
                    QStringLiteral(" (%1)").arg(BasicLanguage::text(isTraining ? "training" : "official")));
-    status->setText(!isDownloadEnabled     ? BasicLanguage::text("not_open_emergency_set")
-                    : archiveFile.exists() ? BasicLanguage::text("system_last_sync") +
-                                                 DateUtils::format(archiveFile.lastModified(), "YYYY-MM-DD JJ:NN:SS")
-                                           : BasicLanguage::text("action_opened_but_not_data"));
+    if (!isDownloadEnabled)
+        status->setText(BasicLanguage::text("not_open_emergency_set"));
+    else if (!archiveFile.exists())
+        status->setText(BasicLanguage::text("action_opened_but_not_data"));
+    else
+        status->setText(BasicLanguage::text("system_last_sync") +
+                        DateUtils::format(archiveFile.lastModified(), "YYYY-MM-DD JJ:NN:SS"));
     archiveWithLists = isDownloadEnabled ? EmergencyPlanUtil::decryptoFile(archiveFilePath) : ZipArchiveReader();
     QVariantList rows;
     for (const auto &entry : archiveWithLists.names())
@@ -97,7 +100,9 @@ void EmergencyView::exportSelectedList()
                     path += ".csv";
                 const auto content = archiveWithLists.content(entry);
                 QSaveFile file(path);
-                if (content && file.open(QFile::WriteOnly) && file.write(*content) == content->size() && file.commit())
+                const bool isSaved =
+                    content && file.open(QFile::WriteOnly) && file.write(*content) == content->size() && file.commit();
+                if (isSaved)
                     QDesktopServices::openUrl(QUrl::fromLocalFile(path));
                 else
                     TheAlert::show(BasicLanguage::text("fault_synchronous_data_save_as"),

@@ -34,6 +34,8 @@ using namespace EncryptedLocalStoreUtil;
 namespace {
 
 const auto lastUserCodeKey = QStringLiteral("lastUserCode");
+constexpr auto passwordMode = "0", qrCodeMode = "1";     // how the user proves their identity
+constexpr auto loginSucceeded = "0", loginFailed = "-1"; // for sendLoginResultToPhone()
 
 } // namespace
 
@@ -53,10 +55,10 @@ LoginForm::LoginForm()
               LoadConfig::isTrain = false;
               Service::clearChannelSet();
               ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), false);
+              const auto shifts = QStringLiteral("1-早班,2-中班,3-晚班,4-夜班"); // morning, afternoon, evening, night
               const int shift = cashier->currentIndex() < 0 ? 1 : cashier->currentData().toInt();
-              VyFansMainFacadeService::generateQRCode(hotelCodeWithoutSuffix(hotel->code),
-                                                      "1-早班,2-中班,3-晚班,4-夜班", QString::number(shift),
-                                                      MachineManager::getIp(), code, failure);
+              VyFansMainFacadeService::generateQRCode(hotelCodeWithoutSuffix(hotel->code), shifts,
+                                                      QString::number(shift), MachineManager::getIp(), code, failure);
           },
           QrCode::loginCodeLifetimeSeconds))
     , scanHint(new QLabel)
@@ -85,15 +87,17 @@ LoginForm::LoginForm()
     userCode->setInputMethodHints(Qt::ImhLatinOnly);
     setDefaultButton(loginButton);
 
-    connect(password, &QLineEdit::returnPressed, this, [this] { doLoginClick(false); });
-    connect(loginButton, &QPushButton::clicked, this, [this] { doLoginClick(false); });
-    connect(trainingButton, &QPushButton::clicked, this, [this] { doLoginClick(true); });
+    constexpr bool isTraining = true;
+    connect(password, &QLineEdit::returnPressed, this, [this] { doLoginClick(!isTraining); });
+    connect(loginButton, &QPushButton::clicked, this, [this] { doLoginClick(!isTraining); });
+    connect(trainingButton, &QPushButton::clicked, this, [this] { doLoginClick(isTraining); });
     // Typing cancels a login that is still waiting.
     for (auto *field : {userCode, password})
         connect(field, &QLineEdit::textEdited, this, [this] {
-            if (std::exchange(postponedLogin, {})) {
+            if (postponedLogin) {
+                postponedLogin.reset();
                 message->clear();
-                sendLoginResultToPhone("-1"); // a login by phone is cancelled, too
+                sendLoginResultToPhone(loginFailed); // a login by phone is cancelled, too
             }
             showRunningLoginOnButtons();
         });
@@ -113,9 +117,10 @@ LoginForm::LoginForm()
     };
     tabBtn->setAutoRaise(true);
     tabBtn->setFocusPolicy(Qt::NoFocus);
-    connect(tabBtn, &QToolButton::clicked, this, [this] { showLoginMethod(!passwordLoginPanel->isHidden()); });
+    connect(tabBtn, &QToolButton::clicked, this,
+            [this] { showLoginMethod(isPhoneLoginShown() ? ByPassword : ByPhone); });
     connect(qrCode, &QrPane::codeRequestFailed, this, [this] {
-        showLoginMethod(false);
+        showLoginMethod(ByPassword);
         message->setText(Language::text("get_qrCode_error"));
     });
     connect(qrCode, &QrPane::codeDisplayStarted, scanHint, &QLabel::show);
@@ -164,7 +169,7 @@ void LoginForm::opened()
     switchServerAddressButton->setVisible(hotel && !hotel->url.isEmpty());
     emergencyButton->setVisible(hotel.has_value());
     qrCode->clearCachedCode();
-    showLoginMethod(false);
+    showLoginMethod(ByPassword);
     tabBtn->setVisible(switchServerAddressButton->isVisibleTo(this));
     if (hotel)
         SyncDBUtil::selectHotelDatabase(hotel->code);
@@ -224,19 +229,19 @@ void LoginForm::selectServerAddress()
     StaticVar::setServerUrl({});
     if (!hotel || hotel->url.isEmpty())
         return;
-    const auto storedServerLine = getServerItem(hotel->code);
+    const auto storedAddress = getServerItem(hotel->code);
     if (LoginManager::getInstance().isAuto && !LoginManager::getInstance().url.isEmpty())
         setServerAddress(hotel->url);
-    else if (!storedServerLine.isEmpty() && (isSelectedByUser || !ServerUrlUtil::isVendorUrl(storedServerLine)))
-        setServerAddress(storedServerLine);
+    else if (!storedAddress.isEmpty() && (isSelectedByUser || !ServerUrlUtil::isVendorUrl(storedAddress)))
+        setServerAddress(storedAddress);
     else
-        selectFastestServerAddress(true);
+        selectFastestServerAddress(PreferHotelAddresses);
 }
 
-void LoginForm::selectFastestServerAddress(bool hotelPrior)
+void LoginForm::selectFastestServerAddress(AddressPreference preference)
 {
     hasServerAddress = false;
-    ServerUrlUtil::getFastSpeedUrl(hotel->url, hotelPrior,
+    ServerUrlUtil::getFastSpeedUrl(hotel->url, preference == PreferHotelAddresses,
                                    {contextWhileOpen(), [this](const QString &address, double speed) {
                                         setServerItem(hotel->code, ServerUrlUtil::normalizeUrl(address), speed);
                                         if (hasTriedOtherAddress && speed < LoadConfig::defaultMinSpeed) {
@@ -250,20 +255,21 @@ void LoginForm::selectFastestServerAddress(bool hotelPrior)
 void LoginForm::setServerAddress(const QString &address)
 {
     hasServerAddress = true;
-    const auto serverLine = ServerUrlUtil::normalizeUrl(address);
-    StaticVar::setServerUrl(serverLine);
+    const auto serverUrl = ServerUrlUtil::normalizeUrl(address);
+    StaticVar::setServerUrl(serverUrl);
     auto &updateChain = UpdateChain::getInstance();
-    auto hotelWithLine = *hotel;
-    hotelWithLine.url = serverLine;
-    if (hotelWithLine != hotelOfLastUpdateCheck) {
-        hotelOfLastUpdateCheck = hotelWithLine;
-        updateChain.setServer(serverLine);
-        updateChain.checkVersion(true);
+    auto hotelWithSelectedUrl = *hotel;
+    hotelWithSelectedUrl.url = serverUrl;
+    if (hotelWithSelectedUrl != hotelOfLastUpdateCheck) {
+        hotelOfLastUpdateCheck = hotelWithSelectedUrl;
+        updateChain.setServer(serverUrl);
+        constexpr bool autoCheckResource = true;
+        updateChain.checkVersion(autoCheckResource);
     } else {
         updateChain.offerPostponedUpdates();
     }
-    if (passwordLoginPanel->isHidden())
-        showLoginMethod(true);
+    if (isPhoneLoginShown())
+        showLoginMethod(ByPhone);
     startPendingLoginIfReady();
 }
 
@@ -295,41 +301,50 @@ bool LoginForm::validateInput()
         return showError("cashier_required", cashier);
     if (userCode->text().isEmpty())
         return showError("username_required", userCode);
-    return !password->text().isEmpty() || showError("password_required", password);
+    if (password->text().isEmpty())
+        return showError("password_required", password);
+    return true;
 }
 
-// Starts the pending login if a server line is selected and no update is required. Otherwise, shows why the login has
-// to wait.
+// Starts the pending login if a server address is selected and no update is required. Otherwise, shows why the login
+// has to wait.
 void LoginForm::startPendingLoginIfReady()
 {
     if (!postponedLogin)
         return;
     auto &updateChain = UpdateChain::getInstance();
-    const bool isUpdateChainIdle = updateChain.phase() == UpdateChain::Idle;
-    if (hasServerAddress && updateChain.isUpdateRequired() && isUpdateChainIdle &&
-        std::exchange(shouldOfferUpdateAgain, false)) {
-        // Once more offers an update that the user has declined.
+    const bool isRequiredUpdateDeclined =
+        hasServerAddress && updateChain.isUpdateRequired() && updateChain.phase() == UpdateChain::Idle;
+    if (isRequiredUpdateDeclined && shouldOfferUpdateAgain) {
+        shouldOfferUpdateAgain = false;
         QTimer::singleShot(0, &updateChain, &UpdateChain::offerPostponedUpdates);
-    } else if (hasServerAddress && updateChain.isUpdateRequired() && isUpdateChainIdle) {
+    } else if (isRequiredUpdateDeclined) {
         postponedLogin.reset();
         endLoginAttempt(BasicLanguage::text("update_owed"));
     } else if (hasServerAddress && updateChain.mayLogIn()) {
-        startLogin(*std::exchange(postponedLogin, {}));
+        const bool isTraining = *postponedLogin;
+        postponedLogin.reset();
+        startLogin(isTraining);
     } else {
-        const char *waitingReasonKey = !hasServerAddress && hasTriedOtherAddress ? "login_try_other_line"
-                                       : !hasServerAddress                       ? "basic:check_server_url"
-                                       : updateChain.isUpdateRequired() && !updateChain.isChecking()
-                                           ? "basic:update_owed"
-                                       : updateChain.step() == UpdateChain::Installer ? "basic:check_version"
-                                                                                      : "basic:check_resource";
-        message->setText(lastFailureText + Language::text(waitingReasonKey));
+        message->setText(lastFailureText + Language::text(pendingLoginReasonKey()));
         showRunningLoginOnButtons();
     }
 }
 
+// Returns the key of the text that says what the pending login is waiting for.
+const char *LoginForm::pendingLoginReasonKey() const
+{
+    const auto &updateChain = UpdateChain::getInstance();
+    if (!hasServerAddress)
+        return hasTriedOtherAddress ? "login_try_other_line" : "basic:check_server_url";
+    if (updateChain.isUpdateRequired() && !updateChain.isChecking())
+        return "basic:update_owed";
+    return updateChain.step() == UpdateChain::Installer ? "basic:check_version" : "basic:check_resource";
+}
+
 void LoginForm::startLogin(bool isTraining)
 {
-    // The login may start only after the test of the server lines. It still counts as the result of the user's click.
+    // The login may start only after the test of the addresses. It still counts as the result of the user's click.
     const UserActionScope loginActionScope(loginClickOrKeyPress);
     message->clear();
     LoadConfig::isTrain = isTraining;
@@ -341,24 +356,26 @@ void LoginForm::startLogin(bool isTraining)
     AppUrl::fetchAndStoreGroupUrl();
     windowBlockingToken = Service::createWindowBlockingToken();
     showRunningLoginOnButtons();
-    LoginUtil::startLogin(
-        {userCode->text().toUpper(), password->text(), hotel->code, qrCodeConfirmedOnPhone ? "1" : "0"},
-        {this, [this](const UserDto &) { openCashierShift(); }},
-        {this, [this](const LoginUtil::Failure &failure) { retryOrEndLoginAttempt(failure); }});
+    LoginUtil::startLogin({.userCode = userCode->text().toUpper(),
+                           .password = password->text(),
+                           .hotelCode = hotel->code,
+                           .authenticationMode = qrCodeConfirmedOnPhone ? qrCodeMode : passwordMode},
+                          {this, [this](const UserDto &) { openCashierShift(); }},
+                          {this, [this](const LoginUtil::Failure &failure) { retryOrEndLoginAttempt(failure); }});
 }
 
 void LoginForm::retryOrEndLoginAttempt(const LoginUtil::Failure &failure)
 {
-    const bool hasOtherServerLines = hotel->url.contains(u',');
-    if (!failure.isConnectionLost || !hasOtherServerLines || qrCodeConfirmedOnPhone ||
-        std::exchange(hasTriedOtherAddress, true)) {
-        endLoginAttempt(failure.text);
-        return;
-    }
+    const bool hasOtherAddresses = hotel->url.contains(u',');
+    const bool triesOtherAddress =
+        failure.isConnectionLost && hasOtherAddresses && !qrCodeConfirmedOnPhone && !hasTriedOtherAddress;
+    if (!triesOtherAddress)
+        return endLoginAttempt(failure.text);
+    hasTriedOtherAddress = true;
     windowBlockingToken.reset();
     lastFailureText = failure.text;
     postponedLogin = LoadConfig::isTrain;
-    selectFastestServerAddress(false);
+    selectFastestServerAddress(AnyAddress);
     startPendingLoginIfReady();
 }
 
@@ -367,7 +384,7 @@ void LoginForm::openCashierShift()
     AccountCashier shift;
     shift.cashier = cashier->currentData().toInt();
     shift.openUser = userCode->text().toUpper();
-    shift.closeUser = password->text();
+    shift.closeUser = password->text(); // the server expects the password in this field
     const auto rejectLogin = [this](const QString &text) {
         WorkStationStatusFacadeService::exitWorkStation();
         UserManager::clearUserManager();
@@ -388,7 +405,7 @@ void LoginForm::openCashierShift()
             rejectLogin(hasServerReplied ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
         }};
     if (qrCodeConfirmedOnPhone)
-        FAccountSubFacadeService::openAccountWithPwdMode(shift, "1", handleReply, handleFault);
+        FAccountSubFacadeService::openAccountWithPwdMode(shift, qrCodeMode, handleReply, handleFault);
     else
         AccountSubFacadeService::openAccount(shift, handleReply, handleFault);
 }
@@ -403,15 +420,15 @@ void LoginForm::openMainViewAfterLogin()
         AsyncMessageFacadeService::updateAsyncMessageForCompress({});
     }
     LogUtil::clean();
-    sendLoginResultToPhone("0");
+    sendLoginResultToPhone(loginSucceeded);
     endLoginAttempt();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGIN);
 }
 
 void LoginForm::endLoginAttempt(const QString &text)
 {
-    sendLoginResultToPhone("-1");
-    showLoginMethod(false);
+    sendLoginResultToPhone(loginFailed); // does nothing if the phone already knows that the login has succeeded
+    showLoginMethod(ByPassword);
     LoginManager::getInstance().switchToManualLogin();
     if (!text.isEmpty())
         TypeAhead::discardQueuedInput(); // otherwise the queued keys would end up in the user name
@@ -424,15 +441,15 @@ void LoginForm::endLoginAttempt(const QString &text)
 
 void LoginForm::showRunningLoginOnButtons()
 {
-    const auto isLoginRunning = [this](bool training) {
-        return postponedLogin ? *postponedLogin == training : windowBlockingToken && LoadConfig::isTrain == training;
-    };
-    setText(loginButton, isLoginRunning(false) ? "basic:logining" : "basic:login");
-    setText(trainingButton, isLoginRunning(true) ? "basic:logining" : "basic:training");
+    const bool isLoginRunning = postponedLogin || windowBlockingToken;
+    const bool isTraining = postponedLogin.value_or(LoadConfig::isTrain);
+    setText(loginButton, isLoginRunning && !isTraining ? "basic:logining" : "basic:login");
+    setText(trainingButton, isLoginRunning && isTraining ? "basic:logining" : "basic:training");
 }
 
-void LoginForm::showLoginMethod(bool byPhone)
+void LoginForm::showLoginMethod(LoginMethod method)
 {
+    const bool byPhone = method == ByPhone;
     passwordLoginPanel->setHidden(byPhone);
     loginButton->setHidden(byPhone);
     trainingButton->setHidden(byPhone);
@@ -458,7 +475,8 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
 {
     const auto handleStatus = [this, id = code.qrcodeId](const std::optional<QRCodeRSDto> &status) {
         using enum QrCode::LoginStep;
-        if (!passwordLoginPanel->isHidden())
+        constexpr bool offersNewCode = false;
+        if (!isPhoneLoginShown())
             return;
         message->clear();
         const auto step = QrCode::nextLoginStep(status, id);
@@ -467,7 +485,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
         if (step == Scanned || step == Expired || step == Confirmed)
             scanHint->hide();
         if (step == Scanned)
-            qrCode->showTextInsteadOfCode(Language::text("qr_confirm"), false);
+            qrCode->showTextInsteadOfCode(Language::text("qr_confirm"), offersNewCode);
         else if (step == ShowMessage)
             message->setText(status->message);
         else if (step == Unknown)
@@ -478,21 +496,22 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             return qrCode->scheduleStatusCheck();
         const UserActionScope phoneActionScope(UserActionId::latest()); // the user has confirmed on the phone
         if (step == AuthenticationFailed) {
-            showLoginMethod(false);
+            showLoginMethod(ByPassword);
             message->setText(Language::text("qr_no_user"));
         } else if (step == Confirmed) {
-            qrCode->showTextInsteadOfCode(BasicLanguage::text("logining"), false);
+            qrCode->showTextInsteadOfCode(BasicLanguage::text("logining"), offersNewCode);
             qrCodeConfirmedOnPhone = status;
             userCode->setText(status->userCode);
             cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
             password->clear();
-            postponedLogin = false;
+            constexpr bool isTraining = false;
+            postponedLogin = isTraining;
             loginClickOrKeyPress = UserActionId::current();
             startPendingLoginIfReady();
         }
     };
     const auto handleFault = [this](const Fault &) {
-        if (!passwordLoginPanel->isHidden())
+        if (!isPhoneLoginShown())
             return;
         qrCode->markCachedCodeExpired();
         message->setText(Language::text("qr_login_again"));
@@ -502,7 +521,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
                                             {contextWhileOpen(), handleStatus}, {contextWhileOpen(), handleFault});
 }
 
-// If the user logs in with a phone, tells the phone whether the login has succeeded ("0") or not ("-1").
+// If the user logs in with a phone, tells the phone whether the login has succeeded.
 void LoginForm::sendLoginResultToPhone(const char *outcome)
 {
     const auto status = std::exchange(qrCodeConfirmedOnPhone, {});

@@ -15,7 +15,7 @@ class QToolButton;
 class QrPane;
 
 // The form for the user name, the password and the shift. The user can log in immediately. The login then waits until
-// a server line (one of the server's addresses) is selected and required updates are installed.
+// one of the server's addresses is selected and required updates are installed.
 class LoginForm : public LoginWindowPage
 {
     Q_OBJECT
@@ -31,11 +31,13 @@ private:
     void showHotelName();
     void selectShiftByTime();
     void selectServerAddress();
-    void selectFastestServerAddress(bool hotelPrior);
+    enum AddressPreference { PreferHotelAddresses, AnyAddress };
+    void selectFastestServerAddress(AddressPreference preference);
     void setServerAddress(const QString &address);
 
     bool validateInput();
     void startPendingLoginIfReady();
+    const char *pendingLoginReasonKey() const;
     void startLogin(bool isTraining);
     void openCashierShift();
     void openMainViewAfterLogin();
@@ -43,14 +45,16 @@ private:
     void endLoginAttempt(const QString &message = {});
     void showRunningLoginOnButtons();
 
-    void showLoginMethod(bool byPhone);
+    enum LoginMethod { ByPassword, ByPhone };
+    void showLoginMethod(LoginMethod method);
+    bool isPhoneLoginShown() const { return passwordLoginPanel->isHidden(); }
     void fetchScanStatus(const QRCodeRSDto &code);
     void sendLoginResultToPhone(const char *outcome);
 
     std::optional<RegisterHotel> hotel;
-    RegisterHotel hotelOfLastUpdateCheck; // hotel and server line of the last check for updates
-    bool hasServerAddress = false;        // false while the server lines are being tested
-    bool hasTriedOtherAddress = false;    // after a failure, another server line is tried for the current login
+    RegisterHotel hotelOfLastUpdateCheck; // hotel and server address of the last check for updates
+    bool hasServerAddress = false;        // false while the server's addresses are being tested
+    bool hasTriedOtherAddress = false;    // after a failure, another address is tried for the current login
     std::optional<bool> postponedLogin{}; // set while a login waits, e.g. for an update; true for the training database
     bool shouldOfferUpdateAgain = false;  // offers a declined update once more before rejecting the login
     bool isShiftChosen = false; // the user or the command line has selected the shift, so it no longer follows the time

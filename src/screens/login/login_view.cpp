@@ -97,7 +97,7 @@ LoginWindowPage *createLoginWindowPage(const QString &option)
         return new SwitchHotelView;
     if (option == StaticConst::SWITCH_LINE_OPTION)
         return new SwitchLineView;
-    if (option == StaticConst::FORGET_PWD_OPTION)
+    if (option == StaticConst::FORGET_PWD_OPTION) // despite its name, this page isn't for forgotten passwords
         return new EmergencyView;
     return new LoginForm;
 }

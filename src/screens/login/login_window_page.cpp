@@ -37,11 +37,13 @@ QComboBox *createLanguagePicker()
         picker->addItem(locale.label, locale.code);
     callNowAndOnLanguageChange(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
     QObject::connect(picker, &QComboBox::activated, picker, [picker] {
-        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
+        EncryptedLocalStoreUtil::requestAllCodeTables();
         LanguageUtil::changeLocale(picker->currentData().toString());
         // After a mouse click, the focus returns to the form. With the keyboard, it stays here, because the
         // next arrow key may select another language.
-        if (auto *field = picker->wasFocusedByMouse ? findNextInputField(picker->parentWidget(), picker) : nullptr)
+        if (!picker->wasFocusedByMouse)
+            return;
+        if (auto *field = findNextInputField(picker->parentWidget(), picker))
             field->setFocus();
     });
     return picker;

@@ -57,6 +57,6 @@ private:
     QTimer statusCheckTimer;
     QLabel *qrCodeImage, *resLabel;
     QProgressBar *progressBar;
-    QPushButton *resultImg;
+    QPushButton *resultImg; // fetches a new code
     QWidget *messagePanel;
 };

@@ -77,7 +77,8 @@ void openAppDownloadWindow()
     const auto fetchDownloadCode = [](const auto &code, const auto &failure) {
         getMobileDownQRCode({}, code, failure);
     };
-    (new QrCodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(fetchDownloadCode, 0)))->open();
+    constexpr int lifetimeSeconds = 0; // a new code is fetched each time
+    (new QrCodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(fetchDownloadCode, lifetimeSeconds)))->open();
 }
 
 } // namespace

@@ -71,7 +71,7 @@ void SwitchHotelView::switchToSelectedHotel()
     if (!hotel.code.isEmpty() && hotel.code != selectedHotelCode()) {
         LoginManager::getInstance().switchToManualLogin();
         setItem(HOTEL_OR_GROUP_CODE, hotel.code);
-        setItem(DB_BUILD_FLAG, "true");
+        requestAllCodeTables();
     }
     Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);
 }

@@ -36,7 +36,9 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (auto *window = event->type() == QEvent::Show ? qobject_cast<QWidget *>(object) : nullptr)
+        if (event->type() != QEvent::Show)
+            return false;
+        if (auto *window = qobject_cast<QWidget *>(object))
             QMetaObject::invokeMethod(
                 this, [this, window = QPointer(window)] { closeUnlessLockWindow(window); }, Qt::QueuedConnection);
         return false;
@@ -85,8 +87,9 @@ void TimeOutWnd::lock()
     static QPointer<TimeOutWnd> lockWindow;
     if (!lockWindow)
         lockWindow = new TimeOutWnd(Popup::applicationWindow());
+    constexpr bool isModal = true;
     if (!lockWindow->isOpen())
-        lockWindow->open(nullptr, true);
+        lockWindow->open(nullptr, isModal);
 }
 
 // Guests may be standing at an unattended desk, so the forms are hidden.
@@ -151,17 +154,22 @@ void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
         password->clear();
         close(false);
         LogUtil::clean();
+        constexpr bool autoCheckResource = true;
         if (VersionUtil::getInstance().system)
-            UpdateChain::getInstance().checkVersion(true);
+            UpdateChain::getInstance().checkVersion(autoCheckResource);
         return;
     }
-    const auto text = [](const char *key) { return Language::text(key); };
     const int triesLeft = sessionUnlocker.triesLeft();
     setStyleClass(message, "error");
-    message->setText(result == SessionUnlocker::FailedBeforePasswordCheck ? text("dialogue_recover_fault")
-                     : result == SessionUnlocker::ServerUnreachable       ? text("communication_error")
-                     : triesLeft == 0                                     ? text("open_lock_over_count")
-                                      : text("input_opc_tip_b") + QString::number(triesLeft) + text("count_chance"));
+    if (result == SessionUnlocker::FailedBeforePasswordCheck)
+        message->setText(Language::text("dialogue_recover_fault"));
+    else if (result == SessionUnlocker::ServerUnreachable)
+        message->setText(Language::text("communication_error"));
+    else if (triesLeft == 0)
+        message->setText(Language::text("open_lock_over_count"));
+    else
+        message->setText(Language::text("input_opc_tip_b") + QString::number(triesLeft) +
+                         Language::text("count_chance"));
     password->setVisible(triesLeft > 0);
     okButton->setVisible(triesLeft > 0);
     password->setFocus();

@@ -71,6 +71,7 @@ void UpdateView::showUpdateState()
         show();
     }
 
+    const bool isPercentKnown = phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts;
     const auto basicText = [](const char *key) { return BasicLanguage::text(key); };
     const auto &texts = programUpdateStepTexts[updateChain.step()];
     QString message = basicText(phase == UpdateChain::Checking ? texts.checkingTextKey : texts.title);
@@ -79,14 +80,13 @@ void UpdateView::showUpdateState()
     } else if (phase == UpdateChain::Offered && updateChain.step() == UpdateChain::Installer) {
         const auto &version = VersionUtil::getInstance();
         message += QStringLiteral(": %1 → %2\n%3").arg(MIVO_VERSION, version.latestVersionNumber, version.description);
-    } else if (phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts) {
+    } else if (isPercentKnown) {
         message = basicText("downloading") + QStringLiteral(" %1% ").arg(updateChain.progressPercent()) +
                   updateChain.currentFileName();
     }
     text->setText(message.trimmed());
     progressBar->setVisible(!needsAnswer);
-    progressBar->setRange(0,
-                          phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts ? 100 : 0);
+    progressBar->setRange(0, isPercentKnown ? 100 : 0);
     progressBar->setValue(updateChain.progressPercent());
     acceptButton->setVisible(needsAnswer);
     declineButton->setVisible(phase == UpdateChain::Offered);

@@ -35,9 +35,10 @@ void PwdUpdateView::open()
             // The outcome is unknown, so this checks which password the server accepts now.
             AccountCashierLogFacadeService::checkUserPassword({}, UserManager::getUserCode(), newPasswordText, done,
                                                               {session, [=](const Fault &reason) {
-                                                                   reason.kind == Fault::Business
-                                                                       ? showRefusal({})
-                                                                       : done.failureCallback()(fault);
+                                                                   if (reason.kind == Fault::Business)
+                                                                       showRefusal({});
+                                                                   else
+                                                                       done.failureCallback()(fault);
                                                                }});
         };
         UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), input["current"].toString(),
