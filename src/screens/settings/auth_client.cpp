@@ -20,9 +20,11 @@ using UserSavedCallback = RecordStore<UserEntry>::SaveCallback;
 namespace {
 
 constexpr auto userEditRight = "AUTH!USER!EDIT";
+constexpr int userFieldsPerRow = 1;
 const ChoiceBox::Choices userStateChoices{{"F", "now_using"}, {"T", "stop_use"}};
 
-bool isSavedUserOfHotel(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
+bool isAddedToHotel(const QVariant &user) { return value(user, "sync") == QVariant(UserSynDto::AddedToHotel); }
+bool isSavedUserOfHotel(const UserEntry &user) { return !user.isNew() && user.sync == UserSynDto::AddedToHotel; }
 bool isUserHalted(const UserEntry &user) { return user.isHalt == u"T"; }
 
 void fetchUsersOfGroupAndHotel(const ListCallback &show)
@@ -36,7 +38,8 @@ void fetchUsersOfGroupAndHotel(const ListCallback &show)
 
 void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &found)
 {
-    if (user.sync != 0) { // the user exists only in the hotel group, so this hotel has no details
+    // If the user exists only in the hotel group, this hotel has no details.
+    if (user.sync != UserSynDto::AddedToHotel) {
         UserEntry userWithoutDetails;
         userWithoutDetails.sync = user.sync;
         return found(userWithoutDetails);
@@ -145,8 +148,10 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
             .update = saveWithRoles};
 }
 
-Action<UserEntry> createUserStatusAction(bool halts, const RecordStore<UserEntry> &users)
+enum UserStatusChange { HaltUser, ReactivateUser };
+Action<UserEntry> createUserStatusAction(UserStatusChange change, const RecordStore<UserEntry> &users)
 {
+    const bool halts = change == HaltUser;
     return {.caption = halts ? "list_mem_halt_label" : "renew",
             .icon = halts ? "lock" : "unlock",
             .isShown = [halts](const UserEntry &user) { return isUserHalted(user) != halts; },
@@ -171,7 +176,7 @@ Action<UserEntry> createUserStatusAction(bool halts, const RecordStore<UserEntry
 UserEntry createDefaultUserRecord()
 {
     auto user = createRecordWithHotelIds<UserEntry>();
-    user.sync = 0;
+    user.sync = UserSynDto::AddedToHotel;
     user.isFuncSpecial = "T";
     user.isHalt = "F";
     return user;
@@ -190,7 +195,7 @@ FormField createUserNotInHotelNote()
     setStyleClass(label, "muted");
     label->setWordWrap(true);
     const auto text = [](const QVariant &user) {
-        return value(user, "sync") == QVariant(1) ? Language::text("users_not_here") : QString();
+        return value(user, "sync") == QVariant(UserSynDto::OnlyInGroup) ? Language::text("users_not_here") : QString();
     };
     return {"", nullptr, label,
             FieldRules{.text = text, .takesWholeRow = true, .isShown = [label] { return !label->text().isEmpty(); }}};
@@ -238,12 +243,12 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
                         .width = 70,
                         .text =
                             [](const QVariant &user) {
-                                return Language::text(value(user, "sync") == QVariant(0) ? "yesLabel" : "noLabel");
+                                return Language::text(isAddedToHotel(user) ? "yesLabel" : "noLabel");
                             },
                         .icon =
                             [](const QVariant &user) {
                                 return createColourSquareIcon(
-                                    Theme::colour(value(user, "sync") == QVariant(0) ? Theme::Green : Theme::Error));
+                                    Theme::colour(isAddedToHotel(user) ? Theme::Green : Theme::Error));
                             }},
                        createCodeDescriptionColumn("sex", "sex_gridColumn", 60, StaticConst::SEX),
                        createChoiceTextColumn("isHalt", "status", 60, userStateChoices)},
@@ -283,8 +288,8 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
            .addPermission = "AUTH!USER!ADD",
            .editPermission = userEditRight,
            .isRecordEditable = [](const UserEntry &user) { return !isUserHalted(user); },
-           .additionalActions = {createUserStatusAction(true, createUserStore(userInputs)),
-                                 createUserStatusAction(false, createUserStore(userInputs)),
+           .additionalActions = {createUserStatusAction(HaltUser, createUserStore(userInputs)),
+                                 createUserStatusAction(ReactivateUser, createUserStore(userInputs)),
                                  {.caption = "users_rights",
                                   .icon = "rights",
                                   .isEnabled = isSavedUserOfHotel,
@@ -299,7 +304,7 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
                    copyMatchingFields(toRecord<UserSynDto>(row), user);
                    fetchUserDetails(user, found);
                }},
-          1)
+          userFieldsPerRow)
     , userFormInputs(userInputs)
 {}
 

@@ -188,7 +188,7 @@ QWidget *createBillPrintersTab()
 
 QWidget *createBillsPerScreenTab()
 {
-    const bool canEditBills = UserManager::checkAuth("bill!define") == "1";
+    const bool canEditBills = UserManager::hasRights("bill!define");
     auto *sceneBox = new ChoiceBox(
         {{"RECEPT", "settings_scene_stay"}, {"FO_BILL", "settings_scene_folio"}, {"AR_BILL", "settings_scene_ar"}});
     return new ListScreen<>(

@@ -63,7 +63,7 @@ protected:
     {
         auto states = RecordForm<T>::computeActionStates();
         for (auto &state : states)
-            state.enabled &= UserManager::checkAuth(codeEditPermission) == "1";
+            state.enabled &= UserManager::hasRights(codeEditPermission);
         return states;
     }
 };
@@ -80,6 +80,7 @@ public:
         QList<Action<T>> actions;
         std::function<T()> createRecord;
         QList<GridColumn> columns = Catalogue::defaultColumns;
+        // The field that identifies a record. For a nested field such as "roomNo.code", the rows have the field "code".
         const char *identity = "code";
         std::function<T(const QVariant &row)> rowToRecord = toRecord<T>;
         bool savesUnchangedRecords = false, allowsMultiSelection = false, showsNoteForGroupCodes = true;
@@ -104,7 +105,8 @@ public:
         form->bindToList(list);
         this->connect(form, &ActionList::statesUpdated, form->fields,
                       &FieldTable::updateVisibility); // the note depends on the record
-        Row{noMargin, {list, 2}, {form->page(1), 3}}.attachTo(this);
+        constexpr int fieldsPerRow = 1;
+        Row{noMargin, {list, 2}, {form->page(fieldsPerRow), 3}}.attachTo(this);
     }
 
     void show(const CodeCatalogue &newCatalogue) override

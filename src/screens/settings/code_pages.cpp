@@ -54,7 +54,7 @@ FormField Catalogue::createPermissionNote(bool showsGroupNote)
     setStyleClass(label, "muted");
     label->setWordWrap(true);
     const auto text = [showsGroupNote](const QVariant &code) {
-        if (UserManager::checkAuth(codeEditPermission) != "1")
+        if (!UserManager::hasRights(codeEditPermission))
             return Language::text("catalogue_no_right");
         return showsGroupNote && value(code, "isGroup") == QVariant("T") ? Language::text("catalogue_of_group")
                                                                          : QString();
@@ -202,7 +202,8 @@ QList<FormField> createTransactionCodeFields(const Catalogue::Page<CodeTransacti
 // charge codes.
 Callback<> createServerJournalRulesUpdater(const CodeTransaction &code, const Callback<> &done)
 {
-    if (code.arrangeCode.startsWith(u'9'))
+    const bool isPaymentCode = code.arrangeCode.startsWith(u'9');
+    if (isPaymentCode)
         return done;
     return {UserManager::sessionContext(), [code, done] {
                 RepJourRuleFacadeService::updateRepJourRuleByCodeTransaction(
@@ -210,8 +211,10 @@ Callback<> createServerJournalRulesUpdater(const CodeTransaction &code, const Ca
             }};
 }
 
-Action<CodeTransaction> createTransactionCodeStatusAction(bool halts)
+enum CodeStatusChange { HaltCode, ReactivateCode };
+Action<CodeTransaction> createTransactionCodeStatusAction(CodeStatusChange change)
 {
+    const bool halts = change == HaltCode;
     return {.caption = halts ? "catalogue_stop" : "start_use",
             .icon = halts ? "lock" : "unlock",
             .isShown = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
@@ -294,7 +297,7 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
                         input.codeTag = "0000";
                     saveCode(input, before, createServerJournalRulesUpdater(input, saved));
                 },
-            .actions = {createTransactionCodeStatusAction(true), createTransactionCodeStatusAction(false),
+            .actions = {createTransactionCodeStatusAction(HaltCode), createTransactionCodeStatusAction(ReactivateCode),
                         createDeleteCodeAction<CodeTransaction>(nameIfDeletable)},
             .createRecord = createTransaction};
 }

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr auto optionsServerListName = "list_sysOption_f";
+constexpr QLatin1String storedEmptyText{"''"}; // the server stores an empty text as two quotes
 
 QLabel *createWrappedLabel()
 {
@@ -36,7 +37,7 @@ bool isBooleanOption(const SysOption &option)
 {
     const auto isYesOrNo = [](const QString &text) { return text == u"T" || text == u"F"; };
     return isYesOrNo(option.setValue) &&
-           (isYesOrNo(option.defValue) || option.defValue.isEmpty() || option.defValue == u"''");
+           (isYesOrNo(option.defValue) || option.defValue.isEmpty() || option.defValue == storedEmptyText);
 }
 
 // Selects the whole text when it gets the focus, because the user usually replaces the whole value.
@@ -109,9 +110,8 @@ void openOptionForm(const QVariant &row, const CompletionHandler &done)
     FieldRules valueFieldRules{.takesWholeRow = true};
     if (option.item == u"business_accnt") // article sales are posted to this account
         valueFieldRules.check = required("settings_no_account");
-    // An empty text is stored as two quotes.
     const FieldRules displayTextRules{
-        .text = [](const QVariant &text) { return text == QVariant("''") ? QString() : text.toString(); },
+        .text = [](const QVariant &text) { return text == QVariant(storedEmptyText) ? QString() : text.toString(); },
         .takesWholeRow = true};
     auto *dialog = new FormDialog("settings_option", option,
                                   {{"item", "settings_item", new QLabel, displayTextRules},

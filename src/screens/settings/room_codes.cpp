@@ -43,6 +43,7 @@ QList<FormField> createRoomTypeFields(const Catalogue::Page<RoomType> *page)
 void saveRoomType(const RoomType &input, const RoomType &, const Callback<> &done)
 {
     auto type = input;
+    // All room types have these values on the server.
     type.codeType = "1";
     type.tag = "K";
     if (type.isGroup.isEmpty())
@@ -100,7 +101,7 @@ void saveExtensionNumbers(const RoomNo &room, const QString &extno, const QStrin
     telephone.extno = extno;
     telephone.extnoLong = extnoLong;
     telephone.extnoType = "A";
-    telephone.siteName = QStringLiteral("客房");
+    telephone.siteName = QStringLiteral("客房"); // "guest room"
     PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone, {}, done,
                                                           createFaultThenContinueCallback("extension_number", done));
 }
@@ -177,8 +178,10 @@ void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callb
     const bool isLockChanged = lockNumberAndPlace(input) != lockNumberAndPlace(before);
     const bool areExtensionsChanged = extensionNumbers(input) != extensionNumbers(before);
     const Callback<> saveLockIfChanged{UserManager::sessionContext(), [=] {
-                                           isLockChanged ? saveLockNumber(room.roomNo, room.doorCardMap.lockNo, done)
-                                                         : done();
+                                           if (isLockChanged)
+                                               saveLockNumber(room.roomNo, room.doorCardMap.lockNo, done);
+                                           else
+                                               done();
                                        }};
     const Callback<> saveTelephoneIfChanged{UserManager::sessionContext(), [=] {
                                                 if (!areExtensionsChanged)
@@ -257,7 +260,8 @@ Action<RoomNoOthDto> createDeleteRoomsAction(const Catalogue::Page<RoomNoOthDto>
     if (!isSingleRoom)
         remove.caption = "batch_delete";
     remove.isShown = [page, isSingleRoom](const RoomNoOthDto &) {
-        return (page->selected().size() < 2) == isSingleRoom;
+        const bool areSeveralSelected = page->selected().size() > 1;
+        return isSingleRoom ? !areSeveralSelected : areSeveralSelected;
     };
     return remove;
 }
@@ -277,12 +281,13 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomPageConfig(const Catalogue::Page
         room.roomNo.rate = "0.00";
         return room;
     };
+    constexpr bool isSingleRoom = true;
     return {.fetchCodes = Catalogue::createServerCodeSource("roomNo_code_yun"),
             .fields = createHotelRoomFields(),
             .save = saveRoom,
             .actions = {{.caption = "catalogue_rooms_add", .icon = "add", .execute = openCreateHotelRoomsForm},
-                        createDeleteRoomsAction(page, true),
-                        createDeleteRoomsAction(page, false)},
+                        createDeleteRoomsAction(page, isSingleRoom),
+                        createDeleteRoomsAction(page, !isSingleRoom)},
             .createRecord = createRoom,
             .columns = {{"code", "room_no", 76},
                         {"rmtype", "room_type", 87},

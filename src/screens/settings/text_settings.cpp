@@ -51,13 +51,14 @@ void fetchTranslations(const ListQuery &query, const ListCallback &show)
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);
     const auto fetchPageOfTranslations = [=](const QVariantList &count) {
-        const int rowsToFetch = query.pageSize > 0 ? query.pageSize : value(count.value(0), "num").toInt();
+        const int totalRows = value(count.value(0), "num").toInt();
+        const int rowsToFetch = query.pageSize > 0 ? query.pageSize : totalRows;
         FCommonFacadeService::listBySql(
             "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + fromClause +
                 bindSqlValues(u" ORDER BY a.id limit ?, ?", {(qMax(1, query.page) - 1) * rowsToFetch, rowsToFetch}),
             {show, [=](const QVariantList &found) {
                  Container page;
-                 page.totalRows = value(count.value(0), "num").toInt();
+                 page.totalRows = totalRows;
                  page.results = found;
                  Callback<Container> answer = show;
                  answer(page);

@@ -39,8 +39,8 @@ QString settingValueText(const QVariant &row)
 {
     const auto setting = toRecord<LocalSetting>(row);
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT) {
-        const auto &printMethod = printMethodChoices[setting.value == u"N"];
-        return Language::text(printMethod.second);
+        const bool printsWithoutGateway = setting.value == u"N";
+        return Language::text(printsWithoutGateway ? "setting_by_program" : "setting_by_gateway");
     }
     return setting.value.isEmpty() ? setting.given : setting.value;
 }
