@@ -63,7 +63,10 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
     if (totalDeposits != Money(0))
         questions << Language::text("night_audit_no_show_money", totalDeposits);
     const auto text = questions.join(u'\n');
-    guestsWithHeldRoom.isEmpty() ? TheAlert::confirm(text, proceed) : TheAlert::confirmDefaultNo(text, proceed);
+    if (guestsWithHeldRoom.isEmpty())
+        TheAlert::confirm(text, proceed);
+    else
+        TheAlert::confirmDefaultNo(text, proceed);
 }
 
 template <class Service>
@@ -103,12 +106,16 @@ bool hasSelection(const Rows &rows) { return !rows.isEmpty(); }
 
 void closeShifts(const Rows &rows, const CompletionHandler &done)
 {
-    AccountCashierLogFacadeService::updateCloseCahsier(
-        {}, value(rows[0], "userCode").toString(), UserManager::getWorkStationCode(),
-        value(rows[0], "cashier").toString(), DateUtils::bizDate,
-        {UserManager::sessionContext(),
-         [rows = rows.mid(1), done] { rows.isEmpty() ? done() : closeShifts(rows, done); }},
-        done);
+    const auto closeRemainingShifts = [remainingRows = rows.mid(1), done] {
+        if (remainingRows.isEmpty())
+            done();
+        else
+            closeShifts(remainingRows, done);
+    };
+    AccountCashierLogFacadeService::updateCloseCahsier({}, value(rows[0], "userCode").toString(),
+                                                       UserManager::getWorkStationCode(),
+                                                       value(rows[0], "cashier").toString(), DateUtils::bizDate,
+                                                       {UserManager::sessionContext(), closeRemainingShifts}, done);
 }
 
 QList<AuditStepDefinition> auditStepDefinitions()

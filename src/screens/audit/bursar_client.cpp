@@ -18,7 +18,10 @@ using namespace AccountSubFacadeService;
 
 namespace {
 
-const ChoiceBox::Choices debitOrCreditChoices{{"借", "bursar_debit"}, {"贷", "bursar_credit"}};
+constexpr auto debitCode = "借", creditCode = "贷"; // values of BursarDef::dc
+constexpr auto debitSide = "J", creditSide = "D";   // the same in the field `side` of a voucher entry
+constexpr bool onlyInUse = true;                    // for Vouchers::fetchVoucherKinds()
+const ChoiceBox::Choices debitOrCreditChoices{{debitCode, "bursar_debit"}, {creditCode, "bursar_credit"}};
 const ChoiceBox::Choices amountSourceChoices{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
 
 // Returns the name of the voucher's class, or the code itself if it is unknown.
@@ -122,11 +125,11 @@ QList<Action<QVariant>> createEditActions(const char *title, const std::function
 struct EditBurSarOut : HistroyClient
 {
     EditBurSarOut()
-        : voucherListView(
-              new ListView({.source = [](const ListCallback &answer) { Vouchers::fetchVoucherKinds(true, answer); },
-                            .columns = voucherColumns,
-                            .identity = "code",
-                            .loadsWhenOpened = true}))
+        : voucherListView(new ListView(
+              {.source = [](const ListCallback &answer) { Vouchers::fetchVoucherKinds(onlyInUse, answer); },
+               .columns = voucherColumns,
+               .identity = "code",
+               .loadsWhenOpened = true}))
     {
         setRefreshButtonEnabled(true);
         const auto yesterday = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
@@ -158,8 +161,8 @@ struct EditBurSarOut : HistroyClient
                                       .initialValue = yesterday,
                                       .searchesOnEdit = true}},
                           .rowCountTextKey = "bursar_counted",
-                          .summaries = {createSumSummary("bursar_debit", createAmountGetterForSide("J")),
-                                        createSumSummary("bursar_credit", createAmountGetterForSide("D"))}});
+                          .summaries = {createSumSummary("bursar_debit", createAmountGetterForSide(debitSide)),
+                                        createSumSummary("bursar_credit", createAmountGetterForSide(creditSide))}});
         connect(voucherListView->grid, &Grid::rowSelectionChanged, this, [this] {
             voucherEntryListView->clear();
             voucherEntryListView->search();
@@ -189,6 +192,7 @@ private:
             return value(row, "side") == QVariant(side) ? Money(value(row, "amount").toDouble()) : Money(0);
         };
     }
+    // Exports the listed entries as a file.
     void sure()
     {
         const auto rows = voucherEntryListView->fetchedRows();
@@ -237,7 +241,7 @@ struct EditBurSarDefine : HistroyClient
 {
     EditBurSarDefine()
         : voucherListView(new ListView(
-              {.source = [](const ListCallback &answer) { Vouchers::fetchVoucherKinds(false, answer); },
+              {.source = [](const ListCallback &answer) { Vouchers::fetchVoucherKinds(!onlyInUse, answer); },
                .columns = voucherColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
                .rowNameFields = "code descript|descriptEn",
                .loadsWhenOpened = true}))
@@ -275,13 +279,13 @@ struct EditBurSarDefine : HistroyClient
         const auto createVoucherLineRecord = [this] {
             auto record = createVoucherDefinitionRecord<BursarDef>();
             record.bsCode = value(voucherListView->grid->selectedItem(), "code").toString();
-            record.dc = "借";
+            record.dc = debitCode;
             record.dataSrc = "charge";
             return record;
         };
         auto voucherActions = createEditActions<BursarCode>(
             "bursar_voucher", createVoucherFields, createVoucherDefinitionRecord<BursarCode>,
-            [](const BursarCode &, const ListCallback &all) { Vouchers::fetchVoucherKinds(false, all); },
+            [](const BursarCode &, const ListCallback &all) { Vouchers::fetchVoucherKinds(!onlyInUse, all); },
             saveBursarCode, updateBursarCode, deleteBursarCode);
         voucherActions << Action<QVariant>{
             .caption = "bursar_items", .icon = "list", .execute = [] { (new ListBursarItemWnd)->open(); }};
@@ -313,7 +317,7 @@ struct EditBurSarDefine : HistroyClient
 private:
     static QVariant debitOrCreditText(const QVariant &row)
     {
-        return Language::text(value(row, "dc") == QVariant("借") ? "bursar_debit" : "bursar_credit");
+        return Language::text(value(row, "dc") == QVariant(debitCode) ? "bursar_debit" : "bursar_credit");
     }
 
     static QVariant voucherLineAmountSourceText(const QVariant &row)

@@ -6,6 +6,7 @@
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/audit/audit_service.h"
+#include "hotel/folio/folio.h"
 #include "hotel/member/member_service.h"
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_service.h"
@@ -23,9 +24,16 @@ namespace {
 
 using Rows = QVariantList;
 
-const ChoiceBox::Choices approvalStateChoices{{"R", "ar_weishenhe"}, {"T", "audit_pass"}, {"F", "audit_not_pass"}};
-const ChoiceBox::Choices accountKindChoices{
-    {"FO", "deal_record_desk"}, {"AR", "ar_account"}, {"CARD", "card_accnt"}, {"POS", "deal_record_outlet"}};
+constexpr QLatin1String approvalRequested{"R"}, approvalGranted{"T"}, approvalRefused{"F"};
+constexpr auto approvalDecision = "1", approvalResubmission = "2"; // for updateAccountDealRecord()
+const ChoiceBox::Choices approvalStateChoices{
+    {approvalRequested, "ar_weishenhe"}, {approvalGranted, "audit_pass"}, {approvalRefused, "audit_not_pass"}};
+
+constexpr QLatin1String memberCardAccount{"CARD"}; // in addition to AccntType
+const ChoiceBox::Choices accountKindChoices{{AccntType::Folio, "deal_record_desk"},
+                                            {AccntType::Receivable, "ar_account"},
+                                            {memberCardAccount, "card_accnt"},
+                                            {AccntType::Outlet, "deal_record_outlet"}};
 
 ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
 {
@@ -82,12 +90,12 @@ void openChangedAccount(const QVariant &record)
     auto *session = UserManager::sessionContext();
     const auto kind = value(record, "accntType").toString(), accnt = value(record, "accnt").toString();
     const HotelIds hotel(value(record, "hotelGroupId").toDouble(), value(record, "hotelId").toDouble());
-    if (kind == u"FO") {
+    if (kind == AccntType::Folio) {
         MasterFacadeService::findMasterBaseByMasterBaseId(
             accnt, {session, [accnt](const std::optional<MasterBase> &stay) {
                         openStay(accnt.toDouble(), stay ? StayScreenChoice::Automatic : StayScreenChoice::ArchivedStay);
                     }});
-    } else if (kind == u"AR") {
+    } else if (kind == AccntType::Receivable) {
         ArAccountFacade::findArAccountInfo(accnt, {hotel.group, hotel.hotel},
                                            {session, [](const QList<ArAccountDto> &found) {
                                                 if (found.isEmpty())
@@ -96,7 +104,7 @@ void openChangedAccount(const QVariant &record)
                                                     Views::openClient(StaticConst::CLIENT_ARACCOUNT,
                                                                       QVariant::fromValue(found[0]));
                                             }});
-    } else if (kind == u"CARD") {
+    } else if (kind == memberCardAccount) {
         CardFacadeService::findCardInfoDtoByInnerCardNo(
             accnt, {session, [](const std::optional<CardInfoDto> &card) {
                         if (!card || card->cardBase.innerCardNo.isEmpty())
@@ -107,12 +115,12 @@ void openChangedAccount(const QVariant &record)
                                           QVariantMap{{"inner_card_no", card->cardBase.innerCardNo},
                                                       {"card_no", card->cardBase.cardNo}});
                     }});
-    } else if (kind == u"POS") {
+    } else if (kind == AccntType::Outlet) {
         (new PosDishDetailWnd(record))->open();
     }
 }
 
-bool allChangesHaveApprovalState(const Rows &rows, const char *state)
+bool allChangesHaveApprovalState(const Rows &rows, QLatin1String state)
 {
     return !rows.isEmpty() &&
            std::ranges::all_of(rows, [&](const QVariant &row) { return value(row, "state") == QVariant(state); });
@@ -133,7 +141,8 @@ void sendApprovalState(const Rows &rows, const QString &state, const QString &ki
 // returns the number of the bill.
 QString numberOfChangedAccount(const QVariant &row)
 {
-    return valueToText(value(row, value(row, "accntType") == "POS" ? "reserveOne" : "accnt"));
+    const bool isOutletBill = value(row, "accntType") == QVariant(AccntType::Outlet);
+    return valueToText(value(row, isOutletBill ? "reserveOne" : "accnt"));
 }
 
 // Returns fields that describe the selected change. If several changes are selected, the only field shows their number.
@@ -161,24 +170,25 @@ QList<FormField> createAccountChangeSummaryFields(const Rows &rows)
 
 void openAccountChangeApprovalDialog(const Rows &rows, const CompletionHandler &done)
 {
-    (new FormDialog("shenhe_lable", QVariantMap{{"state", "T"}},
+    (new FormDialog("shenhe_lable", QVariantMap{{"state", approvalGranted}},
                     createAccountChangeSummaryFields(rows) +
                         QList<FormField>{{"state", "status", new ChoiceBox(approvalStateChoices.mid(1))},
                                          {"remark", "remark", new TextAreaCanEnter}},
                     [rows](const QVariantMap &typed, const CompletionHandler &saved) {
-                        sendApprovalState(rows, typed["state"].toString(), "1", typed["remark"].toString(), saved);
+                        sendApprovalState(rows, typed["state"].toString(), approvalDecision, typed["remark"].toString(),
+                                          saved);
                     }))
         ->open(done);
 }
 
 void openResubmitForApprovalDialog(const Rows &rows, const CompletionHandler &done)
 {
-    (new FormDialog("deal_record_again", QVariantMap(),
-                    createAccountChangeSummaryFields(rows) +
-                        QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
-                    [rows](const QVariantMap &typed, const CompletionHandler &saved) {
-                        sendApprovalState(rows, "R", "2", typed["remark"].toString(), saved);
-                    }))
+    (new FormDialog(
+         "deal_record_again", QVariantMap(),
+         createAccountChangeSummaryFields(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
+         [rows](const QVariantMap &typed, const CompletionHandler &saved) {
+             sendApprovalState(rows, approvalRequested, approvalResubmission, typed["remark"].toString(), saved);
+         }))
         ->open(done);
 }
 
@@ -229,22 +239,20 @@ AccountDealRecordClient::AccountDealRecordClient()
         dg,
         {{.caption = "shenhe_lable",
           .icon = "ok",
-          .isShown = [](const Rows &) { return UserManager::checkAuth("act!deal") == "1"; },
-          .refusalReason =
-              [](const Rows &rows) {
-                  return QString::fromLatin1(rows.isEmpty()                            ? "deal_record_choose"
-                                             : !allChangesHaveApprovalState(rows, "R") ? "deal_record_decided"
-                                                                                       : "");
-              },
+          .isShown = [](const Rows &) { return UserManager::hasRights("act!deal"); },
+          .refusalReason = [](const Rows &rows) -> QString {
+              if (rows.isEmpty())
+                  return "deal_record_choose";
+              return allChangesHaveApprovalState(rows, approvalRequested) ? "" : "deal_record_decided";
+          },
           .execute = openAccountChangeApprovalDialog},
          {.caption = "deal_record_again",
           .icon = "refresh",
-          .refusalReason =
-              [](const Rows &rows) {
-                  return QString::fromLatin1(rows.size() > 1                           ? "deal_record_one"
-                                             : !allChangesHaveApprovalState(rows, "F") ? "deal_record_choose_refused"
-                                                                                       : "");
-              },
+          .refusalReason = [](const Rows &rows) -> QString {
+              if (rows.size() > 1)
+                  return "deal_record_one";
+              return allChangesHaveApprovalState(rows, approvalRefused) ? "" : "deal_record_choose_refused";
+          },
           .execute = openResubmitForApprovalDialog},
          {.caption = "account_handle",
           .icon = "bill",

@@ -26,9 +26,9 @@ QString stepName(const AuditStep &step) { return LanguageUtil::localizedName(ste
 QIcon stepStateIcon(const QVariant &row)
 {
     const auto step = toRecord<AuditStep>(row);
-    return step.countNum == 0        ? icon("done", Theme::Green)
-           : step.isMustZero == u"T" ? icon("warning", Theme::Warning)
-                                     : icon("info", Theme::TextMuted);
+    if (step.countNum == 0)
+        return icon("done", Theme::Green);
+    return step.isMustZero == u"T" ? icon("warning", Theme::Warning) : icon("info", Theme::TextMuted);
 }
 
 GridColumn createIconColumn(std::function<QIcon(const QVariant &row)> icon)
@@ -40,6 +40,23 @@ QIcon finishedProcessIcon(const QVariant &row)
 {
     return value(row, "isDone") == QVariant("T") ? icon("done", Theme::Green) : QIcon();
 }
+
+QString closingStateText(const DayClose &dayClose)
+{
+    switch (dayClose.state()) {
+    case DayClose::Idle:
+        return Language::text("night_audit_begun");
+    case DayClose::Running:
+        return Language::text("night_audit_doing", dayClose.currentProcessName());
+    case DayClose::WaitingToRetry:
+        return Language::text("night_audit_waiting");
+    case DayClose::Stopped:
+        return dayClose.errorText() + u'\n' + Language::text("night_audit_again", Language::text("night_audit_go_on"));
+    }
+    return {};
+}
+
+constexpr bool letsUserChooseReports = true; // for openReportRebuild()
 
 } // namespace
 
@@ -80,7 +97,7 @@ SubNightAuditStep::SubNightAuditStep()
           .icon = "rebuild",
           .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
           .permission = "act!retotal",
-          .execute = [] { mainWindowDependencies.openReportRebuild(true); }},
+          .execute = [] { mainWindowDependencies.openReportRebuild(letsUserChooseReports); }},
          createReturnToHomeScreenAction<DayClosingActionContext>()},
         [this] {
             return DayClosingActionContext{hasClosingStarted(), dayCloseInstance()->isInProgress(), DateUtils::bizDate};
@@ -109,7 +126,8 @@ void SubNightAuditStep::fetchSteps(const Callback<> &next)
     const auto handleSteps = latestStepsRequest([this, handleFault, next](const AuditResultDto &result) {
         FAuditFacadeService::findAuditReportStatus({contextWhileOpen(),
                                                     [this, result, next](const QString &status) {
-                                                        isClosingStartedOnServer = status == u"1";
+                                                        isClosingStartedOnServer =
+                                                            FAuditFacadeService::isDayBeingClosed(status);
                                                         showSteps(result);
                                                         next();
                                                     }},
@@ -165,7 +183,10 @@ void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &p
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
-    BusinessDay::isNowBeforeNoonOf(day) ? TheAlert::confirmDefaultNo(text, proceed) : TheAlert::confirm(text, proceed);
+    if (BusinessDay::isNowBeforeNoonOf(day))
+        TheAlert::confirmDefaultNo(text, proceed);
+    else
+        TheAlert::confirm(text, proceed);
 }
 
 NightAuditView::NightAuditView()
@@ -197,10 +218,12 @@ void NightAuditView::opened()
     connect(dayClose, &DayClose::progressChanged, this, &NightAuditView::handleClosingProgressChange,
             Qt::UniqueConnection);
     connect(dayClose, &DayClose::finished, this, &NightAuditView::offerReportRebuildAfterClosing, Qt::UniqueConnection);
-    if (std::exchange(isOpenOver, true)) {
-        if (!std::exchange(sna->hasNewDayStartedSinceOpened, false))
+    if (isOpenOver) {
+        if (!sna->hasNewDayStartedSinceOpened)
             sna->initSelectIndex = sna->dg->currentIndex().row();
+        sna->hasNewDayStartedSinceOpened = false;
     }
+    isOpenOver = true;
     if (!isAncestorOf(QApplication::focusWidget()))
         sna->dg->setFocus();
     sna->fetchSteps();
@@ -237,7 +260,10 @@ void NightAuditView::showSelectedStep()
     while (list->focusProxy())
         list = list->focusProxy();
     // If an action has completed the previous step, an Enter too many must not open a record of the next step.
-    isSamePage ? list->setFocus() : OCContainer::focusAfterAction(list);
+    if (isSamePage)
+        list->setFocus();
+    else
+        OCContainer::focusAfterAction(list);
 }
 
 QWidget *NightAuditView::createProgressPage()
@@ -264,12 +290,7 @@ void NightAuditView::showClosingProgress()
         closingProcessGrid->selectRow(currentProcessIndex);
     closingProgressBar->setRange(0, int(closingProcesses.size()) + 1);
     closingProgressBar->setValue(currentProcessIndex);
-    currentProcessLabel->setText(
-        dayClose->state() == DayClose::Idle      ? Language::text("night_audit_begun")
-        : dayClose->state() == DayClose::Running ? Language::text("night_audit_doing", dayClose->currentProcessName())
-        : dayClose->state() == DayClose::Stopped
-            ? dayClose->errorText() + u'\n' + Language::text("night_audit_again", Language::text("night_audit_go_on"))
-            : Language::text("night_audit_waiting"));
+    currentProcessLabel->setText(closingStateText(*dayClose));
     rightContainer->setCurrentWidget(progressPage);
 }
 
@@ -284,9 +305,9 @@ void NightAuditView::handleClosingProgressChange()
 void NightAuditView::offerReportRebuildAfterClosing()
 {
     sna->hasNewDayStartedSinceOpened = !openFlag();
-    if (UserManager::checkAuth("act!retotal") != "1")
+    if (!UserManager::hasRights("act!retotal"))
         return; // only users with the right to generate reports are told that reports are missing
-    const auto rebuildReports = [] { mainWindowDependencies.openReportRebuild(false); };
+    const auto rebuildReports = [] { mainWindowDependencies.openReportRebuild(!letsUserChooseReports); };
     if (openFlag())
         rebuildReports();
     else

@@ -68,7 +68,7 @@ private:
     void handleClosingProgressChange();
     void offerReportRebuildAfterClosing();
 
-    bool isOpenOver = false;
+    bool isOpenOver = false;             // whether the view was opened before
     QHash<QString, QWidget *> stepPages; // the keys are the window names of the steps
     QLabel *messageLabel;
     QWidget *progressPage;

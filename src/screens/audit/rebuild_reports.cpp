@@ -1,5 +1,6 @@
 #include "screens/audit/rebuild_reports.h"
 
+#include "app/rights.h"
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "hotel/audit/audit_service.h"
@@ -55,20 +56,21 @@ private:
         FAuditFacadeService::updateAuditProcessesOrder(dg->rows<AuditProcess>(),
                                                        {contextWhileOpen(), [this] {
                                                             close(false);
-                                                            NightAuditReBuildReportFlowProcessWnd::open(true);
+                                                            constexpr bool chooseFlag = true;
+                                                            NightAuditReBuildReportFlowProcessWnd::open(chooseFlag);
                                                         }});
     }
 
     Grid *const dg;
 };
 
-QPointer<NightAuditReBuildReportFlowProcessWnd> hasOne;
+QPointer<NightAuditReBuildReportFlowProcessWnd> hasOne; // the open window
 
 } // namespace
 
 Popup *NightAuditReBuildReportFlowProcessWnd::open(bool chooseFlag)
 {
-    if (UserManager::checkAuth("act!retotal") != "1") {
+    if (!UserManager::hasRights("act!retotal")) {
         TheAlert::show(Language::text("no_handle_report_again_permission"));
         return nullptr;
     }
@@ -171,8 +173,8 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
         return;
     case ReportRebuild::Failed:
         progressBarLabel->setText(faultText(fault));
-        MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button pressed) {
-                                                        if (rebuild->processes().isEmpty() && pressed)
+        MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button) {
+                                                        if (rebuild->processes().isEmpty())
                                                             close(false); // the window is empty
                                                     }});
         return;

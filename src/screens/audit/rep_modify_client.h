@@ -20,7 +20,7 @@ private:
     void showAmountChanges();
     void rebuildReportsOfDay();
 
-    DateField *const selectedDate, *const reDate;
+    DateField *const selectedDate, *const reDate; // the day that is shown, and the one to generate reports for
     QLabel *const changesLabel;
     AutoSaveSheet *const dg;
     QHash<QString, QVariant> originalRows; // the server's rows by id, before any edits
