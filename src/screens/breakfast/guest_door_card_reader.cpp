@@ -43,7 +43,7 @@ void GuestDoorCardReader::readCard()
 {
     isReplyExpected = true;
     replyDeadline.setRemainingTime(readTimeout);
-    encoder->send(IntSocketUtil::doorCard("20"));
+    encoder->send(IntSocketUtil::doorCard(DoorCardOperation::Read));
 }
 
 void GuestDoorCardReader::startContinuousReading(int seconds)
@@ -61,8 +61,9 @@ void GuestDoorCardReader::stopReading()
 void GuestDoorCardReader::handleCardReply(const DeviceReply &reply)
 {
     replyDeadline = {};
-    if (!std::exchange(isReplyExpected, false))
+    if (!isReplyExpected)
         return;
+    isReplyExpected = false;
     if (reply.isSuccess()) {
         Q_EMIT statusChanged({});
         if (cardChangeDetector.isNew(reply.text) || !isReadingContinuously())
@@ -81,8 +82,10 @@ void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
     const Callback<Fault> rejectCard{callbackOwner,
                                      [this](const Fault &) { Q_EMIT cardRejected(unknownDoorCardText()); }};
     const IgnoreFailuresScope backgroundCallScope;
-    const auto cardKind = reply.field(2), cardOrLockNumber = reply.field(3);
-    if (cardKind == u"20" || cardKind == u"21" || cardKind == u"22")
+    const auto replyCode = reply.field(2), cardOrLockNumber = reply.field(3);
+    const bool containsLockNumber = replyCode == u"20" || replyCode == u"21" || replyCode == u"22";
+    const bool containsCardNumber = replyCode == u"23";
+    if (containsLockNumber)
         readDoorcardMapbyLockNo(cardOrLockNumber,
                                 {callbackOwner,
                                  [this](const std::optional<DoorcardMap> &lock) {
@@ -94,7 +97,7 @@ void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
                                          continuousReadingTimer.setInterval(intervalSeconds * readIntervalUnit);
                                  }},
                                 rejectCard);
-    else if (cardKind == u"23")
+    else if (containsCardNumber)
         fingLastDoorCardLogByCardno(cardOrLockNumber, {},
                                     {callbackOwner,
                                      [this](const std::optional<DoorcardLog> &card) {
@@ -103,7 +106,7 @@ void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
                                      }},
                                     rejectCard);
     else
-        Q_EMIT cardRejected(Language::text(cardKind.isEmpty() ? "interface_no_data" : "instruct_error"));
+        Q_EMIT cardRejected(Language::text(replyCode.isEmpty() ? "interface_no_data" : "instruct_error"));
 }
 
 void GuestDoorCardReader::reportIdentifiedGuest(const QString &rmno, const QString &accnt)
@@ -112,6 +115,7 @@ void GuestDoorCardReader::reportIdentifiedGuest(const QString &rmno, const QStri
         return cardRejected(unknownDoorCardText());
     // In some hotels, a second card of the same room counts as the same guest.
     const bool isNewRoom = cardChangeDetector.isNewRoom(rmno);
-    if (isNewRoom || !isReadingContinuously() || optionValue("package", "auto_read_card_model") != u"1")
+    const bool countsEveryCard = !isReadingContinuously() || optionValue("package", "auto_read_card_model") != u"1";
+    if (isNewRoom || countsEveryCard)
         Q_EMIT guestIdentified(rmno, accnt);
 }

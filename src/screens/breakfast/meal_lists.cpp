@@ -52,10 +52,10 @@ QVariantList toMealRows(QList<PackageBfDetail> meals)
     return toVariantRows(meals);
 }
 
-ListView::Table todaysConsumedMealsTableDefinition(bool showsCancelled)
+ListView::Table todaysConsumedMealsTableDefinition(const QString &sta)
 {
     return {.source =
-                [sta = QString(showsCancelled ? "X" : "I")](const ListQuery &query, const ListCallback &answer) {
+                [sta](const ListQuery &query, const ListCallback &answer) {
                     breakFastCostList({}, query.fields["rmno"].toString(), sta, answer);
                 },
             .columns = {roomNumberColumn,

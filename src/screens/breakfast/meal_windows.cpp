@@ -33,7 +33,10 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
         new SuggestDataInput(transactionCodeListDefinition, [] { return LocalDBUtil::getCodeTransactionCharge(); });
     auto *session = UserManager::sessionContext();
     const auto returnStation = [=](const std::optional<PosBfStation> &savedStation) {
-        savedStation && !savedStation->taCode.isEmpty() ? saved(*savedStation) : cancelled();
+        if (savedStation && !savedStation->taCode.isEmpty())
+            saved(*savedStation);
+        else
+            cancelled();
     };
     const auto refetchSavedStation = [=] { PosInterfaceQuellanFacadeService::bfStationget({session, returnStation}); };
     openDialogWithCancelCallback(

@@ -36,16 +36,18 @@ PackagesBlendClient::PackagesBlendClient()
     , sign(new QLabel)
     , readerStatusLabel(new QLabel)
     , totalsLabel(new QLabel)
-    , tabs(
-          new Tabs({{"vuz_guest_information", [this] { return createSingleRoomMealsPage(); }},
-                    {"vuz_available_andused", createAllRoomsMealsPage},
-                    {"vuz_todayused_and_detail",
-                     [this] {
-                         return createConsumedMealsPage(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition()),
-                                                        {this, [this] { handleConsumedMealCancelled(); }});
-                     }},
-                    {"vuz_revocation_details",
-                     [] { return new ListView(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition(true))); }}}))
+    , tabs(new Tabs({{"vuz_guest_information", [this] { return createSingleRoomMealsPage(); }},
+                     {"vuz_available_andused", createAllRoomsMealsPage},
+                     {"vuz_todayused_and_detail",
+                      [this] {
+                          return createConsumedMealsPage(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition()),
+                                                         {this, [this] { handleConsumedMealCancelled(); }});
+                      }},
+                     {"vuz_revocation_details",
+                      [] {
+                          return new ListView(
+                              withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition(PosBfCost::Cancelled)));
+                      }}}))
     , doorCardReader(
           new GuestDoorCardReader(this, [this] { return currentMealCheck || Popup::isCoveredByModalPopup(this); }))
 {
@@ -55,9 +57,8 @@ PackagesBlendClient::PackagesBlendClient()
     setStyleClass(roomNumberInput, "figure");
     roomNumberInput->setFixedWidth(Theme::size(110));
     setStyleClass(readerStatusLabel, "muted");
-    if (const int cardReadIntervalSeconds = optionValue("package", "auto_read_second").toInt();
-        cardReadIntervalSeconds != 1)
-        timeTi->setValue(cardReadIntervalSeconds > 0 ? cardReadIntervalSeconds : 3);
+    const int cardReadIntervalSeconds = optionValue("package", "auto_read_second").toInt();
+    timeTi->setValue(cardReadIntervalSeconds > 0 ? cardReadIntervalSeconds : 3);
     sign->setAlignment(Qt::AlignCenter);
     sign->setMinimumHeight(Theme::size(124));
     sign->setWordWrap(true);
@@ -135,7 +136,8 @@ void PackagesBlendClient::opened()
     mealCheckSettings = MealCheckSettings::load();
     packagesSearchMode->setChecked(true);
     tabs->open(0);
-    if (std::exchange(loginSessionOfShownData, UserManager::sessionContext()) != UserManager::sessionContext()) {
+    if (loginSessionOfShownData != UserManager::sessionContext()) {
+        loginSessionOfShownData = UserManager::sessionContext();
         stationSettings.reset();
         stationBtn->setText(Language::text("vuz_change_operatingpoint"));
         roomNumberInput->clear();
@@ -179,7 +181,9 @@ void PackagesBlendClient::refresh()
     loadDayTotals();
     auto *page = tabs->currentWidget();
     auto *list = qobject_cast<ListView *>(page);
-    (list ? list : page->findChild<ListView *>())->reload();
+    if (!list)
+        list = page->findChild<ListView *>();
+    list->reload();
 }
 
 bool PackagesBlendClient::applyStationSettings(const PosBfStation &newStation)
@@ -215,7 +219,10 @@ void PackagesBlendClient::rebuildTodaysMealEntitlements()
 void PackagesBlendClient::handleNewBusinessDay()
 {
     const IgnoreFailuresScope backgroundCallScope;
-    stationSettings ? rebuildTodaysMealEntitlements() : loadStationSettings();
+    if (stationSettings)
+        rebuildTodaysMealEntitlements();
+    else
+        loadStationSettings();
 }
 
 void PackagesBlendClient::checkFirst(bool byCard)
@@ -258,11 +265,12 @@ void PackagesBlendClient::startOrQueueMealCheck(const MealCheck &guest)
              currentMealCheck->meals = shownMeals = meals;
              if (currentMealCheck->onlyShowsMeals)
                  return continueMealCheck();
+             // `portions` is the number that an earlier request, whose reply was lost, has already consumed.
              const auto handleEarlierPortions = [this](int portions) {
-                 // An earlier request whose reply was lost has already consumed these portions.
-                 portions ? finishMealCheck(Allowed, Language::text("meal_eaten", currentMealCheck->rmno, portions,
-                                                                    currentMealCheck->remainingPortions()))
-                          : continueMealCheck();
+                 if (portions == 0)
+                     return continueMealCheck();
+                 finishMealCheck(Allowed, Language::text("meal_eaten", currentMealCheck->rmno, portions,
+                                                         currentMealCheck->remainingPortions()));
              };
              countPortionsWithLostReply(meals, {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
                                         makeMealErrorHandler());
@@ -280,16 +288,19 @@ void PackagesBlendClient::continueMealCheck()
                                                                            currentMealCheck->remainingPortions()));
                                         }};
     const auto handleDepartedGuestAnswer = [=](TheAlert::Button pressed) {
-        pressed == TheAlert::OK ? consumeOnePortion() : showRemainingMeals();
+        if (pressed == TheAlert::OK)
+            consumeOnePortion();
+        else
+            showRemainingMeals();
     };
     const auto step = currentMealCheck->nextStep(mealCheckSettings);
     if (step == MealCheck::ConfirmDepartedGuest || step == MealCheck::ChoosePortions || step == MealCheck::OfferToPay)
         loadRoomData();
     switch (step) {
     case MealCheck::ShowMeals:
-        return currentMealCheck->meals.isEmpty()
-                   ? finishMealCheck(Refused, Language::text("meal_none", currentMealCheck->rmno))
-                   : showRemainingMeals();
+        if (currentMealCheck->meals.isEmpty())
+            return finishMealCheck(Refused, Language::text("meal_none", currentMealCheck->rmno));
+        return showRemainingMeals();
     case MealCheck::UsePortion:
         return consumeOnePortion();
     case MealCheck::ConfirmDepartedGuest:
@@ -300,17 +311,22 @@ void PackagesBlendClient::continueMealCheck()
         return promptPortions(*currentMealCheck,
                               {contextWhileOpen(),
                                [=, this](const QList<MealPortionsToConsume> &meals) {
-                                   meals.isEmpty() ? showRemainingMeals() : consumeMeals(meals);
+                                   if (meals.isEmpty())
+                                       showRemainingMeals();
+                                   else
+                                       consumeMeals(meals);
                                }},
                               showRemainingMeals);
     case MealCheck::OfferToPay:
-        if (UserManager::checkAuth("see_master_info") != u"1")
+        if (!UserManager::hasRights("see_master_info"))
             return offerMealPayment();
         return bfGuestDetail(
             currentMealCheck->rmno,
             {contextWhileOpen(), makeCurrentGuestHandler([this](const QList<BreakFastGuestInfoDto> &guests) {
-                 guests.isEmpty() ? finishMealCheck(Refused, Language::text("meal_nobody", currentMealCheck->rmno))
-                                  : offerMealPayment();
+                 if (guests.isEmpty())
+                     finishMealCheck(Refused, Language::text("meal_nobody", currentMealCheck->rmno));
+                 else
+                     offerMealPayment();
              })},
             makeMealErrorHandler());
     case MealCheck::Reject:
@@ -326,7 +342,10 @@ void PackagesBlendClient::consumeMeals(const QList<MealPortionsToConsume> &meals
     const auto resultText = Language::text("meal_eaten", currentMealCheck->rmno, totalPortions,
                                            currentMealCheck->remainingPortions() - totalPortions);
     const auto consumeNext = [=, this] {
-        meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishMealCheck(Allowed, resultText);
+        if (meals.size() > 1)
+            consumeMeals(meals.mid(1), totalPortions);
+        else
+            finishMealCheck(Allowed, resultText);
     };
     useMeal(meals.first().meal, meals.first().portionsToConsume, *stationSettings,
             {contextWhileOpen(), makeCurrentGuestHandler(consumeNext, resultText)}, makeMealErrorHandler());
@@ -336,11 +355,16 @@ void PackagesBlendClient::offerMealPayment()
 {
     const bool hasNoMeals = currentMealCheck->meals.isEmpty();
     const auto refusalText = Language::text(hasNoMeals ? "meal_none" : "meal_all_used", currentMealCheck->rmno);
-    const auto showRefusal = [=, this] { finishMealCheck(Refused, refusalText, true); };
+    const auto showRefusal = [=, this] {
+        constexpr bool isSoundPlayed = true;
+        finishMealCheck(Refused, refusalText, isSoundPlayed);
+    };
     const auto paymentOptions = mealCheckSettings.allowedPayment();
-    const auto paymentQuestionKey = paymentOptions == MealCheckSettings::Room     ? "meal_offer_room"
-                                    : paymentOptions == MealCheckSettings::Points ? "meal_offer_points"
-                                                                                  : "meal_offer_both";
+    const char *paymentQuestionKey = "meal_offer_both";
+    if (paymentOptions == MealCheckSettings::Room)
+        paymentQuestionKey = "meal_offer_room";
+    else if (paymentOptions == MealCheckSettings::Points)
+        paymentQuestionKey = "meal_offer_points";
     showCheckResult(Refused, refusalText);
     playResultSound(Refused);
     const auto startPayment = [=, this] {
@@ -350,19 +374,25 @@ void PackagesBlendClient::offerMealPayment()
             promptMealPayment(currentMealCheck->rmno, cards, paymentOptions == MealCheckSettings::PointsOrRoom,
                               {contextWhileOpen(),
                                [this](const MealPayment &mealPayment) {
-                                   mealPayment.chargesRoom ? chargeCurrentMealToRoom()
-                                                           : payCurrentMealWithPoints(mealPayment);
+                                   if (mealPayment.chargesRoom)
+                                       chargeCurrentMealToRoom();
+                                   else
+                                       payCurrentMealWithPoints(mealPayment);
                                }},
                               {contextWhileOpen(), showRefusal});
         };
         fetchMemberCardsInRoom(currentMealCheck->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
                                makeMealErrorHandler());
     };
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            startPayment();
+        else
+            showRefusal();
+    };
     TheAlert::show(Language::text(hasNoMeals ? "meal_none_question" : "meal_used_question", currentMealCheck->rmno,
                                   Language::text(paymentQuestionKey)),
-                   {}, TheAlert::YES | TheAlert::NO, nullptr,
-                   {contextWhileOpen(),
-                    [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? startPayment() : showRefusal(); }},
+                   {}, TheAlert::YES | TheAlert::NO, nullptr, {contextWhileOpen(), handleAnswer},
                    {.defaultButtonFlag = TheAlert::YES});
 }
 
@@ -384,13 +414,13 @@ void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
         makeMealErrorHandler());
 }
 
-void PackagesBlendClient::finishMealCheck(MealCheckResult state, const QString &text, bool isSoundPlayed)
+void PackagesBlendClient::finishMealCheck(MealCheckResult result, const QString &text, bool isSoundPlayed)
 {
-    showCheckResult(state, text);
+    showCheckResult(result, text);
     if (!waitingMealChecks.isEmpty()) // the sign will show the next guest
-        showToast(text, state == Allowed ? ToastKind::Success : ToastKind::Error);
+        showToast(text, result == Allowed ? ToastKind::Success : ToastKind::Error);
     if (!isSoundPlayed)
-        playResultSound(state, currentMealCheck->rmno);
+        playResultSound(result, currentMealCheck->rmno);
     loadRoomData();
     loadDayTotals();
     currentMealCheck.reset();
@@ -423,16 +453,18 @@ void PackagesBlendClient::handleConsumedMealCancelled()
     loadDayTotals();
 }
 
-void PackagesBlendClient::playResultSound(MealCheckResult state, const QString &rmno)
+void PackagesBlendClient::playResultSound(MealCheckResult result, const QString &rmno)
 {
-    const auto soundMode = stationSettings ? stationSettings->isSound : QString();
-    if (soundMode == u"1" && state != InfoOnly)
-        soundPlayer.playFiles(
-            {SoundPlayer::filePath(
-                optionValue("package", "package_sound_file").section(u';', state != Allowed, state != Allowed))},
-            {});
-    else if ((soundMode == u"2" || soundMode == u"T") && state == Allowed)
+    if (!stationSettings)
+        return;
+    if (stationSettings->playsSoundFiles() && result != InfoOnly) {
+        // The option contains two files: the first one is for guests who may have breakfast.
+        const int fileIndex = result == Allowed ? 0 : 1;
+        const auto file = optionValue("package", "package_sound_file").section(u';', fileIndex, fileIndex);
+        soundPlayer.playFiles({SoundPlayer::filePath(file)}, {});
+    } else if (stationSettings->speaksRoomNumber() && result == Allowed) {
         soundPlayer.speakNumber(rmno);
+    }
 }
 
 Callback<Fault> PackagesBlendClient::makeMealErrorHandler()
@@ -445,7 +477,7 @@ Callback<Fault> PackagesBlendClient::makeMealErrorHandler()
             })};
 }
 
-void PackagesBlendClient::showCheckResult(MealCheckResult state, const QString &text)
+void PackagesBlendClient::showCheckResult(MealCheckResult result, const QString &text)
 {
     // Long explanations are for the receptionist, so they are smaller.
     const auto explanation = text.section(u'\n', 1);
@@ -456,10 +488,14 @@ void PackagesBlendClient::showCheckResult(MealCheckResult state, const QString &
                                            .arg(Theme::size(17))
                                            .arg(explanation.toHtmlEscaped().replace(u'\n', QLatin1String("<br>")))
                                      : text);
-    setStyleClass(sign, state == Allowed   ? "signGood"
-                        : state == Refused ? "signBad"
-                        : state == Unknown ? "signDoubt"
-                                           : "signQuiet");
+    const char *styleClass = "signQuiet";
+    if (result == Allowed)
+        styleClass = "signGood";
+    else if (result == Refused)
+        styleClass = "signBad";
+    else if (result == Unknown)
+        styleClass = "signDoubt";
+    setStyleClass(sign, styleClass);
 }
 
 // Whether the user is typing the next room number, which must not be overwritten.
@@ -502,7 +538,7 @@ void PackagesBlendClient::loadRoomData()
                            })});
     const ListQuery roomQuery{.fields = {{"rmno", shownRoom}}};
     consumedMealListView->search(roomQuery);
-    if (UserManager::checkAuth("see_master_info") == u"1")
+    if (UserManager::hasRights("see_master_info"))
         guests->search(roomQuery);
 }
 

@@ -63,12 +63,12 @@ private:
         };
     }
     // Shows the result and continues with the next guest.
-    void finishMealCheck(MealCheckResult state, const QString &text, bool isSoundPlayed = false);
+    void finishMealCheck(MealCheckResult result, const QString &text, bool isSoundPlayed = false);
     void showLateReply(const QString &text, bool isLatest);
     void handleConsumedMealCancelled();
-    void playResultSound(MealCheckResult state, const QString &rmno = {});
+    void playResultSound(MealCheckResult result, const QString &rmno = {});
     Callback<Fault> makeMealErrorHandler();
-    void showCheckResult(MealCheckResult state, const QString &text);
+    void showCheckResult(MealCheckResult result, const QString &text);
     bool isTypingRoomNumber() const;
     void setShownRoom(const QString &rmno, const QString &accnt = {});
     void fetchMealsOfShownRoom(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed = {}) const;
@@ -88,9 +88,9 @@ private:
     QList<PackageBfDetail> shownMeals; // the breakfasts of the shown room
 
     QLineEdit *const roomNumberInput;
-    QCheckBox *const packagesSearchMode;
-    QPushButton *const stationBtn, *const timerBt;
-    QSpinBox *const timeTi;
+    QCheckBox *const packagesSearchMode;           // whether a check also uses a portion
+    QPushButton *const stationBtn, *const timerBt; // open the station's settings, and start continuous reading
+    QSpinBox *const timeTi;                        // seconds between two cards
     QLabel *const sign, *const readerStatusLabel, *const totalsLabel;
     ListView *entitledMealListView, *guests, *consumedMealListView;
     Tabs *const tabs;
