@@ -31,16 +31,17 @@ private Q_SLOTS:
     void groupBillIncludesItsRooms()
     {
         const double group = 10108, room = 10032;
+        const auto *groupBill = "207";
         hotel->database.run("update rsv_src set rmnum = 0 where accnt = ?", {group});
         hotel->database.run("update master_base set grp_accnt = ? where id = ?", {group, room});
         const auto departureOnBill = [&] {
-            const auto bill = fetchBillTexts(group, "207");
+            const auto bill = fetchBillTexts(group, groupBill);
             return bill.value(bill.indexOf("离店 Departure") + 1);
         };
         QCOMPARE(departureOnBill(), QDate::currentDate().toString(Qt::ISODate));
-        QVERIFY(fetchBillTexts(group, "207").contains("迷你吧 Minibar"));
+        QVERIFY(fetchBillTexts(group, groupBill).contains("迷你吧 Minibar"));
         hotel->database.run("update account set close_flag = 'C' where accnt = ? and ta_code = '2020'", {room});
-        QVERIFY2(!fetchBillTexts(group, "207").contains("迷你吧 Minibar"),
+        QVERIFY2(!fetchBillTexts(group, groupBill).contains("迷你吧 Minibar"),
                  "a reversed charge must not appear on the bill");
         hotel->database.run("update master_base set sta = 'I' where id = ?", {room});
         QVERIFY(departureOnBill() > QDate::currentDate().toString(Qt::ISODate));

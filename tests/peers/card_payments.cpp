@@ -7,6 +7,7 @@
 #include "device/device_channel.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/cashier/card_payments.h"
+#include "hotel/cashier/card_slips.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/staff/session.h"
 #include "local/codes/pos_util.h"
@@ -18,6 +19,8 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+
+using namespace TransactionCode;
 
 class CardPaymentsTest : public QObject
 {
@@ -34,12 +37,14 @@ class CardPaymentsTest : public QObject
     {
         Account line;
         line.accnt = guest;
-        line.taCode = "9100";
-        line.arrangeCode = "98";
+        line.taCode = BankCard;
+        line.arrangeCode = ArrangeCode::Payment;
         line.pay = amount;
         line.genDate = QDateTime::currentDateTime();
         return line;
     }
+    // Returns the number that identifies a card payment at the terminal.
+    static QString operationNumber(const Account &payment) { return payment.taRemark.section(';', 2, 2); }
     // Background tasks also use the terminal, so it may be busy for a moment.
     static bool isTerminalBusyError(const QString &text)
     {
@@ -76,6 +81,8 @@ class CardPaymentsTest : public QObject
             qFatal("no reply");
         return isTerminalBusyError(result->text) ? findPendingPaymentError(account) : *result;
     }
+    // `state` is one of the commands that PracticeDevices::setSimulatedState() describes.
+    void setTerminalState(const QString &state) { practiceDevices->setSimulatedState(IntSocketUtil::POS301, state); }
     void delayReplies(int milliseconds)
     {
         bool done = false;
@@ -115,8 +122,8 @@ private Q_SLOTS:
     {
         guest = hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toDouble();
         hotel->database.runAll("delete from account; update master_base set pay = 0");
-        practiceDevices->setSimulatedState("301", "works");
-        practiceDevices->setSimulatedState("301", "card,6222000011112222");
+        setTerminalState("works");
+        setTerminalState("card,6222000011112222");
         practiceDevices->receivedCommands.clear();
     }
 
@@ -127,7 +134,7 @@ private Q_SLOTS:
         QVERIFY2(payByCard(388.5), qPrintable(errorText));
         QCOMPARE(paidAmount(), 388.5);
         QVERIFY(!payByCard(100.13)); // amounts ending in .13 are rejected for lack of money
-        practiceDevices->setSimulatedState("301", "fail");
+        setTerminalState("fail");
         QVERIFY(!payByCard(10));
         QCOMPARE(errorText, "设备故障");
         QCOMPARE(paidAmount(), 388.5);
@@ -137,13 +144,13 @@ private Q_SLOTS:
     // The card was charged before the connection was lost.
     void lostConnectionPostsPaymentOnce()
     {
-        practiceDevices->setSimulatedState("301", "lose");
+        setTerminalState("lose");
         QVERIFY(!payByCard(200));
         QVERIFY(!payByCard(200));
         QCOMPARE(cardChargeCount(), 1);
         QCOMPARE(paidAmount(), 0.);
         QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
-        practiceDevices->setSimulatedState("301", "works");
+        setTerminalState("works");
         QVERIFY(resolved.wait(20000));
         QCOMPARE(paidAmount(), 200.);
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
@@ -159,17 +166,18 @@ private Q_SLOTS:
     {
         QSignalSpy unknownOutcomes(CardPayments::instance(), &CardPayments::paymentOutcomeUnknown),
             finished(CardPayments::instance(), &CardPayments::paymentFinished);
-        practiceDevices->setSimulatedState("301", "lose");
+        setTerminalState("lose");
         const auto startPayment = [&] { // fails while the terminal is busy with the previous payment
             CardPayments::instance()->executeAndPostPayment(CardPayment::fromUnpostedFolioLine(createPaymentLine(25)),
                                                             {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
         QVERIFY(QTest::qWaitFor(startPayment, 20000));
-        QTRY_VERIFY_WITH_TIMEOUT(practiceDevices->receivedCommands.filter("retry").size() > 3, 20000);
+        const auto outcomeQueryCount = [this] { return practiceDevices->receivedCommands.filter("retry").size(); };
+        QTRY_VERIFY_WITH_TIMEOUT(outcomeQueryCount() > 3, 20000);
         QCOMPARE(unknownOutcomes.size(), 1);
         QCOMPARE(finished.size(), 0);
-        practiceDevices->setSimulatedState("301", "works");
+        setTerminalState("works");
         QTRY_COMPARE_WITH_TIMEOUT(finished.size(), 1, 20000);
         QCOMPARE(paidAmount(), 25.);
     }
@@ -183,17 +191,17 @@ private Q_SLOTS:
     }
     void unclearTerminalReplyKeepsPaymentPending()
     {
-        practiceDevices->setSimulatedState("301", "lose");
+        setTerminalState("lose");
         QVERIFY(!payByCard(200));
         QFETCH(QString, terminalState);
-        practiceDevices->setSimulatedState("301", terminalState);
+        setTerminalState(terminalState);
         QVERIFY(!payByCard(200));
         QVERIFY(
             !findPendingPaymentError(guest).unresolvedPaymentNumber.isEmpty()); // a cash payment isn't possible either
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
         const auto isPaymentPending = [this] { return CardPayments::instance()->hasPendingPayment(guest, 200); };
         QVERIFY(isPaymentPending() && !CardPayments::instance()->hasPendingPayment(guest, 100));
-        practiceDevices->setSimulatedState("301", "works");
+        setTerminalState("works");
         QTRY_COMPARE_WITH_TIMEOUT(CardPayments::instance()->pendingCount(), 0, 20000);
         QVERIFY(!isPaymentPending());
         QCOMPARE(paidAmount(), 200.);
@@ -204,20 +212,19 @@ private Q_SLOTS:
     // complete it, so it stays pending.
     void unconfirmedPinKeepsPaymentPending()
     {
-        practiceDevices->setSimulatedState("301", "pin");
+        setTerminalState("pin");
         QVERIFY(!payByCard(45));
-        practiceDevices->setSimulatedState("301", "works");
+        setTerminalState("works");
         QVERIFY(!findPendingPaymentError(guest).unresolvedPaymentNumber.isEmpty());
-        practiceDevices->setSimulatedState("301", "done");
+        setTerminalState("done");
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 45., 20000);
         QCOMPARE(cardChargeCount(), 1);
     }
     void unchargedPaymentCanBeRepeated()
     {
-        practiceDevices->setSimulatedState("301",
-                                           "close"); // the terminal closes the connection before the request arrives
+        setTerminalState("close"); // the terminal closes the connection before the request arrives
         QVERIFY(!payByCard(50));
-        practiceDevices->setSimulatedState("301", "works");
+        setTerminalState("works");
         // A timeout of zero simulates that the guest has left the terminal long ago.
         const auto defaultTimeout = std::exchange(IPosMisService::cardTerminalOperationTimeout, {});
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
@@ -231,7 +238,7 @@ private Q_SLOTS:
     void userResolvesPaymentOfDeadTerminal()
     {
         for (const bool wasCharged : {false, true}) {
-            practiceDevices->setSimulatedState("301", "close");
+            setTerminalState("close");
             QVERIFY(!payByCard(60));
             const auto pendingPayment = findPendingPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
@@ -276,7 +283,7 @@ private Q_SLOTS:
         hotel->lateFailureDelay = std::chrono::seconds(15); // long enough for the next attempt on a busy machine
         failNextCall(*hotel, "saveAccount", "late");
         auto cashPayment = createPaymentLine(90);
-        cashPayment.taCode = "9000";
+        cashPayment.taCode = Cash;
         bool failed = false;
         Deposits::postPaymentOrCharge(
             cashPayment, nullptr, {this, [&](const Fault &fault) { failed = PendingRequest::isPendingFault(fault); }});
@@ -293,6 +300,7 @@ private Q_SLOTS:
     // Another hotel has different guests with the same ids.
     void paymentIsNotPostedInOtherHotel()
     {
+        const int otherHotelId = 10;
         auto logInToHotel = [login = UserManager::instance(),
                              token = UserManager::getToken()](int hotelNumber) mutable {
             UserManager::clearUserManager();
@@ -303,7 +311,7 @@ private Q_SLOTS:
         CardPayments::instance()->executeAndPostPayment(CardPayment::fromUnpostedFolioLine(createPaymentLine(35)), {},
                                                         {});
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
-        logInToHotel(10);
+        logInToHotel(otherHotelId);
         QTRY_COMPARE(cardChargeCount(), 1);
         QTest::qWait(300);
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
@@ -323,14 +331,14 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitFor(startPayment, 60000));
         logInToHotel(hotelId);
         CardPayments::instance()->retryNextPendingPayment();
-        QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 55., 20000);
+        QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 35. + 20, 20000);
         QCOMPARE(cardChargeCount(), 2);
 
         // The next user also logs in while a pre-authorisation is being reported to the hotel.
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         Accredit hold;
         hold.accnt = guest;
-        hold.taCode = "9120";
+        hold.taCode = CardHold;
         hold.amount = 70;
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         const auto savedHold = hotel->database.find<Accredit>("amount = 70").value(0);
@@ -338,14 +346,14 @@ private Q_SLOTS:
         CardPayments::instance()->executeAndPostPayment(CardPayment::makeCapture(savedHold, createPaymentLine(45)), {},
                                                         {});
         QTRY_COMPARE(queryValue("select amount_use from accredit where amount = 70"), "45");
-        logInToHotel(10);
+        logInToHotel(otherHotelId);
         QTest::qWait(1000);
         delayReplies(0);
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
-        QCOMPARE(paidAmount(), 55.);
+        QCOMPARE(paidAmount(), 35. + 20);
         logInToHotel(hotelId);
         CardPayments::instance()->retryNextPendingPayment();
-        QTRY_COMPARE(paidAmount(), 100.);
+        QTRY_COMPARE(paidAmount(), 35. + 20 + 45);
         hotel->database.run("delete from accredit where amount = 70");
     }
 
@@ -371,7 +379,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "listAccountByAccnt");
         QVERIFY(!payByCard(71));
         QVERIFY(resolved.wait(20000));
-        QCOMPARE(paidAmount(), 141.);
+        QCOMPARE(paidAmount(), 70. + 71);
         QCOMPARE(queryValue("select count(distinct nullif(ta_no, '')) from account"), "2");
         QVERIFY(PendingRequest::find("payment " + guest.toString())->isDone);
     }
@@ -381,20 +389,24 @@ private Q_SLOTS:
     {
         Accredit hold;
         hold.accnt = guest;
-        hold.accntType = "F";
-        hold.taCode = "9120";
+        hold.accntType = Accredit::StayAccount;
+        hold.taCode = CardHold;
         hold.amount = 500;
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
-        QCOMPARE(queryValue("select amount || tag || card_no || date(expiry_date) from accredit where auth_no <> ''"),
-                 "500R62220000111122222029-12-01");
+        const auto findHold = [this] { return hotel->database.find<Accredit>("auth_no <> ''").value(0); };
+        const auto savedHold = findHold();
+        QCOMPARE(savedHold.amount, Money(500));
+        QCOMPARE(savedHold.tag, Accredit::Reserved);
+        QCOMPARE(savedHold.cardNo, "6222000011112222");
+        QCOMPARE(savedHold.expiryDate.date(), QDate(2029, 12, 1));
 
-        const auto savedHold = hotel->database.find<Accredit>("auth_no <> ''").value(0);
         practiceDevices->receivedCommands.clear();
         QVERIFY2(payByCard(CardPayment::makeCapture(savedHold, createPaymentLine(300))), qPrintable(errorText));
-        QVERIFY(practiceDevices->receivedCommands.value(0).contains("Finish") &&
+        QVERIFY(practiceDevices->receivedCommands.value(0).contains("Finish") && // charges the hold
                 practiceDevices->receivedCommands[0].contains(savedHold.authNo));
-        QCOMPARE(queryValue("select amount_use || tag from accredit where auth_no <> ''"), "300O");
-        QCOMPARE(queryValue("select ta_code from account"), "9120");
+        QCOMPARE(findHold().amountUse, Money(300));
+        QCOMPARE(findHold().tag, Accredit::Charged);
+        QCOMPARE(queryValue("select ta_code from account"), CardHold);
         QCOMPARE(paidAmount(), 300.);
 
         failNextCall(*hotel, "updateAccreditCloseId");
@@ -415,8 +427,8 @@ private Q_SLOTS:
         failNextCall(*hotel, "saveAccredit", "stall");
         Accredit hold;
         hold.accnt = guest;
-        hold.accntType = "F";
-        hold.taCode = "9120";
+        hold.accntType = Accredit::StayAccount;
+        hold.taCode = CardHold;
         hold.amount = 90;
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         QCOMPARE(queryValue("select count(*) from accredit where amount = 90"), "1");
@@ -431,14 +443,14 @@ private Q_SLOTS:
     {
         Accredit hold;
         hold.accnt = guest;
-        hold.taCode = "9120";
+        hold.taCode = CardHold;
         hold.amount = 80;
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         const auto savedHold = hotel->database.find<Accredit>("amount = 80").value(0);
         practiceDevices->receivedCommands.clear();
         simulateHeldAmountChange("amount = 80");
         QVERIFY(!payByCard(CardPayment::makeHoldRelease(savedHold)));
-        QTRY_COMPARE(queryValue("select tag || amount from accredit where amount = 80"), "X80");
+        QTRY_COMPARE(queryValue("select tag from accredit where amount = 80"), "X"); // released
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(practiceDevices->receivedCommands.filter("AuthorizationCancel|").size(), 1);
         QVERIFY(practiceDevices->receivedCommands[0].contains(savedHold.authNo));
@@ -468,15 +480,18 @@ private Q_SLOTS:
         QList<CardPayment> latePayments;
         auto payment = CardPayment::fromUnpostedFolioLine(createPaymentLine(20));
         payment.isSale = true;
-        for (const bool isSold : {true, false}) {
+        for (const bool isSaleStillOpen : {true, false}) {
             CardPayments::instance()->prepareForNewArticleSale(
                 {this, [&](const CardPayment &arrived) { latePayments += arrived; }});
-            practiceDevices->setSimulatedState("301", "lose");
+            setTerminalState("lose");
             QVERIFY(!payByCard(payment));
-            if (!isSold)
+            if (!isSaleStillOpen)
                 CardPayments::instance()->prepareForNewArticleSale({});
-            practiceDevices->setSimulatedState("301", "works");
-            QTRY_COMPARE_WITH_TIMEOUT(isSold ? latePayments.size() : int(paidAmount()), isSold ? 1 : 20, 20000);
+            setTerminalState("works");
+            if (isSaleStillOpen)
+                QTRY_COMPARE_WITH_TIMEOUT(latePayments.size(), 1, 20000);
+            else
+                QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 20., 20000);
         }
         QCOMPARE(latePayments.size(), 1);
         CardPayments::instance()->deleteStoredPayments(latePayments);
@@ -489,24 +504,26 @@ private Q_SLOTS:
         const auto folio = hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()});
         practiceDevices->receivedCommands.clear();
         QVERIFY2(payByCard(CardPayment::makeRefundFromFolio(createPaymentLine(-80), folio)), qPrintable(errorText));
-        QVERIFY2(
-            practiceDevices->receivedCommands.value(0).contains("consumeCancel") &&
-                practiceDevices->receivedCommands[0].contains("80.00|6222000011112222|") &&
-                practiceDevices->receivedCommands[0].contains('|' + folio.value(1).taRemark.section(';', 2, 2) + '|'),
-            qPrintable(practiceDevices->receivedCommands.value(0)));
-        QCOMPARE(paidAmount(), 90.);
+        QVERIFY2(practiceDevices->receivedCommands.value(0).contains("consumeCancel") &&
+                     practiceDevices->receivedCommands[0].contains("80.00|6222000011112222|") &&
+                     practiceDevices->receivedCommands[0].contains('|' + operationNumber(folio.value(1)) + '|'),
+                 qPrintable(practiceDevices->receivedCommands.value(0)));
+        QCOMPARE(paidAmount(), 70. + 100 - 80);
 
-        // Payments of 70 and 20 can be refunded. A refund above the amount of a single payment is split.
-        for (const auto &[requestedAmount, refundedAmount, remainingAmount] :
-             {std::tuple(60., "60.00", 30.), {30., "20.00", 10.}, {10., "10.00", 0.}}) {
+        // The guest can get back 70 of the first payment and 20 of the second one. A refund above the amount of a
+        // single payment is split.
+        const auto firstPayment = folio.value(0), secondPayment = folio.value(1);
+        for (const auto &[requestedAmount, refundedAmount, originalPayment, remainingAmount] :
+             {std::tuple(60., "60.00", firstPayment, 30.),
+              {30., "20.00", secondPayment, 10.},
+              {10., "10.00", firstPayment, 0.}}) {
             const auto lines = hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()});
-            const auto &originalPayment = folio.value(refundedAmount == QString("20.00"));
             practiceDevices->receivedCommands.clear();
             QVERIFY2(payByCard(CardPayment::makeRefundFromFolio(createPaymentLine(-requestedAmount), lines)),
                      qPrintable(errorText));
             const auto command = practiceDevices->receivedCommands.value(0);
             QVERIFY2(command.contains(QString("|%1|6222").arg(refundedAmount)) &&
-                         command.contains('|' + originalPayment.taRemark.section(';', 2, 2) + '|'),
+                         command.contains('|' + operationNumber(originalPayment) + '|'),
                      qPrintable(command));
             QCOMPARE(paidAmount(), remainingAmount);
         }
@@ -519,14 +536,14 @@ private Q_SLOTS:
         Accredit manualHold;
         manualHold.id = 1;
         manualHold.accnt = guest;
-        manualHold.taCode = "9110";
+        manualHold.taCode = ForeignCard;
         manualHold.amount = 500;
         const std::pair<QString, CardPayment> payments[] = {
             {"6222000011111111", CardPayment::fromUnpostedFolioLine(createPaymentLine(90))},
             {"6222000022222222", CardPayment::fromUnpostedFolioLine(createPaymentLine(100))},
             {"6222000033333333", CardPayment::makeCapture(manualHold, createPaymentLine(300))}};
         for (const auto &[card, payment] : payments) {
-            practiceDevices->setSimulatedState("301", "card," + card);
+            setTerminalState("card," + card);
             QVERIFY2(payByCard(payment), qPrintable(errorText));
         }
         const auto folio = [&] { return hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()}); };
@@ -547,21 +564,21 @@ private Q_SLOTS:
             QVERIFY2(practiceDevices->receivedCommands.value(0).contains(expectedRefund),
                      qPrintable(practiceDevices->receivedCommands.value(0)));
         }
-        QCOMPARE(paidAmount(), 220.);
+        QCOMPARE(paidAmount(), (90. - 60 - 30) + (100 - 100) + (300 - 80));
     }
 
     // If the charged amount is unknown, no other payment is possible until the user has checked the slip.
     void unreadableAmountBlocksFurtherPayments()
     {
         for (const auto &[terminalState, requestedAmount] : {std::pair("says,", 1250.), {"says,1,251.00", 1251.}}) {
-            practiceDevices->setSimulatedState("301", terminalState);
+            setTerminalState(terminalState);
             QVERIFY(!payByCard(requestedAmount));
             const auto pendingPayment = findPendingPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
             QVERIFY(CardPayments::instance()->setOutcomeReportedByUser(pendingPayment, true));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         }
-        QCOMPARE(paidAmount(), 2501.);
+        QCOMPARE(paidAmount(), 1250. + 1251);
         QCOMPARE(cardChargeCount(), 2);
     }
 
@@ -569,7 +586,7 @@ private Q_SLOTS:
     {
         Accredit hold;
         hold.accnt = guest;
-        hold.taCode = "9120";
+        hold.taCode = CardHold;
         hold.amount = 90;
         for (const auto &[payment, kind] :
              {std::pair(CardPayment::fromUnpostedFolioLine(createPaymentLine(90)), "payment_of"),
@@ -577,11 +594,11 @@ private Q_SLOTS:
               {CardPayment::makeHold(hold), "hold_of"},
               {CardPayment::makeHoldRelease(hold), "release_of"}}) {
             const auto text = Language::text(kind, "90.00");
-            practiceDevices->setSimulatedState("301", "lose");
+            setTerminalState("lose");
             QVERIFY(!payByCard(payment));
             QVERIFY2(errorText.contains(text), qPrintable(errorText));
             QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
-            practiceDevices->setSimulatedState("301", "works");
+            setTerminalState("works");
             QVERIFY(resolved.wait(20000));
             QCOMPARE(resolved[0][0].value<CardPayment>().description(), text);
             QVERIFY(resolved[0][1].toBool());
@@ -592,9 +609,12 @@ private Q_SLOTS:
     void paymentIsRefundedOnce()
     {
         failNextCall(*hotel, "updateCancelAccount");
-        const auto refund = CardPayment::makeReversalOfTransaction(
-            QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}},
-            78);
+        const QVariantMap transaction{{"id", "5"},
+                                      {"type", RequiredCardReversals::Payment},
+                                      {"taCode", BankCard},
+                                      {"money", "20.00"},
+                                      {"creditNo", "700001"}};
+        const auto refund = CardPayment::makeReversalOfTransaction(transaction, 78);
         QVERIFY(!payByCard(refund));
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(practiceDevices->receivedCommands.filter("consumeCancel").size(), 1);
@@ -611,8 +631,8 @@ private Q_SLOTS:
         QTimer retryTimer;
         connect(&retryTimer, &QTimer::timeout, [] { CardPayments::instance()->retryNextPendingPayment(); });
         retryTimer.start(50);
-        QVERIFY(payByCard(
-            CardPayment::makeReversalOfTransaction(QVariantMap{{"id", "6"}, {"type", "A"}, {"taCode", "9100"}})));
+        QVERIFY(payByCard(CardPayment::makeReversalOfTransaction(
+            QVariantMap{{"id", "6"}, {"type", RequiredCardReversals::Payment}, {"taCode", BankCard}})));
         QCOMPARE(resolved.size(), 0);
         retryTimer.stop();
 
@@ -637,7 +657,7 @@ private Q_SLOTS:
         QSignalSpy rejectedPostings(CardPayments::instance(), &CardPayments::postingRejected);
         failNextCall(*hotel, "saveAccount", "slow");
         auto charge = createPaymentLine(0);
-        charge.taCode = "2000";
+        charge.taCode = Breakfast;
         charge.charge = 11;
         bool isPosted = false;
         Deposits::postPaymentOrCharge(charge, {this, [&](Num) { isPosted = true; }}, {});
@@ -709,14 +729,14 @@ private Q_SLOTS:
         entry.terminalDataTypedByUser.referNo = "700099";
         QVERIFY(payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(25)), entry));
         QCOMPARE(lastPayment.st->signId, "S0815");
-        QCOMPARE(paidAmount(), 65.);
+        QCOMPARE(paidAmount(), 40. + 25);
         QVERIFY(!payByCard(CardPayment::fromUnpostedFolioLine(paymentOfOtherGuest), entry));
         QVERIFY2(!payByCard(makeLaterPayment(25), entry), "the slip is already posted");
         // A colleague enters the slip of a payment that is already posted.
         QVERIFY(payByCard(15));
         entry.terminalDataTypedByUser.referNo = lastPayment.st->referNo;
         QVERIFY2(!payByCard(makeLaterPayment(15), entry), "the slip belongs to another payment");
-        QCOMPARE(paidAmount(), 80.);
+        QCOMPARE(paidAmount(), 40. + 25 + 15);
     }
 
     void paymentCodeSelectsTerminalType()
@@ -727,11 +747,12 @@ private Q_SLOTS:
         for (const auto &[code, category] :
              {std::pair("9601", "KW"), {"9602", "X,KW2"}, {"9603", "TL,02"}, {"9604", "TL,03"}})
             insertCodeRow<CodeTransaction>({{"code", code}, {"extraCategroy2", category}});
-        const std::pair<const char *, QString> expected[] = {{"", "7"},     {"9100", "7"}, {"9502", "2"}, {"950", "0"},
-                                                             {"9503", "1"}, {"9601", "7"}, {"9602", "8"}, {"9603", "4"},
-                                                             {"9604", "0"}, {"9000", "0"}};
+        // The types have names in PosUtil, such as HSMIS for "7". "0" means that the payment needs no terminal.
+        const std::pair<const char *, QString> expected[] = {
+            {"", "7"},     {BankCard, "7"}, {"9502", "2"}, {"950", "0"},  {"9503", "1"},
+            {"9601", "7"}, {"9602", "8"},   {"9603", "4"}, {"9604", "0"}, {Cash, "0"}};
         for (const auto &[code, terminalType] : expected)
-            QCOMPARE(code + PosUtil::posType(code), code + terminalType);
+            QVERIFY2(PosUtil::posType(code) == terminalType, code);
     }
 };
 

@@ -3,6 +3,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/pending_request.h"
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/scan_log.h"
 #include "hotel/cashier/scan_pay_service.h"
@@ -36,7 +37,7 @@ class CashierDeskTest : public QObject
         CardPayment payment;
         payment.line = Account();
         payment.line->accnt = ArticleSale::salesAccount();
-        payment.line->taCode = "9000";
+        payment.line->taCode = TransactionCode::Cash;
         payment.line->pay = amount;
         payment.line->genDate = DateUtils::serverTime();
         return payment;
@@ -58,11 +59,11 @@ private Q_SLOTS:
         sale.articles = {makeArticle("W01", 2, 5), makeArticle("W02", 1, 8, true), makeArticle("W03", 3, 15)};
         QCOMPARE(sale.validationError(), QString());
         QCOMPARE(sale.quantity(), DecimalQuantity(6));
-        QCOMPARE(sale.totalPrice(), Money(55));
+        QCOMPARE(sale.totalPrice(), Money(2 * 5 + 3 * 15));
         sale.payments = {makeCashPayment(20)};
         QCOMPARE(sale.amountDue(), Money(35));
         QCOMPARE(sale.createArticleLines()[1].charge, Money(0));
-        QCOMPARE(sale.createChargeLine().taCode, "2020");
+        QCOMPARE(sale.createChargeLine().taCode, TransactionCode::Minibar);
         sale.remark = "late";
         QCOMPARE(sale.createChargeLine().taRemark, "late");
         sale.payments[0].st = PosSt(); // data that the terminal's dialog has added
@@ -76,15 +77,14 @@ private Q_SLOTS:
     void returnedArticlesAreFullyRefunded()
     {
         insertCodeRow<CodeTransaction>({{"code", "9002"}, {"catPosting", "RF"}});
-        for (const auto *code : {"9000", "9002"}) {
+        for (const auto *code : {TransactionCode::Cash, "9002"}) {
             ArticleSale sale;
             sale.articles = {makeArticle("W01", -4, 5)};
             sale.payments = {makeCashPayment(-20)};
             sale.payments[0].line->taCode = code;
             QCOMPARE(sale.amountDue(), Money(0));
             std::optional<QString> result;
-            sale.post(DateUtils::serverTime().addSecs(QString(code).toInt()),
-                      {this, [&](const QString &id) { result = id; }},
+            sale.post(createUniqueTimestamp(), {this, [&](const QString &id) { result = id; }},
                       {this, [&](const Fault &fault) { result = fault.faultString; }});
             QTRY_VERIFY(result);
             QCOMPARE(
@@ -93,7 +93,7 @@ private Q_SLOTS:
                     .toString(),
                 "-20.0 -20.0");
         }
-        hotel->database.run("delete from account where accnt = 10091");
+        hotel->database.run("delete from account where accnt = 10091"); // the account for sales
         hotel->database.run("delete from account_article");
     }
 
@@ -134,7 +134,7 @@ private Q_SLOTS:
         }
         QVERIFY(!settlementIds.isEmpty());
         QCOMPARE(settlementIds.first(), settlementIds.last());
-        QCOMPARE(count("select count(*) from account where accnt = 10091"), 3);
+        QCOMPARE(count("select count(*) from account where accnt = 10091"), 3); // a charge and two payments
         QCOMPARE(count("select count(*) from account_article"), 1);
 
         // The reversal of a sale has the current time, not that of the sale.
@@ -142,10 +142,14 @@ private Q_SLOTS:
         AccountDto settledSale;
         settledSale.accnt = settlementIds.first();
         callAndWait(AccountSubFacadeService::revocationCheckOutPayClient, settledSale);
-        QCOMPARE(count("select total(charge - pay) || group_concat(charge + pay) = '0.0-4,-6,-10' from (select * from "
-                       "account where accnt = 10091 and gen_date > datetime('now', 'localtime', '-9 minutes') order by "
-                       "id)"),
-                 1);
+        QList<Money> charges, payments;
+        for (const auto &line : hotel->database.find<Account>(
+                 "accnt = 10091 and gen_date > datetime('now', 'localtime', '-9 minutes') order by id")) {
+            charges << line.charge;
+            payments << line.pay;
+        }
+        QCOMPARE(charges, QList<Money>({0, 0, -10}));
+        QCOMPARE(payments, QList<Money>({-4, -6, 0}));
     }
 
     // If a member pays with points, `quantity` is the number of points. If a member pays with the balance of the
@@ -263,7 +267,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "saveReceipt", "cut"); // the invoice is saved, but the reply is lost
         QCOMPARE(saveInvoice(60), QString());
         loadInvoices();
-        QCOMPARE(invoices->remainingAmount(), Money(70));
+        QCOMPARE(invoices->remainingAmount(), Money(130 - 60));
         QVERIFY(isAllowed(130, value(invoices->invoicesOfStay().value(0), "recepitDetailId")) && !isAllowed(70.01));
         hotel->database.run("update receipt set sta = '3'"); // all invoices are cancelled
         loadInvoices();
@@ -280,7 +284,7 @@ private Q_SLOTS:
         stay.masterLinkList = {stay};
         stay.masterBase.id = 10090;
         loadInvoices();
-        QCOMPARE(invoices->remainingAmount(), Money(20));
+        QCOMPARE(invoices->remainingAmount(), Money(30 + 50 - 60));
         QVERIFY(invoices->invoicesOfStay().isEmpty() && !isAllowed(20.01));
     }
 
@@ -297,14 +301,14 @@ private Q_SLOTS:
     {
         hotel->database.run("update account set close_flag = 'B', close_id = 77 where id % 3 = 0");
         QList<int> counts;
-        for (const auto *isOpen : {"", "1", "0"}) {
+        for (const auto *isOpen : {"", "1", "0"}) { // all lines, open ones, settled ones
             const QVariantMap filter{{"isOpen", isOpen}, {"payBegin", "0.01"}};
             std::optional<int> listed, counted;
             AccountFacadeService::findByCondition(FolioQuery::folioLinesSqlCondition(filter, "a"),
                                                   "compositeAccoutQuery_f", 0, 30,
                                                   {this, [&](const Container &page) { listed = page.totalRows; }});
             AccountDto statement;
-            statement.accnt = FolioQuery::folioLineTotalsSql(filter);
+            statement.accnt = FolioQuery::folioLineTotalsSql(filter); // listByCode() expects SQL in this field
             AccountSubFacadeService::listByCode(statement, {}, {this, [&](const QVariantList &rows) {
                                                                     counted = rows.value(0).toList().value(0).toInt();
                                                                 }});

@@ -30,6 +30,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+using namespace TransactionCode;
+
 class FolioTest : public QObject
 {
     Q_OBJECT
@@ -40,13 +42,18 @@ class FolioTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     QList<Num> guests; // guests in house, in separate rooms, with empty folios
 
-    Num postLine(Num accnt, const char *code, double charge, double pay = 0, const QString &payer = "")
+    Num postCharge(Num accnt, const char *code, double charge) { return postLine(accnt, code, charge, 0, ""); }
+    Num postPayment(Num accnt, const char *code, double pay, const QString &payer = "")
+    {
+        return postLine(accnt, code, 0, pay, payer);
+    }
+    Num postLine(Num accnt, const char *code, double charge, double pay, const QString &payer)
     {
         Account line;
         line.cardNo = payer;
         line.accnt = accnt;
         line.taCode = code;
-        line.arrangeCode = pay != 0 ? "98" : "20";
+        line.arrangeCode = pay != 0 ? ArrangeCode::Payment : ArrangeCode::FoodAndBeverage;
         line.charge = charge;
         line.pay = pay;
         line.genDate = QDateTime::currentDateTime();
@@ -91,7 +98,7 @@ private Q_SLOTS:
     void correctionsKeepBalance()
     {
         const auto [guest, other] = std::pair(guests[0], guests[1]);
-        const auto minibar = postLine(guest, "2020", 58), room = postLine(guest, "1000", 388.1);
+        const auto minibar = postCharge(guest, Minibar, 58), room = postCharge(guest, RoomCharge, 388.1);
         const auto wrongLines = QStringList{minibar.toString()};
         hotel->database.run("update account set gen_date = datetime(gen_date, '-9 hours')");
         callAndWait(AccountFacadeService::balanceAccountReason, wrongLines, guest.toString(), "typed twice");
@@ -137,7 +144,7 @@ private Q_SLOTS:
             return queryValue("select balance from receivable where id = ?", 801).toDouble();
         };
         const auto debtBeforeSplit = companyDebt();
-        split.lineToSplit.id = postLine(other, "9500", 0, 300, "CAR801");
+        split.lineToSplit.id = postPayment(other, Receivable, 300, "CAR801");
         split.lineToSplit.charge = 0;
         split.lineToSplit.pay = 300;
         split.splitAmount = 100;
@@ -150,15 +157,15 @@ private Q_SLOTS:
     void depositOfCancelledReservationCanBeRefunded()
     {
         const Num cancelledReservation = 10101, otherReservation = 10102;
-        postLine(cancelledReservation, "9000", 0, 200);
-        postLine(otherReservation, "9000", 0, 500);
+        postPayment(cancelledReservation, Cash, 200);
+        postPayment(otherReservation, Cash, 500);
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), cancelledReservation, "", "", "F");
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay,
                              FolioOperationParameters{{cancelledReservation}}.toAccountDto()),
                  "0.00,200.00");
-        QVERIFY2(postLine(cancelledReservation, "9001", 0, -200) > 0, qPrintable(lastServerError));
+        QVERIFY2(postPayment(cancelledReservation, CashRefund, -200) > 0, qPrintable(lastServerError));
         QVERIFY2(checkOut({cancelledReservation}) > 0, qPrintable(lastServerError));
-        QVERIFY2(!(postLine(cancelledReservation, "9001", 0, -200) > 0), "a settled folio must reject postings");
+        QVERIFY2(!(postPayment(cancelledReservation, CashRefund, -200) > 0), "a settled folio must reject postings");
         QCOMPARE(balance(otherReservation), Money(-500));
     }
 
@@ -167,7 +174,7 @@ private Q_SLOTS:
     {
         const auto guest = guests[0], sharer = guests[1];
         hotel->database.run("update master_base set master_id = ? where id = ?", {guest.toDouble(), sharer.toDouble()});
-        postLine(sharer, "2020", 58);
+        postCharge(sharer, Minibar, 58);
         callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), sharer);
         QCOMPARE(balance(guest), Money(58));
 
@@ -190,7 +197,7 @@ private Q_SLOTS:
         QCOMPARE(checkedInGuests(), 0);
 
         const auto guestWithDeposit = guests[2];
-        const auto deposit = postLine(guestWithDeposit, "9000", 0, 500);
+        const auto deposit = postPayment(guestWithDeposit, Cash, 500);
         callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guestWithDeposit, false);
         QVERIFY(!lastServerError.isEmpty());
         callAndWait(AccountFacadeService::balanceAccountReason, QStringList{deposit.toString()},
@@ -220,16 +227,16 @@ private Q_SLOTS:
     {
         using namespace AccountCashierLogFacadeService;
         callAndWait(updateCloseCahsier, HotelIds(), "LIN", "", "1", QDateTime());
-        QVERIFY(!(postLine(guests[0], "9000", 0, 100) > 0) && !lastServerError.isEmpty());
+        QVERIFY(!(postPayment(guests[0], Cash, 100) > 0) && !lastServerError.isEmpty());
         callAndWait(updateOpenCahsier, HotelIds(), "LIN", "", "1", QDateTime());
-        QVERIFY(postLine(guests[0], "9000", 0, 100) > 0);
+        QVERIFY(postPayment(guests[0], Cash, 100) > 0);
     }
 
     void settledLineCannotBeChanged()
     {
         const auto guest = guests[0];
-        const QList<Num> lines{postLine(guest, "2020", 58), postLine(guest, "9000", 0, 58)};
-        postLine(guest, "1000", 388);
+        const QList<Num> lines{postCharge(guest, Minibar, 58), postPayment(guest, Cash, 58)};
+        postCharge(guest, RoomCharge, 388);
         const FolioOperationParameters selectedLines{{guest}, lines};
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, selectedLines.toAccountDto()), "58.00,58.00");
         // The reply to the settlement is lost, and the user repeats it.
@@ -304,9 +311,9 @@ private Q_SLOTS:
                                 {newMainGuest.toDouble(), sharer.toDouble()});
         };
         moveSharerTo(mainGuest);
-        const QList<Num> lines{postLine(mainGuest, "2020", 60), postLine(sharer, "2020", 30),
-                               postLine(sharer, "9500", 0, 50, "CAR801"), postLine(otherGuest, "2020", 20),
-                               postLine(sharer, "9000", 0, 60)};
+        const QList<Num> lines{postCharge(mainGuest, Minibar, 60), postCharge(sharer, Minibar, 30),
+                               postPayment(sharer, Receivable, 50, "CAR801"), postCharge(otherGuest, Minibar, 20),
+                               postPayment(sharer, Cash, 60)};
         const auto settlementId = callAndWait(AccountSubFacadeService::anticipatedCheckOut,
                                               FolioOperationParameters{{mainGuest}, lines}.toAccountDto());
         for (const auto guest : {mainGuest, sharer, otherGuest}) {
@@ -317,21 +324,22 @@ private Q_SLOTS:
             QCOMPARE(value(settlements[0], "charge").toDouble(), 60);
         }
         InvoceDto request;
-        const auto issueInvoice = [&](const char *kind, const QString &bill) {
+        const auto issueInvoice = [&](const QString &kind, const QString &bill) {
             request.accntType = kind;
             request.closeIds = {bill};
-            callAndWait(AccountSubFacadeService::saveInvoceInterface, Num(2), Num(9), request);
+            callAndWait(AccountSubFacadeService::saveInvoceInterface, Num(groupId), Num(hotelId), request);
             return lastServerError.isEmpty()
                        ? hotel->database
                              .queryValue("select accnt || ' ' || amount from receipt where close_id = ?", {bill})
                              .toString()
                        : "refused";
         };
-        QCOMPARE(issueInvoice("FO", settlementId.toString()), mainGuest.toString() + " 60");
+        QCOMPARE(issueInvoice(AccntType::Folio, settlementId.toString()), mainGuest.toString() + " 60");
         // Two restaurant bills were charged to a room and to a company, so they can't have invoices of their own. The
         // third bill was paid at once.
-        QCOMPARE(issueInvoice("POS", "B0001") + issueInvoice("POS", "R0003") + issueInvoice("POS", "R0002"),
-                 "refusedrefused0 92");
+        QCOMPARE(issueInvoice(AccntType::Outlet, "B0001"), "refused");
+        QCOMPARE(issueInvoice(AccntType::Outlet, "R0003"), "refused");
+        QCOMPARE(issueInvoice(AccntType::Outlet, "R0002"), "0 92"); // belongs to no account
         moveSharerTo(sharer);
     }
 
@@ -362,7 +370,7 @@ private Q_SLOTS:
         };
         const auto settleLines = [&](double amount) {
             const FolioOperationParameters selectedLines{
-                {guest}, {postLine(guest, "2020", amount), postLine(guest, "9000", 0, amount)}};
+                {guest}, {postCharge(guest, Minibar, amount), postPayment(guest, Cash, amount)}};
             QVERIFY(callAndWait(AccountSubFacadeService::anticipatedCheckOut, selectedLines.toAccountDto()) > 0);
         };
         const auto changeFirstLine = [&](const FolioChanges::SendRequest &send, const QString &flag, double amount = 0,
@@ -390,7 +398,7 @@ private Q_SLOTS:
         };
         FixedCharge nightlyCharge;
         nightlyCharge.accnt = guest;
-        nightlyCharge.taCode = "2000";
+        nightlyCharge.taCode = Breakfast;
         nightlyCharge.createDatetime = createUniqueTimestamp();
         const auto addNightlyCharge = [&](const Callback<> &done, const Callback<Fault> &failed) {
             nightlyCharge.amount += 30; // the user changes the amount in the same form
@@ -411,7 +419,7 @@ private Q_SLOTS:
         };
         const auto requestInvoice = [&](const Callback<> &done, const Callback<Fault> &failed) {
             InvoceDto request;
-            request.accntType = "FO";
+            request.accntType = AccntType::Folio;
             settleLines(10); // each settlement can have only one invoice
             loadLatestEntries();
             request.closeIds = {latestSettlement.toString()};
@@ -421,12 +429,12 @@ private Q_SLOTS:
         guarantee.masterId =
             hotel->database.queryValue("select id from master_sub where web_class = 'TAOBAO_FACE'").toDouble();
         guarantee.checkOut = QDateTime::currentDateTime().addDays(100);
-        const auto send = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto extendGuarantee = [&](const Callback<> &done, const Callback<Fault> &failed) {
             guarantee.checkOut = guarantee.checkOut.addDays(1);
             OfflineCreditExtend::send(guarantee, done, failed);
         };
         for (int i = 0; i < 4; ++i)
-            postLine(guest, "2020", 5);
+            postCharge(guest, Minibar, 5);
         settleLines(20);
         settleLines(30);
         const auto countEntries = [&] {
@@ -445,19 +453,20 @@ private Q_SLOTS:
             const char *call, *query;
             RequestFunction send;
             int addedEntries;               // change in the number of entries that countEntries() returns
-            bool hasSimilarEntries = false; // whether similar entries are listed before the request is sent
+            bool queriesBeforeSend = false; // whether the program also runs `query` before it sends the request
         };
-        for (const auto &[call, query, send, addedEntries, isListed] :
+        for (const auto &[call, query, send, addedEntries, queriesBeforeSend] :
              {LostReply{"addRoomCharge", "listAccountByAccnt", postRoomCharge, 1, true},
               LostReply{"revocationCheckOut", "listAccountClose", reverseLatestSettlement, 2},
               LostReply{"splitAccount", "listAccountByAccnt", changeFirstLine(split, "", 1), 1},
-              LostReply{"balanceAccountReason", "listAccountByAccnt", changeFirstLine(reverse, "C"), -1},
-              LostReply{"transferAccount", "listAccountByAccnt", changeFirstLine(transfer, "L", 0, guests[1]), -1},
+              LostReply{"balanceAccountReason", "listAccountByAccnt", changeFirstLine(reverse, Account::Reversal), -1},
+              LostReply{"transferAccount", "listAccountByAccnt",
+                        changeFirstLine(transfer, Account::Transferred, 0, guests[1]), -1},
               LostReply{"updateFixedCharge", "listFixedCharge", addNightlyCharge, 1, true},
               LostReply{"saveRental", "findRentalByAccntId", lendUmbrella, 1, true},
               LostReply{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", receiveArticles, 1, true},
               LostReply{"saveInvoceInterface", "listBySyslistMeta", requestInvoice, 1, true},
-              LostReply{"extend", "findMain", send, 1}}) {
+              LostReply{"extend", "findMain", extendGuarantee, 1}}) {
             const auto sendRequest = [&, &send = send] {
                 std::optional<Fault> fault;
                 bool done = false;
@@ -473,12 +482,13 @@ private Q_SLOTS:
             failNextCall(*hotel, call, "cut");
             QVERIFY2(!sendRequest(), call); // the program finds the result although the reply is lost
             QCOMPARE(countEntries(), countBefore + addedEntries);
-            if (addedEntries == 2)
-                settleLines(30);
+            const bool isSettlementReversed = addedEntries == 2;
+            if (isSettlementReversed)
+                settleLines(30); // for the next attempts
 
             // The request never arrives. An earlier entry, or a colleague's, must not be mistaken for its result.
             for (const auto *kind : {"lost", "colleague"}) {
-                if (!isListed && kind == QByteArray("colleague"))
+                if (!queriesBeforeSend && kind == QByteArray("colleague"))
                     continue;
                 loadLatestEntries();
                 failNextCall(*hotel, call, kind);
@@ -491,9 +501,10 @@ private Q_SLOTS:
             const int countBeforeRetry = countEntries();
             loadLatestEntries();
             failNextCall(*hotel, call, "cut");
-            failNextCall(*hotel, query, "fail");
-            if (isListed)
-                failNextCall(*hotel, query, ""); // the first query, before the request, must succeed
+            if (queriesBeforeSend)
+                failCallsAfterNext(*hotel, query);
+            else
+                failNextCall(*hotel, query);
             const auto firstFault = sendRequest();
             QVERIFY2(firstFault && PendingRequest::isPendingFault(*firstFault) &&
                          !PendingRequest::isSafeToResend(*firstFault),
@@ -511,8 +522,9 @@ private Q_SLOTS:
         loadLatestEntries();
         callAndWait(AccountFacadeService::transferAccount, guest.toString(), guests[1].toString(), "F", 1, "",
                     QStringList{firstLine.id.toString()}, "");
-        for (const auto &[call, request] : {std::pair("balanceAccountReason", changeFirstLine(reverse, "C")),
-                                            {"splitAccount", changeFirstLine(split, "", 1)}}) {
+        for (const auto &[call, request] :
+             {std::pair("balanceAccountReason", changeFirstLine(reverse, Account::Reversal)),
+              {"splitAccount", changeFirstLine(split, "", 1)}}) {
             failNextCall(*hotel, call, "lost");
             std::optional<Fault> fault;
             request({}, {this, [&](const Fault &error) { fault = error; }});
@@ -526,11 +538,11 @@ private Q_SLOTS:
     {
         Accredit hold;
         hold.accnt = guests[0];
-        hold.accntType = "F";
-        hold.taCode = "9110";
+        hold.accntType = Accredit::StayAccount;
+        hold.taCode = ForeignCard;
         hold.amount = 300;
         hold.createDatetime = createUniqueTimestamp();
-        failNextCall(*hotel, "listAccreditTagR", "cut&times=2");
+        failNextCalls(*hotel, "listAccreditTagR", "cut", 2);
         const auto fault = runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             const auto postHold = [=] { Deposits::saveHoldOnServer(hold, done, failed); };
             AccountFacadeService::updateTaremark(0, "", {done, postHold}, failed);
@@ -551,8 +563,8 @@ private Q_SLOTS:
         addRow("saveAccredit", [=](const Callback<> &done, const Callback<Fault> &failed) {
             Accredit hold;
             hold.accnt = guest;
-            hold.accntType = "F";
-            hold.taCode = "9110";
+            hold.accntType = Accredit::StayAccount;
+            hold.taCode = ForeignCard;
             hold.amount = 300;
             hold.createDatetime = createUniqueTimestamp();
             Deposits::saveHoldOnServer(hold, done, failed);
@@ -573,7 +585,7 @@ private Q_SLOTS:
         });
         addRow("savePosAccntToMaster", [=, this](const Callback<> &done, const Callback<Fault> &failed) {
             PosBfStation station;
-            station.taCode = "2000";
+            station.taCode = Breakfast;
             chargeMealToRoom(queryValue("select rmno from master_base where id = ?", guest), station, done, failed);
         });
         addRow("addAccountByType", [](const Callback<> &done, const Callback<Fault> &failed) {
@@ -728,17 +740,18 @@ private Q_SLOTS:
     void phoneAndMarketplacePaymentsArePosted()
     {
         const auto guest = guests[0];
-        postLine(guest, "1000", 300);
+        postCharge(guest, RoomCharge, 300);
         Account payment;
         payment.accnt = guest;
-        payment.taCode = "9200";
-        payment.arrangeCode = "98";
+        payment.taCode = Alipay;
+        payment.arrangeCode = ArrangeCode::Payment;
         payment.pay = 100;
         payment.genDate = QDateTime::currentDateTime();
         const auto payByPhone = [&](const char *phoneCode) {
             return callAndWait(AccountFacadeService::scanAndCharge, payment, phoneCode, groupId, hotelId, "ALIPAY", "",
                                "", "", "", "");
         };
+        // The practice hotel rejects phone codes that end in 13, for lack of money.
         QVERIFY(!(payByPhone("280000000000000013") > 0) && !lastServerError.isEmpty());
         QVERIFY(payByPhone("280000000000000001") > 0);
 
@@ -776,8 +789,8 @@ private Q_SLOTS:
         hotel->database.run("delete from scan_log");
         Account line;
         line.accnt = guests[0];
-        line.taCode = "9200";
-        line.arrangeCode = "98";
+        line.taCode = Alipay;
+        line.arrangeCode = ArrangeCode::Payment;
         line.pay = 100;
         line.genDate = createUniqueTimestamp();
         QString outcome;
@@ -795,7 +808,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "scanAndCharge");
         QCOMPARE(payByPhoneCode("280000000000000001"), "pending");
         QCOMPARE(payByPhoneCode("280000000000000002"), "pending");
-        line.taCode = "9000"; // the next payment is in cash
+        line.taCode = Cash; // the next payment
         QCOMPARE(payByPhoneCode({}), "pending");
         outcome.clear();
         Deposits::ensureNoPendingPayment({guests[1], guests[0]}, {this, [&] { outcome = "nothing pending"; }}, failed);
@@ -804,7 +817,7 @@ private Q_SLOTS:
         hotel->database.run("insert into scan_log(scan_channel, log_type, accnt_type, master_id, accnt, total_fee, "
                             "create_datetime, posted) values ('ALIPAY', 'NOT_IN_PMS', 'FO', ?1, ?1, 100, ?2, 0)",
                             {line.accnt.toDouble(), line.genDate});
-        line.taCode = "9200";
+        line.taCode = Alipay;
         QCOMPARE(payByPhoneCode("280000000000000003"), "paid");
         QCOMPARE(balance(guests[0]), Money(-100));
         QCOMPARE(fetchOpenLines(guests[0]).size(), 1);
@@ -817,8 +830,8 @@ private Q_SLOTS:
         const auto restore = qScopeGuard([=] { PendingRequest::maxTransitTimeAfterDisconnect = defaultTime; });
         Account line;
         line.accnt = guests[0];
-        line.taCode = "9000";
-        line.arrangeCode = "98";
+        line.taCode = Cash;
+        line.arrangeCode = ArrangeCode::Payment;
         std::optional<Fault> fault;
         QList<double> paid;
         const Callback<Fault> failed{this, [&](const Fault &error) { fault = error; }};
@@ -883,7 +896,7 @@ private Q_SLOTS:
 
     void chargeAfterLostPaymentIsReportedAsUnsent_data()
     {
-        QTest::addColumn<QString>("payment");
+        QTest::addColumn<QString>("paymentFailure");
         QTest::addColumn<int>("failedSearches");
         QTest::newRow("the payment never arrived") << "lost" << 0;
         QTest::newRow("the payment arrived") << "cut" << 1;
@@ -891,20 +904,20 @@ private Q_SLOTS:
     }
     void chargeAfterLostPaymentIsReportedAsUnsent()
     {
-        QFETCH(QString, payment);
+        QFETCH(QString, paymentFailure);
         QFETCH(int, failedSearches);
         Account paid;
         paid.accnt = guests[0];
-        paid.taCode = "9000";
-        paid.arrangeCode = "98";
+        paid.taCode = Cash;
+        paid.arrangeCode = ArrangeCode::Payment;
         paid.pay = 100;
         paid.genDate = createUniqueTimestamp();
         auto charged = paid;
-        charged.taCode = "2020";
+        charged.taCode = Minibar;
         charged.pay = 0;
         charged.charge = 58;
         charged.genDate = createUniqueTimestamp();
-        failNextCall(*hotel, "saveAccount", payment);
+        failNextCall(*hotel, "saveAccount", paymentFailure);
         for (int i = 0; i < failedSearches; ++i)
             failNextCall(*hotel, "listAccountByAccnt", "fail");
         const auto forgetPayment = qScopeGuard([] {
@@ -936,9 +949,9 @@ private Q_SLOTS:
         const auto price =
             value(callAndWait(FAccountSubFacadeService::preAddRoomCharge, halfDayCharge).value(0), "halfDay")
                 .toDouble();
-        const auto minibar = postLine(guest, "2020", 58);
+        const auto minibar = postCharge(guest, Minibar, 58);
         auto minibarLine = fetchOpenLines(guest).value(0);
-        minibarLine.actFlag = "L";
+        minibarLine.actFlag = Account::Transferred;
         minibarLine.transAccnt = other;
         auto lunchLine = minibarLine; // a charge from a linked room, transferred together with the minibar charge
         lunchLine.id = minibar.toDouble() + 1;
@@ -983,7 +996,8 @@ private Q_SLOTS:
             }
             QVERIFY(approvedCount == 1 && PendingRequest::isFaultAboutEarlierRequest(*fault) &&
                     fault->resendEarlierRequestAndRetry);
-            // Of the selected lines, only the minibar charge is blocked by the pending transfer.
+            // The pending transfer blocks the minibar charge, but not the breakfast. A pending room charge blocks
+            // neither.
             int approvedLines = 0;
             std::optional<Fault> blocked;
             const Num breakfast = minibar.toDouble() + 2;
@@ -991,7 +1005,7 @@ private Q_SLOTS:
                 FolioChanges::ensureNoPendingLineChanges({line}, {this, [&] { ++approvedLines; }},
                                                          {this, [&](const Fault &error) { blocked = error; }});
             QTRY_COMPARE(approvedLines + blocked.has_value(), 2);
-            QCOMPARE(blocked.has_value(), unaffectedGuest == guests[2]);
+            QCOMPARE(blocked.has_value(), call == QByteArray("transferAccount"));
             fault->resendEarlierRequestAndRetry();
             QTRY_COMPARE(approvedCount, 2);
         }
@@ -1003,8 +1017,8 @@ private Q_SLOTS:
     {
         const auto rooms = guests.mid(0, 3);
         for (const auto guest : rooms)
-            postLine(guest, "1000", 100);
-        postLine(rooms[0], "9000", 0, 250);
+            postCharge(guest, RoomCharge, 100);
+        postPayment(rooms[0], Cash, 250);
         checkOut(rooms);
         QVERIFY2(lastServerError.contains("50.00"), qPrintable(lastServerError));
         QCOMPARE(queryValue("select sta from master_base where id = ?", rooms[1]), "I");
@@ -1016,25 +1030,26 @@ private Q_SLOTS:
         QVERIFY2(questions.join(' ').contains(queryValue("select rmno from master_base where id = ?", rooms[1])),
                  "the question must name the room that is booked longer");
 
-        postLine(rooms[0], "9100", 0, 50);
+        postPayment(rooms[0], BankCard, 50);
         const auto settlementId = checkOut(rooms);
         QVERIFY2(settlementId > 0, qPrintable(lastServerError));
         QCOMPARE(checkOut(rooms), settlementId); // a repeated request returns the same settlement
+        const auto vacantAndDirty = "VD";
         const auto roomStateQuery =
             "select occ_sta || room_sta from room_now where code = (select rmno from master_base where "
             "id = ?)";
         for (const auto guest : rooms) {
-            QCOMPARE(queryValue(roomStateQuery, guest), "VD");
+            QCOMPARE(queryValue(roomStateQuery, guest), vacantAndDirty);
             QVERIFY(fetchOpenLines(guest).isEmpty());
             QCOMPARE(queryValue("select charge || ' ' || pay from master_base where id = ?", guest),
                      "100 100"); // the folio is settled, no matter which account paid
         }
-        QVERIFY(!(postLine(rooms[0], "2020", 5) > 0));
+        QVERIFY(!(postCharge(rooms[0], Minibar, 5) > 0));
 
         callAndWait(AccountSubFacadeService::revocationCheckOut,
                     FolioOperationParameters{{rooms[0]}, {}, settlementId}.toAccountDto());
         QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
-        QCOMPARE(queryValue(roomStateQuery, rooms[1]).left(1), "O");
+        QCOMPARE(queryValue(roomStateQuery, rooms[1]).left(1), "O"); // occupied
         QCOMPARE(fetchOpenLines(rooms[0]).size(), 3);
         QVERIFY(queryValue("select dep > datetime('now', 'localtime', '1 day') from master_base where id = ?", rooms[1])
                     .toInt());
@@ -1042,8 +1057,8 @@ private Q_SLOTS:
         callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend,
                     FolioOperationParameters{{rooms[2]}}.toAccountDto());
         QCOMPARE(queryValue("select sta from master_base where id = ?", rooms[2]), "S");
-        QCOMPARE(queryValue(roomStateQuery, rooms[2]), "VD");
-        QVERIFY2(postLine(rooms[2], "9000", 0, 100) > 0, "a guest who left without paying must be able to pay later");
+        QCOMPARE(queryValue(roomStateQuery, rooms[2]), vacantAndDirty);
+        QVERIFY2(postPayment(rooms[2], Cash, 100) > 0, "a guest who left without paying must be able to pay later");
     }
 
     // A guest has paid a charge of another guest, who has checked out since. Until that check-out is undone, the joint
@@ -1051,11 +1066,11 @@ private Q_SLOTS:
     void jointSettlementCannotBeUndoneAfterCheckOut()
     {
         const auto host = guests[3], otherGuest = guests[4];
-        const QList<Num> lines{postLine(otherGuest, "2020", 30), postLine(host, "9000", 0, 30)};
+        const QList<Num> lines{postCharge(otherGuest, Minibar, 30), postPayment(host, Cash, 30)};
         FolioOperationParameters jointSettlement{{host}}, otherCheckOut{{otherGuest}};
         jointSettlement.closeId = callAndWait(AccountSubFacadeService::anticipatedCheckOut,
                                               FolioOperationParameters{{host}, lines}.toAccountDto());
-        postLine(host, "2020", 8);
+        postCharge(host, Minibar, 8);
         const auto bill =
             callAndWait(BillFacadeService::getXmlFormat, host.toString(), QString("205"), QString("checkoutBill"),
                         "a.accnt = " + host.toString(), QVariantMap(), 0, QVariant(), QString());
@@ -1073,7 +1088,7 @@ private Q_SLOTS:
             callAndWait(AccountSubFacadeService::revocationCheckOut, request.toAccountDto());
             QCOMPARE(lastServerError, "");
         }
-        QCOMPARE(balance(host), Money(-22));
+        QCOMPARE(balance(host), Money(8 - 30));
         QCOMPARE(balance(otherGuest), Money(30));
         for (const auto guest : {host, otherGuest})
             for (const auto &line : fetchOpenLines(guest))
@@ -1150,13 +1165,14 @@ private Q_SLOTS:
                     *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[3]));
         QCOMPARE(findAccountsOnSameBill(group), (QList{group, guests[2], guests[3]}));
         for (int i = 0; i < 4; ++i)
-            postLine(guests[i], "2020", 1 << i);
+            postCharge(guests[i], Minibar, 1 << i); // 1, 2, 4 and 8
+        const Money chargesOfGroup = 1 + 4 + 8;
         QCOMPARE(FolioSummary::parse(callAndWait(AccountFacadeService::findPreAccountInfoLink, group)).balance,
-                 Money(13));
+                 chargesOfGroup);
         Money charged;
         for (const auto &room : callAndWait(AccountFacadeService::listResrvAllAccount, group, true))
             charged = charged + Money(value(room, "charge").toDouble());
-        QCOMPARE(charged, Money(13));
+        QCOMPARE(charged, chargesOfGroup);
     }
 };
 

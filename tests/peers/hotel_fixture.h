@@ -33,6 +33,19 @@ inline std::unique_ptr<PracticeHotel> startHotelAndLogIn(const QString &folder)
     return QTest::qWaitFor([&] { return isLoggedIn; }, 60000) ? std::move(hotel) : nullptr;
 }
 
+// Some transaction codes of the practice hotel: first those of charges, then those of payments.
+namespace TransactionCode {
+inline constexpr const char *RoomCharge = "1000", *ExtraBed = "1020", *Breakfast = "2000", *Minibar = "2020";
+inline constexpr const char *Cash = "9000", *CashRefund = "9001", *BankCard = "9100", *ForeignCard = "9110",
+                            *CardHold = "9120", *Alipay = "9200", *MemberCard = "9400", *MemberPoints = "9410",
+                            *Receivable = "9500"; // a company pays later
+} // namespace TransactionCode
+
+// Values of `arrangeCode`, which groups the transaction codes. There are other groups of charges.
+namespace ArrangeCode {
+inline constexpr const char *Rooms = "10", *FoodAndBeverage = "20", *Payment = "98";
+}
+
 // Downloads the hotel's codes and settings to the workstation.
 inline bool fetchCodeTables()
 {
@@ -42,15 +55,28 @@ inline bool fetchCodeTables()
     return done.wait(60000);
 }
 
-// Makes the next call of the server method `call` fail. PracticeHotel::handleTestCommand explains the kinds of failure,
-// such as "fail" and "stall".
-inline void failNextCall(const PracticeHotel &hotel, const QString &call, const QString &kind = "fail")
+// Makes the next calls of the server method `call` fail. PracticeHotel::handleTestCommand explains the kinds of
+// failure, such as "fail" and "stall". If the method already has simulated failures, the new ones take effect before
+// them.
+inline void failNextCalls(const PracticeHotel &hotel, const QString &call, const QString &kind, int times)
 {
     bool done = false;
     const QObject owner;
-    Http::postForm(QUrl(hotel.address() + "practice/trouble?kind=" + kind + "&call=" + call), {},
-                   {&owner, [&](const Http::Response &) { done = true; }});
+    Http::postForm(
+        QUrl(hotel.address() + "practice/trouble?kind=" + kind + "&call=" + call + "&times=" + QString::number(times)),
+        {}, {&owner, [&](const Http::Response &) { done = true; }});
     QTRY_VERIFY(done);
+}
+inline void failNextCall(const PracticeHotel &hotel, const QString &call, const QString &kind = "fail")
+{
+    failNextCalls(hotel, call, kind, 1);
+}
+// Lets the next call succeed, and makes the calls after it fail.
+inline void failCallsAfterNext(const PracticeHotel &hotel, const QString &call, const QString &kind = "fail",
+                               int times = 1)
+{
+    failNextCalls(hotel, call, kind, times);
+    failNextCall(hotel, call, "");
 }
 
 // Returns a reservation of twin rooms for two nights, starting in three days.

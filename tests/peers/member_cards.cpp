@@ -43,10 +43,8 @@ private Q_SLOTS:
         QTest::addColumn<QString>("code");
         QTest::addColumn<QString>("balanceColumn");
         QTest::addColumn<double>("deduction");
-        QTest::addRow("money") << "9400"
-                               << "pay - charge" << 30.;
-        QTest::addRow("points") << "9410"
-                                << "point_pay - point_charge" << 3000.;
+        QTest::addRow("money") << TransactionCode::MemberCard << "pay - charge" << 30.;
+        QTest::addRow("points") << TransactionCode::MemberPoints << "point_pay - point_charge" << 3000.;
     }
     void aFolioIsPaidFromTheCard()
     {
@@ -57,7 +55,7 @@ private Q_SLOTS:
         Account payment;
         payment.accnt = hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toDouble();
         payment.taCode = code;
-        payment.arrangeCode = "98";
+        payment.arrangeCode = ArrangeCode::Payment;
         payment.cardNo = "V80001";
         payment.cardId = cardBalance("id");
         payment.pay = 30;
@@ -155,7 +153,7 @@ private Q_SLOTS:
     // again.
     void lostRegistrationIsRepeatableIfCheckFails()
     {
-        failNextCall(*hotel, "listBySyslistMeta", "fail&times=4");
+        failNextCalls(*hotel, "listBySyslistMeta", "fail", 4);
         NewMember member{.cardLevel = "SIL"};
         const auto registerAsMember = [&](const Callback<> &done, const Callback<Fault> &failed) {
             member.registerMember({done, [done](const CardBase &) { done(); }}, done, failed);
@@ -188,27 +186,27 @@ private Q_SLOTS:
         const auto frozen = cardBalance("freeze"), available = cardBalance("pay - charge") - frozen;
         const int stay = hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toInt();
         Accredit hold;
-        hold.taCode = "9400";
+        hold.taCode = TransactionCode::MemberCard;
         hold.cardNo = "V80001";
         hold.amount = available;
-        callAndWait(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
+        callAndWait(AccreditFacadeService::saveAccredit, Accredit::MemberCard, hold, "zhou", stay);
         QCOMPARE(cardBalance("freeze"), frozen + available);
-        callAndWait(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
+        callAndWait(AccreditFacadeService::saveAccredit, Accredit::MemberCard, hold, "zhou", stay);
         QVERIFY(!lastServerError.isEmpty());
 
         const auto savedHold = [&] { return hotel->database.find<Accredit>("card_no = 'V80001'").value(0); };
         hold = savedHold();
-        hold.tag = "X";
+        hold.tag = Accredit::Released;
         callAndWait(AccreditFacadeService::updateAccredit, "", hold, "zhou", stay);
         QCOMPARE(cardBalance("freeze"), frozen);
 
         hold = savedHold(); // the server rejects an outdated record
-        hold.tag = "R";
-        callAndWait(AccreditFacadeService::saveAccredit, 4, hold, "zhou", stay);
+        hold.tag = Accredit::Reserved;
+        callAndWait(AccreditFacadeService::saveAccredit, Accredit::OtherVendorMemberCard, hold, "zhou", stay);
         QCOMPARE(cardBalance("freeze"), frozen + available);
         Account payment;
         payment.accnt = stay;
-        payment.taCode = "9400";
+        payment.taCode = TransactionCode::MemberCard;
         payment.cardNo = "V80001";
         payment.pay = available;
         callAndWait(AccountFacadeService::saveAccount, payment);
@@ -285,8 +283,7 @@ private Q_SLOTS:
         };
         const auto repeatAfterLostReply = [&](const char *call, const auto &request, int secondsLater) {
             failNextCall(*hotel, call, "cut");
-            failNextCall(*hotel, "listBySyslistMeta", "fail");
-            failNextCall(*hotel, "listBySyslistMeta", ""); // the query before the request succeeds
+            failCallsAfterNext(*hotel, "listBySyslistMeta"); // the query before the request succeeds
             const auto firstFault = request("birthday");
             QVERIFY2(firstFault && PendingRequest::isPendingFault(*firstFault), call);
             for (auto &pending : PendingRequest::find(*firstFault)) {
@@ -299,7 +296,8 @@ private Q_SLOTS:
         };
         repeatAfterLostReply("adjustPoint", addPoints, 0);
         repeatAfterLostReply("packagePointExchange", payMeal, 3600);
-        QCOMPARE(hotel->database.queryValue("select count(*) from card_point where produce = 7 or apply = 21"), 4);
+        QCOMPARE(hotel->database.queryValue("select count(*) from card_point where produce = 7 or apply = 21"),
+                 2 * 2); // two entries for each request
     }
 
     // After a lost reply, the program finds the entry in a list of the server. If the list doesn't name the user, a
@@ -351,8 +349,7 @@ private Q_SLOTS:
             return runAndGetFault(change);
         };
         failNextCall(*hotel, "transferAccount", "cut");
-        failNextCall(*hotel, "listBySyslistMeta", "fail");
-        failNextCall(*hotel, "listBySyslistMeta", ""); // the query before the request succeeds
+        failCallsAfterNext(*hotel, "listBySyslistMeta"); // the query before the request succeeds
         const auto firstFault = transferTo(targets[0]);
         QVERIFY(firstFault && PendingRequest::isPendingFault(*firstFault));
         const auto secondFault = transferTo(targets[1]);

@@ -13,6 +13,7 @@
 #include <QTest>
 
 using namespace ArAccountFacade;
+using namespace TransactionCode;
 
 class ReceivablesTest : public QObject
 {
@@ -35,7 +36,7 @@ class ReceivablesTest : public QObject
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
 
-    // The expected sums are easy to check by hand.
+    // peers/hotel/opening/receivables.sql contains the entries and these sums.
     void balancesAreSumsOfEntries()
     {
         for (const auto &[account, owed] :
@@ -61,14 +62,14 @@ private Q_SLOTS:
         };
         Account charge;
         charge.accnt = guest;
-        charge.taCode = "1000";
-        charge.arrangeCode = "10";
+        charge.taCode = RoomCharge;
+        charge.arrangeCode = ArrangeCode::Rooms;
         charge.charge = 2000;
         charge.genDate = QDateTime::currentDateTime();
         callAndWait(AccountFacadeService::saveAccount, charge);
         auto payment = charge;
-        payment.taCode = "9500";
-        payment.arrangeCode = "98";
+        payment.taCode = Receivable;
+        payment.arrangeCode = ArrangeCode::Payment;
         payment.charge = 0;
         payment.pay = amountDue();
         payment.cardNo = "CAR804";
@@ -104,6 +105,7 @@ private Q_SLOTS:
 
     void paymentIsMatchedOnce()
     {
+        const int openEntriesBefore = 42;
         PaymentMatch paymentMatch(fetchOpenEntries("803"));
         QCOMPARE(paymentMatch.payments.size(), 1);
         paymentMatch.setPaymentSelected(0, true);
@@ -116,12 +118,12 @@ private Q_SLOTS:
         const auto remainingAmount = [&] { return fetchOpenEntries("803").value(0).entryOpenAmount(); };
         failNextCall(*hotel, "updateOutAmount", "cut");
         QVERIFY(!runAndGetFault(sendPaymentMatch)); // the program finds the result although the reply is lost
-        QCOMPARE(fetchOpenEntries("803").size(), 41);
+        QCOMPARE(fetchOpenEntries("803").size(), openEntriesBefore - 1);
         QCOMPARE(remainingAmount(), Money(250));
         const auto statementTotal = hotel->database.queryValue(
             "select total(charge - pay) from receivable_bill where ar_accnt = 803 and charge <> 0");
         QCOMPARE(Money(statementTotal.toDouble()),
-                 balance("803") + Money(12250)); // the rest of the payment isn't matched yet
+                 balance("803") + Money(13000 - 500 - 250)); // the rest of the payment isn't matched yet
         QVERIFY(!runAndGetFault(sendPaymentMatch));
         QCOMPARE(remainingAmount(), Money(250));
         QCOMPARE(balance("803"), Money(7038));
@@ -135,7 +137,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "updateApplyBack", "cut");
         QVERIFY(!runAndGetFault(reverseMatching));
         QVERIFY(!runAndGetFault(reverseMatching));
-        QCOMPARE(fetchOpenEntries("803").size(), 42);
+        QCOMPARE(fetchOpenEntries("803").size(), openEntriesBefore);
         QCOMPARE(remainingAmount(), Money(500));
 
         // A colleague has already matched a part of the amount.
@@ -143,7 +145,9 @@ private Q_SLOTS:
         QVERIFY(!runAndGetFault([&](const auto &done, const auto &failed) {
             ReceivableChanges::postPaymentMatch({pairs[1]}, createUniqueTimestamp(), done, failed);
         }));
-        QVERIFY(value(callAndWait(findArApplyByAccount, "803")[0], "closeId").toDouble() > matchingId.toDouble());
+        const auto nextMatching = callAndWait(findArApplyByAccount, "803")[0];
+        QVERIFY2(value(nextMatching, "closeId").toDouble() > matchingId.toDouble(),
+                 "the number of the undone matching must not be used again");
         pairs[1].charge = 300;
         const auto fault = runAndGetFault([&](const auto &done, const auto &failed) {
             ReceivableChanges::postPaymentMatch(pairs, createUniqueTimestamp(), done, failed);
@@ -156,7 +160,7 @@ private Q_SLOTS:
     {
         CodeTransaction transfer;
         transfer.code = "9320";
-        transfer.arrangeCode = "98";
+        transfer.arrangeCode = ArrangeCode::Payment;
         auto entry = ReceivableChanges::createUnpostedEntry("801", transfer, 880, createUniqueTimestamp());
         const auto postEntryAgain = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<Num> posted{done, [done](Num) { done(); }};
@@ -165,18 +169,17 @@ private Q_SLOTS:
         failNextCall(*hotel, "addaccount", "cut");
         QVERIFY(!runAndGetFault(postEntryAgain));
         QVERIFY(!runAndGetFault(postEntryAgain));
-        QCOMPARE(balance("801"), Money(2000));
+        QCOMPARE(balance("801"), Money(2880 - 880));
 
         // The reply is lost, and the user changes the payment code before the program knows the result.
         entry = ReceivableChanges::createUnpostedEntry("801", transfer, 100, createUniqueTimestamp());
         failNextCall(*hotel, "addaccount", "cut");
-        failNextCall(*hotel, "findArAccountByAccnt", "fail");
-        failNextCall(*hotel, "findArAccountByAccnt", ""); // the query before the request succeeds
+        failCallsAfterNext(*hotel, "findArAccountByAccnt"); // the query before the request succeeds
         QVERIFY(runAndGetFault(postEntryAgain));
         entry.taCode = "9310";
         const auto fault = runAndGetFault(postEntryAgain);
         QVERIFY(fault && PendingRequest::isAlreadyProcessedFault(*fault));
-        QCOMPARE(balance("801"), Money(1900));
+        QCOMPARE(balance("801"), Money(2880 - 880 - 100));
     }
 
     void lostReplyOpensOneAccount()
@@ -212,8 +215,8 @@ private Q_SLOTS:
     void recalculatedAccountKeepsMatchedAmounts()
     {
         CodeTransaction room;
-        room.code = "1000";
-        room.arrangeCode = "10";
+        room.code = RoomCharge;
+        room.arrangeCode = ArrangeCode::Rooms;
         for (const int amount : {500, -200})
             callAndWait(addaccount, "806", "", "",
                         ReceivableChanges::createUnpostedEntry("806", room, amount, createUniqueTimestamp()));
@@ -243,13 +246,14 @@ private Q_SLOTS:
 
     void closedAccountAcceptsNoEntries()
     {
+        const auto balanceBefore = balance("801");
         const auto entry = fetchOpenEntries("805").value(0);
         const QVariantList entryIds{entry.id.toString()};
         callAndWait(updateArDetailById, entryIds, "804", "");
         QVERIFY(!lastServerError.isEmpty());
         callAndWait(updateArDetailById, entryIds, "801", "");
-        QCOMPARE(balance("805"), Money(1500));
-        QCOMPARE(balance("801"), Money(3400));
+        QCOMPARE(balance("805"), Money(3000 - 1500));
+        QCOMPARE(balance("801"), balanceBefore + Money(1500));
         callAndWait(ArFacadeService::updateClearAr, "805");
         QVERIFY(!lastServerError.isEmpty());
     }
@@ -259,16 +263,16 @@ private Q_SLOTS:
     {
         ArAccount entry;
         entry.accnt = "802";
-        entry.taCode = "1000";
+        entry.taCode = RoomCharge;
         entry.charge = "-300";
         const auto postEntry = [&] { return callAndWait(addaccount, "802", "", "", entry).toString(); };
         const auto correction = postEntry();
         entry.charge = "1000";
         InvoceDto request;
-        request.accntType = "AR";
+        request.accntType = AccntType::Receivable;
         const auto issueInvoice = [&](const QVariantList &entries) {
             request.closeIds = entries;
-            callAndWait(AccountSubFacadeService::saveInvoceInterface, Num(2), Num(9), request);
+            callAndWait(AccountSubFacadeService::saveInvoceInterface, Num(groupId), Num(hotelId), request);
             return hotel->database.queryValue(
                 "select group_concat(distinct receipt_no) || ' ' || total(amount) from receipt_line");
         };
@@ -283,7 +287,7 @@ private Q_SLOTS:
         const auto cashBefore = cashInShift();
         entry.charge = "";
         entry.pay = "700";
-        entry.taCode = "9000";
+        entry.taCode = Cash;
         postEntry();
         QCOMPARE(cashInShift(), cashBefore + 700);
     }
@@ -296,8 +300,10 @@ private Q_SLOTS:
         callAndWait(updateAraccount, "803", ArMaster::fromAccount(account), ArMasterGuest::fromAccount(account),
                     account.name);
         const auto savedAccount = callAndWait(findArByArid, "803", "0").value(0);
-        QCOMPARE(savedAccount.name + savedAccount.limitType + savedAccount.credit + savedAccount.linkId,
-                 "Egret130000.00803");
+        QCOMPARE(savedAccount.name, "Egret");
+        QCOMPARE(savedAccount.limitType, "1");
+        QCOMPARE(savedAccount.credit, "30000.00");
+        QCOMPARE(savedAccount.linkId, "803");
         QCOMPARE(savedAccount.amountOwed(), account.amountOwed());
         QCOMPARE(callAndWait(findArByArid, "0", "803").size(), 2);
     }
@@ -306,8 +312,8 @@ private Q_SLOTS:
     void firstPhonePaymentIsAccepted()
     {
         CodeTransaction phone;
-        phone.code = "9200";
-        phone.arrangeCode = "98";
+        phone.code = Alipay;
+        phone.arrangeCode = ArrangeCode::Payment;
         const auto entry = ReceivableChanges::createUnpostedEntry("802", phone, 60, createUniqueTimestamp());
         failNextCall(*hotel, "getLastScan", "refuse");
         QVERIFY(!runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {

@@ -17,6 +17,8 @@
 
 #include <QTemporaryDir>
 
+using namespace TransactionCode;
+
 class ReportsTest : public QObject
 {
     Q_OBJECT
@@ -91,11 +93,14 @@ private Q_SLOTS:
                 available += value(roomUse, "free").toInt();
             }
         const auto night = findLine(fetchReport("OCCUPANCY"), today.toString("yyyy-MM-dd "));
+        enum { DateAndOccupancy, Rooms, Blocked, Arrivals, Departures, Sold, Available, ColumnCount };
+        const auto column = [&](int number) { return night[night.size() - ColumnCount + number]; };
         QVERIFY(sold > 0);
-        QCOMPARE(night.mid(night.size() - 2), (QStringList{QString::number(sold), QString::number(available)}));
-        QCOMPARE(night[night.size() - 4].toInt(), arrivals);
+        QCOMPARE(column(Sold).toInt(), sold);
+        QCOMPARE(column(Available).toInt(), available);
+        QCOMPARE(column(Arrivals).toInt(), arrivals);
         const int roomCount = hotel->database.queryValue("select count(*) from room_no").toInt();
-        QVERIFY(night[night.size() - 7].endsWith(QString::number(100. * sold / roomCount, 'f', 0) + '%'));
+        QVERIFY(column(DateAndOccupancy).endsWith(QString::number(100. * sold / roomCount, 'f', 0) + '%'));
 
         // Two guests now share a room. Its price is counted once.
         hotel->database.run(
@@ -154,6 +159,7 @@ private Q_SLOTS:
                 "insert into account(accnt, biz_date, ta_code, arrange_code, charge) values (1, ?, '3000', "
                 "'30', ?)",
                 {day, charge});
+        // The columns of the report are the day, the same day of last year, the month, and the same month of last year.
         const auto sums = totalLine(fetchReport("REVENUE", {{"BIZ_DATE", QDate(2020, 2, 29).startOfDay()}}));
         QCOMPARE(sums.mid(1), (QStringList{"0.00", "100.00", "0.00", "110.00"}));
     }
@@ -175,7 +181,7 @@ private Q_SLOTS:
             std::pair(value(guests[0], "id").toDouble(), value(guests[1], "id").toDouble());
         Account discount;
         discount.accnt = oldAccount;
-        discount.taCode = "1000";
+        discount.taCode = RoomCharge;
         discount.quantity = 1;
         discount.charge = -50;
         discount.reason = "noise";
@@ -197,6 +203,7 @@ private Q_SLOTS:
     void journalVouchersAndShiftsHaveEqualTotals()
     {
         const auto querySum = [&](const QString &sql) { return Money(hotel->database.queryValue(sql).toDouble()); };
+        const auto *debit = "dc = '借'", *credit = "dc = '贷'";
         const auto voucherTotal = [&](const QString &code, const char *condition) {
             return querySum("select total(amount) from day_voucher join business_day using (biz_date) where '" + code +
                             "' in (bs_code, bs_item) and " + condition);
@@ -210,30 +217,30 @@ private Q_SLOTS:
             {"2203", "select -total(pay - charge + (times_pay - times_charge) * charge_pt) from card_account_sum"}};
         const auto balanceWithoutVouchers = [&](const auto &ledger) {
             return querySum(ledger.balanceQuery) -
-                   (voucherTotal(ledger.item, "dc = '借'") - voucherTotal(ledger.item, "dc = '贷'"));
+                   (voucherTotal(ledger.item, debit) - voucherTotal(ledger.item, credit));
         };
         QList<Money> balancesBefore;
         for (const auto &ledger : ledgers)
             balancesBefore << balanceWithoutVouchers(ledger);
 
         const auto guest = hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toDouble();
-        for (const auto &[code, charge, pay, card] : {std::tuple("2020", 58, 0, ""),
-                                                      {"9000", 0, 100, ""},
-                                                      {"9001", 0, -30, ""},
-                                                      {"9200", 0, 70, ""},
-                                                      {"9500", 0, 200, "CAR801"},
-                                                      {"9400", 0, 50, "V80001"}}) {
+        for (const auto &[code, charge, pay, card] : {std::tuple(Minibar, 58, 0, ""),
+                                                      {Cash, 0, 100, ""},
+                                                      {CashRefund, 0, -30, ""},
+                                                      {Alipay, 0, 70, ""},
+                                                      {Receivable, 0, 200, "CAR801"},
+                                                      {MemberCard, 0, 50, "V80001"}}) {
             Account line;
             line.accnt = guest;
             line.taCode = code;
-            line.arrangeCode = charge ? "20" : "98";
+            line.arrangeCode = charge ? ArrangeCode::FoodAndBeverage : ArrangeCode::Payment;
             line.charge = charge;
             line.pay = pay;
             line.cardNo = card;
             callAndWait(AccountFacadeService::saveAccount, line);
             QCOMPARE(lastServerError, "");
         }
-        for (const auto &[code, charge, pay] : {std::tuple("1000", "500", ""), {"9000", "", "300"}}) {
+        for (const auto &[code, charge, pay] : {std::tuple(RoomCharge, "500", ""), {Cash, "", "300"}}) {
             ArAccount entry;
             entry.taCode = code;
             entry.charge = charge;
@@ -241,15 +248,16 @@ private Q_SLOTS:
             callAndWait(ArAccountFacade::addaccount, "802", "", "", entry);
             QCOMPARE(lastServerError, "");
         }
-        const auto accountWithTag = [&](const char *tag) {
+        const auto accountWithTag = [&](const QString &tag) {
             return hotel->database.queryValue("select id from card_account_master where card_id = 1 and tag = ?", {tag})
                 .toString();
         };
-        callAndWait(CardFacadeService::saveAccountPay, "1", accountWithTag("BASE"), "400", "9100", "", "", "", "", "");
-        callAndWait(CardFacadeService::saveAccountPayTimes, "1", accountWithTag("TIMES"), "176", "9000", "", "", "",
-                    "");
-        callAndWait(CardFacadeService::saveAccountChargeOwn, "1", accountWithTag("BASE"), "", "25", "2010", QVariant(),
-                    "", QVariant(), QVariant(), QDateTime::currentDateTime(), "", "");
+        callAndWait(CardFacadeService::saveAccountPay, "1", accountWithTag(CardAccountTag::BASE), "400", BankCard, "",
+                    "", "", "", "");
+        callAndWait(CardFacadeService::saveAccountPayTimes, "1", accountWithTag(CardAccountTag::TIMES), "176", Cash, "",
+                    "", "", "");
+        callAndWait(CardFacadeService::saveAccountChargeOwn, "1", accountWithTag(CardAccountTag::BASE), "", "25",
+                    "2010", QVariant(), "", QVariant(), QVariant(), QDateTime::currentDateTime(), "", "");
         QCOMPARE(lastServerError, "");
 
         const QVariantMap day{{"BIZ_DATE", DateUtils::bizDate.value()}, {"USER_CODE", ""}, {"CASHIER", ""}};
@@ -258,7 +266,7 @@ private Q_SLOTS:
                 QStringLiteral("select day from day_journal join business_day using (biz_date) where code = '%1'")
                     .arg(code));
         };
-        for (const auto *side : {"dc = '借'", "dc = '贷'"}) {
+        for (const auto *side : {debit, credit}) {
             QCOMPARE(voucherTotal("REV", side), journalTotal("TOTAL"));
             QCOMPARE(voucherTotal("PAY", side), journalTotal("PAID"));
         }
