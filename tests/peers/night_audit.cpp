@@ -129,7 +129,8 @@ private Q_SLOTS:
         const auto guest = queryValue("select accnt from account where create_user = 'AUDIT' and ta_code = '1000'");
         const auto arrival = hotel->database.queryValue("select arr from master_base where id = ?", {guest});
         const auto day = hotel->businessDate();
-        hotel->database.run("update master_base set arr = ? where id = ?", {day.addSecs(44 * 3600), guest});
+        hotel->database.run("update master_base set arr = ? where id = ?",
+                            {day.addSecs((24 + 20) * 3600), guest}); // 20:00 on the next day
         auto *dayClose = DayClose::instance();
         QSignalSpy finished(dayClose, &DayClose::finished);
         dayClose->startClosingDay(hotel->businessDate());

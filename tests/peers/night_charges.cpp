@@ -2,6 +2,7 @@
 
 #include "hotel/audit/audit.h"
 #include "hotel/audit/audit_service.h"
+#include "hotel/commission/commission_rules.h"
 #include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/reservation/reservation.h"
@@ -10,6 +11,8 @@
 #include "hotel/stay/stay_service.h"
 
 #include <QTemporaryDir>
+
+using namespace TransactionCode;
 
 class NightChargesTest : public QObject
 {
@@ -30,6 +33,7 @@ class NightChargesTest : public QObject
                    {stay.rsvSrcId.toDouble()})
             .toString();
     }
+    // Returns the transaction codes and amounts, such as "1000 310, 1020 100" for the room and an extra bed.
     QString describeNightCharges(const FMasterDto &stay)
     {
         return queryValue(
@@ -37,6 +41,12 @@ class NightChargesTest : public QObject
                    "'AUDIT'",
                    {stay.masterBase.id.toDouble()})
             .toString();
+    }
+    // Whether the only charge is that for one night in the room.
+    bool isChargedForOneNight(const FMasterDto &stay)
+    {
+        static const QRegularExpression oneRoomCharge("^1000 \\d{3}$");
+        return describeNightCharges(stay).contains(oneRoomCharge);
     }
     QString findFreeRoom(const QString &rmtype)
     {
@@ -192,8 +202,8 @@ private Q_SLOTS:
     {
         const auto id = queryValue("select id from master_base where sta = 'R' and rmno <> '' limit 1").toDouble();
         const auto checkInToRoom = [&](const char *room) {
-            hotel->database.run("update master_base set arr = datetime(date('now', 'localtime'), '38 hours'), dep = "
-                                "datetime(date('now', 'localtime'), '60 hours'), rmno = (" +
+            hotel->database.run("update master_base set arr = datetime(date('now', 'localtime'), '1 day', '14 hours'), "
+                                "dep = datetime(date('now', 'localtime'), '2 days', '12 hours'), rmno = (" +
                                     QString(room) + ") where id = ?",
                                 {id});
             callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{Num(id).toString()});
@@ -232,15 +242,15 @@ private Q_SLOTS:
                                 "id, '1020', 100, biz_date, dep from master_base where id = ?",
                                 {stays[1].masterBase.id.toDouble()});
         });
-        QCOMPARE(describeNightCharges(stays[0]).size(), 8);
+        QVERIFY2(isChargedForOneNight(stays[0]), qPrintable(describeNightCharges(stays[0])));
         // A guest who leaves has paid for the night and its extra bed.
         callAndWait(AccountSubFacadeService::getChargeAndPay,
                     FolioOperationParameters{{stays[1].masterBase.id}}.toAccountDto());
-        QCOMPARE(describeNightCharges(stays[1]).count("1000"), 1);
-        QCOMPARE(describeNightCharges(stays[1]).count("1020"), 1);
+        QCOMPARE(describeNightCharges(stays[1]).count(RoomCharge), 1);
+        QCOMPARE(describeNightCharges(stays[1]).count(ExtraBed), 1);
         QCOMPARE(describeNightCharges(stays[2]), "");
         closeDay();
-        QCOMPARE(describeNightCharges(stays[2]).size(), 8);
+        QVERIFY2(isChargedForOneNight(stays[2]), qPrintable(describeNightCharges(stays[2])));
         QVERIFY(!queryValue(
                      "select 1 from account where create_user = 'AUDIT' and ta_code = '1000' group by accnt, biz_date "
                      "having count(*) > 1")
@@ -262,9 +272,9 @@ private Q_SLOTS:
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay.masterBase.id);
             stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         });
-        QCOMPARE(describeNightCharges(stay).size(), 8);
+        QVERIFY2(isChargedForOneNight(stay), qPrintable(describeNightCharges(stay)));
         closeDay();
-        QCOMPARE(describeNightCharges(stay).count("1000"), 2);
+        QCOMPARE(describeNightCharges(stay).count(RoomCharge), 2);
 
         for (const auto &[hour, nights] : {std::pair(15, 1), {2, 0}}) {
             auto guest = createStayRecord("SK", nights);
@@ -366,9 +376,9 @@ private Q_SLOTS:
                 callAndWait(AccountSubFacadeService::getChargeAndPay,
                             FolioOperationParameters{{stay.masterBase.id}}.toAccountDto());
             const auto testCase = QStringLiteral("%1 %2 %3").arg(arrivalMinute).arg(arrivalDayOffset).arg(nightCount);
-            QCOMPARE(testCase + ": " + postedCharges(stay, "1000"), testCase + ": " + chargesOfDeparting);
+            QCOMPARE(testCase + ": " + postedCharges(stay, RoomCharge), testCase + ": " + chargesOfDeparting);
             const auto nights = chargesOfDeparting.split(' ', Qt::SkipEmptyParts).size();
-            QCOMPARE(postedCharges(stay, "1020").count('1'), nights);
+            QCOMPARE(postedCharges(stay, ExtraBed).count('1'), nights);
             QCOMPARE(queryValue("select count(*) from cms_list where accnt = ?", id).toInt(), nights - isCharged);
             if (chargesOfStaying.isEmpty())
                 cancelStay(stay);
@@ -377,8 +387,8 @@ private Q_SLOTS:
         }
         closeDay();
         for (const auto &[stay, nights] : chargesAfterDayClose) {
-            QCOMPARE(postedCharges(stay, "1000"), nights);
-            QCOMPARE(postedCharges(stay, "1020").count('1'), nights.split(' ').size());
+            QCOMPARE(postedCharges(stay, RoomCharge), nights);
+            QCOMPARE(postedCharges(stay, ExtraBed).count('1'), nights.split(' ').size());
             cancelStay(stay);
         }
         hotel->database.run("update business_day set biz_date = ?", {day});
@@ -399,7 +409,7 @@ private Q_SLOTS:
             roomCharge.fixedCharge->amount = 1;
             Account missingCharge;
             missingCharge.accnt = id;
-            missingCharge.taCode = "1000";
+            missingCharge.taCode = RoomCharge;
             missingCharge.charge = 300;
             if (isForTonight)
                 QCOMPARE(callAndWait(FAccountSubFacadeService::addRoomCharge, roomCharge), "SUCCESS");
@@ -407,7 +417,7 @@ private Q_SLOTS:
                 QVERIFY2(callAndWait(AccountFacadeService::saveAccount, missingCharge) > 0,
                          qPrintable(lastServerError));
             callAndWait(AccountSubFacadeService::getChargeAndPay, FolioOperationParameters{{id}}.toAccountDto());
-            QCOMPARE(describeNightCharges(stay).count("1000"), isForTonight ? 0 : 1);
+            QCOMPARE(describeNightCharges(stay).count(RoomCharge), isForTonight ? 0 : 1);
             cancelStay(stay);
         }
     }
@@ -457,15 +467,20 @@ private Q_SLOTS:
     // Two guests share a room for two nights at 400 each. The main guest leaves after the first night.
     void commissionIsCalculatedByRule()
     {
+        using namespace CommissionRule;
         const struct
         {
-            const char *inhseMode, *rmrateMode;
+            QLatin1String inhseMode, rmrateMode;
             double rate;
             const char *isHalt, *expectedAmounts;
             int firstDay = 0, lastDay = 1; // first and last day of the rule, relative to today
-        } rules[] = {{"0", "0", 0.1, "F", "40 40"},  {"0", "1", 30, "F", "30 30"}, {"0", "2", 380, "F", "20 20"},
-                     {"1", "1", 30, "F", "30"},      {"0", "1", 30, "T", ""},      {"0", "1", 30, "F", "30", -9, 0},
-                     {"0", "1", 30, "F", "30", 1, 9}};
+        } rules[] = {{CountNights, PercentageOfRoomPrice, 0.1, "F", "40 40"},
+                     {CountNights, FixedAmount, 30, "F", "30 30"},
+                     {CountNights, AboveBasePrice, 380, "F", "20 20"},
+                     {CountStays, FixedAmount, 30, "F", "30"},
+                     {CountNights, FixedAmount, 30, "T", ""},
+                     {CountNights, FixedAmount, 30, "F", "30", -9, 0},
+                     {CountNights, FixedAmount, 30, "F", "30", 1, 9}};
         const auto day = hotel->database.queryValue("select biz_date from business_day").toDateTime();
         QList<FMasterDto> stays;
         for (const auto &[inhseMode, rmrateMode, rate, isHalt, expectedAmounts, firstDay, lastDay] : rules) {

@@ -3,6 +3,7 @@
 
 #include "base/date_utils.h"
 #include "hotel/calls/common_service.h"
+#include "hotel/company/company.h"
 #include "hotel/company/company_search.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/new_stay_defaults.h"
@@ -12,6 +13,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+// The practice hotel has these rate categories: "R" rack rate, "C" company, "A" booking centre, "G" group, "M" member,
+// "P" promotion, "L" long stay, "T" day use, "O" free of charge.
 class PricingTest : public QObject
 {
     Q_OBJECT
@@ -120,7 +123,7 @@ private Q_SLOTS:
         const auto isCompanyFound = [&](const char *days, bool isSoldTo = true) {
             hotel->database.run("update company_type set valid_end = datetime(date(now()), ?)", {days});
             return !callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_company_f",
-                                MivoUtil::companySearchCondition("C", {}, false, isSoldTo))
+                                MivoUtil::companySearchCondition(CompanyType::Company, {}, false, isSoldTo))
                         .isEmpty();
         };
         QVERIFY(isCompanyFound("0 days"));
@@ -167,7 +170,7 @@ private Q_SLOTS:
         QVERIFY(base.promotion.isEmpty() && base.ratecode.isEmpty());
         QCOMPARE(base.market, "COR");
         pricing->applySelectedCompany(QVariantMap{{"id", 2},
-                                                  {"sys_cat", "C"},
+                                                  {"sys_cat", CompanyType::Company},
                                                   {"code1", "CORP,RACK"},
                                                   {"code3", "CM1"},
                                                   {"saleman", "S01"},
@@ -193,7 +196,7 @@ private Q_SLOTS:
         pricing->handleEditedRateFields();
         const auto selectCompany = [&](int id, const char *salesman, const char *src, const char *commission) {
             pricing->applySelectedCompany(QVariantMap{{"id", id},
-                                                      {"sys_cat", "C"},
+                                                      {"sys_cat", CompanyType::Company},
                                                       {"code1", "CORP"},
                                                       {"saleman", salesman},
                                                       {"src", src},
@@ -219,9 +222,11 @@ private Q_SLOTS:
         base.ratecodeCategory = "M";
         pricing->handleEditedRateFields();
         QVERIFY(selectCard("V80002"));
-        QCOMPARE(base.dep.time().toString("HH ") + base.packages, "16 BF2,PKG");
+        QCOMPARE(base.dep.time(), QTime(16, 0));
+        QCOMPARE(base.packages, "BF2,PKG");
         QVERIFY(selectCard("V80001"));
-        QCOMPARE(base.dep.time().toString("HH ") + base.packages, "14 BF1");
+        QCOMPARE(base.dep.time(), QTime(14, 0));
+        QCOMPARE(base.packages, "BF1");
     }
 
     // In forms that ask for the type of guest, the type decides which rate codes are offered, and the selected rate
@@ -266,7 +271,7 @@ private Q_SLOTS:
         QCOMPARE(base.ratecodeCategory, "R");
         QCOMPARE(pricing->guestType()->type, GuestTypeDefinition::Member);
 
-        pricing->applySelectedStayClass("L");
+        pricing->applySelectedStayClass(StayClass::LONG_STAY);
         QVERIFY(waitForPrice());
         pricing->applySelectedGuestType(GuestTypeDefinition::Member);
         QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 2), "L LONG LON");
@@ -299,9 +304,10 @@ private Q_SLOTS:
         QVERIFY(base.innerCardId > 0);
         pricing->applySelectedRatecode("CORP");
         QVERIFY(waitForPrice());
-        pricing->applySelectedCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", ""}});
+        pricing->applySelectedCompany(QVariantMap{{"id", 2}, {"sys_cat", CompanyType::Company}, {"code1", ""}});
         QVERIFY(waitForPrice());
-        QCOMPARE(base.ratecode + base.companyId.toString(), "CORP2");
+        QCOMPARE(base.ratecode, "CORP");
+        QCOMPARE(base.companyId, Num(2));
     }
 
     void typedPriceIsValidated()
@@ -431,7 +437,7 @@ private Q_SLOTS:
     {
         VipGuestInfoDto member;
         member.cardNo = "V80001";
-        for (const auto &[id, rmtype] : {std::pair{7, "ST"}, {7, "SU"}, {0, "ST"}}) {
+        for (const auto &[id, rmtype] : {std::pair{7, "ST"}, {7, "SU"}, {0, "ST"}}) { // id 0: a new stay
             init();
             base.id = id;
             base.ratecodeCategory = "R";
@@ -462,8 +468,10 @@ private Q_SLOTS:
         member.cardNo = "V80001";
         member.innerCardNo = "1";
         member.salesman = "S01";
-        const std::tuple<const char *, const char *, const char *> classes[] = {
-            {"F", "M MEMB", "R RACK"}, {"L", "L LONG", "L LONG"}, {"D", "T DAY", "T DAY"}};
+        const std::tuple<QLatin1String, const char *, const char *> classes[] = {
+            {StayClass::ORDINARY, "M MEMB", "R RACK"},
+            {StayClass::LONG_STAY, "L LONG", "L LONG"},
+            {StayClass::DAY_USE, "T DAY", "T DAY"}};
         for (const auto &[rsvClass, codesWithCard, codesWithoutCard] : classes) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
@@ -498,7 +506,7 @@ private Q_SLOTS:
             QVERIFY(waitForPrice());
             const auto codesBefore = joinRateAndMarketCodes();
             QVERIFY(codesBefore.startsWith("M MEMB "));
-            for (const auto *rsvClass : {"D", "F"}) {
+            for (const auto rsvClass : {StayClass::DAY_USE, StayClass::ORDINARY}) {
                 pricing->applySelectedStayClass(rsvClass);
                 QVERIFY(waitForPrice());
             }
@@ -512,16 +520,17 @@ private Q_SLOTS:
         VipGuestInfoDto member;
         member.cardNo = "V80001";
         member.innerCardNo = "1";
-        const auto selectClass = [&](const char *rsvClass) {
+        const auto selectClass = [&](QLatin1String rsvClass) {
             return [&, rsvClass] { pricing->applySelectedStayClass(rsvClass); };
         };
-        const std::tuple<const char *, std::function<void()>, const char *> cases[] = {
-            {"F", selectClass("D"), "T DAY"},
-            {"F", selectClass("L"), "L LONG"},
-            {"D", selectClass("F"), "R RACK"},
-            {"F", [&] { pricing->applySelectedGuestType(GuestTypeDefinition::Company); }, "C "},
-            {"F", [&] { pricing->removeMember(); }, "R RACK"},
-            {"D", [&] { pricing->removeMember(); }, "T DAY"}};
+        using namespace StayClass;
+        const std::tuple<QLatin1String, std::function<void()>, const char *> cases[] = {
+            {ORDINARY, selectClass(DAY_USE), "T DAY"},
+            {ORDINARY, selectClass(LONG_STAY), "L LONG"},
+            {DAY_USE, selectClass(ORDINARY), "R RACK"},
+            {ORDINARY, [&] { pricing->applySelectedGuestType(GuestTypeDefinition::Company); }, "C "},
+            {ORDINARY, [&] { pricing->removeMember(); }, "R RACK"},
+            {DAY_USE, [&] { pricing->removeMember(); }, "T DAY"}};
         for (const auto &[firstClass, selectOther, expectedCodes] : cases)
             for (const int replyCount : {0, 1, 2}) {
                 init();
@@ -538,7 +547,8 @@ private Q_SLOTS:
                 selectOther();
                 QVERIFY(waitForPrice());
                 QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), expectedCodes);
-                if (firstClass[0] == 'F' && expectedCodes[0] == 'R')
+                const bool isOrdinaryStayWithoutCard = firstClass == ORDINARY && expectedCodes == QByteArray("R RACK");
+                if (isOrdinaryStayWithoutCard)
                     QCOMPARE(base.dep.time(), departure);
             }
     }
@@ -577,7 +587,7 @@ private Q_SLOTS:
         QCOMPARE(base.memberNo, "V80001");
         QTEST(!offered.isEmpty(), "isOffered");
         if (agreedPrice < 388)
-            QCOMPARE(base.realRate.toString() + base.dscReason, "300.00VIP");
+            QCOMPARE(base.realRate.toString() + ' ' + base.dscReason, "300.00 VIP");
         if (offered.isEmpty())
             return;
         pricing->applyMember(member, true, true);
@@ -634,7 +644,7 @@ private Q_SLOTS:
     {
         const auto normalDeparture = base.dep.time();
         QSignalSpy minimumHoursApplied(pricing.get(), &Pricing::stayHoursIncreasedToMinimum);
-        pricing->applySelectedStayClass("D");
+        pricing->applySelectedStayClass(StayClass::DAY_USE);
         QVERIFY(waitForPrice());
         QCOMPARE(joinRateAndMarketCodes(), "T DAY DAY WI ");
         QCOMPARE(minimumHoursApplied.size(), 1);
@@ -661,7 +671,7 @@ private Q_SLOTS:
         pricing->removeMember();
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep, dep);
-        pricing->applySelectedStayClass("L");
+        pricing->applySelectedStayClass(StayClass::LONG_STAY);
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecode, "LONG");
         QCOMPARE(StayPeriod({base.arr, base.dep}).nights(), 30);
@@ -680,7 +690,7 @@ private Q_SLOTS:
             int from, bookedHours;
             bool isOpen, isSold;
         } cases[] = {{"DAY8", 8, 8, true, true}, {"DAY8", 7, 9, false, false}, {"DAY0", 3, 20, true, true}};
-        pricing->applySelectedStayClass("D");
+        pricing->applySelectedStayClass(StayClass::DAY_USE);
         for (const auto &[ratecode, from, bookedHours, isOpen, isSold] : cases) {
             pricing->applySelectedRatecode(ratecode);
             QVERIFY(waitForPrice());
@@ -741,7 +751,7 @@ private Q_SLOTS:
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
         pricing->resetForLoadedStay(stay);
-        pricing->applySelectedStayClass("D");
+        pricing->applySelectedStayClass(StayClass::DAY_USE);
         pricing->applySelectedRatecode({});
         QVERIFY(waitForPrice());
         QVERIFY(base.ratecode.isEmpty()); // the user has cleared the field to select another code
@@ -767,16 +777,16 @@ private Q_SLOTS:
         pricing->resetForLoadedStay(stay);
         QVERIFY(waitForPrice());
         const auto initialBase = base;
-        pricing->applySelectedStayClass("D");
+        pricing->applySelectedStayClass(StayClass::DAY_USE);
         QVERIFY(waitForPrice());
         QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), "T DAY");
         QCOMPARE(base.arr.date(), DateUtils::serverTime().date());
         QCOMPARE(base.channel, "PHO");
-        pricing->applySelectedStayClass("L");
+        pricing->applySelectedStayClass(StayClass::LONG_STAY);
         QVERIFY(waitForPrice());
         QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), "L LONG");
         QVERIFY(base.arr == initialBase.arr && base.dep == initialBase.dep);
-        pricing->applySelectedStayClass("F");
+        pricing->applySelectedStayClass(StayClass::ORDINARY);
         QVERIFY(waitForPrice());
         QVERIFY(base == initialBase);
         QCOMPARE(pricing->guestType()->type, GuestTypeDefinition::Company);
@@ -785,14 +795,14 @@ private Q_SLOTS:
         base.arr = QDateTime(initialBase.dep.date().addDays(-1), QTime(21, 0));
         base.dep = base.arr.addSecs(4 * 3600);
         pricing->resetForLoadedStay(stay);
-        pricing->applySelectedStayClass("F");
+        pricing->applySelectedStayClass(StayClass::ORDINARY);
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep, initialBase.dep);
         // A guest who arrived today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
         pricing->resetForLoadedStay(stay);
-        pricing->applySelectedStayClass("D");
+        pricing->applySelectedStayClass(StayClass::DAY_USE);
         QVERIFY(waitForPrice());
         QCOMPARE(base.arr, DateUtils::bizDate.value());
         QVERIFY(base.dep >= now && StayPeriod({base.arr, base.dep}).hoursRoundedUp() >= 4);
@@ -817,7 +827,8 @@ private Q_SLOTS:
         for (int i = 0; i < 2; ++i) {
             pricings[i]->resetForLoadedStay(stay, i);
             pricings[i]->applySelectedGuestType(GuestTypeDefinition::Company);
-            pricings[i]->applySelectedCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
+            pricings[i]->applySelectedCompany(
+                QVariantMap{{"id", 2}, {"sys_cat", CompanyType::Company}, {"code1", "CORP"}});
             QVERIFY(waitForPrice(*pricings[i]));
             QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
             QCOMPARE(blocks[i].realRate, findPrice("CORP", blocks[i].rmtype, blocks[i].rsvArrDate));
@@ -878,7 +889,7 @@ private Q_SLOTS:
         QVERIFY(waitForPrice());
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         for (const auto &block : stay.rsvSrcList)
-            QCOMPARE(block.ratecode + block.packages + block.rsvDepDate.toString(" H"), "MEMBBBF2,PKG 16");
+            QCOMPARE(block.ratecode + ' ' + block.packages + block.rsvDepDate.toString(" H:00"), "MEMBB BF2,PKG 16:00");
     }
 
     // When the user selects another type of guest, the stay keeps the member's card. The card is removed when the user
@@ -912,7 +923,7 @@ private Q_SLOTS:
         stay = {};
         base.isResrv = "T";
         base.sta = StaySta::RESERVED;
-        base.rsvClass = "F";
+        base.rsvClass = StayClass::ORDINARY;
         const auto today = DateUtils::serverTime();
         for (const int days : {1, 2, 3, 4, 5, 6, 7}) {
             RsvSrc block;
@@ -943,10 +954,13 @@ private Q_SLOTS:
             QVERIFY(waitForPrice());
             QCOMPARE(stay.rsvSrcList[6].realRate, findPrice("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
         }
+        const auto categoryAndPrice = [](const RsvSrc &block) {
+            return block.ratecodeCategory + ' ' + block.realRate.toString();
+        };
         pricing->pricedFields().ratecodeCategory = "O";
         pricing->handleEditedRateFields();
         for (const auto &block : stay.rsvSrcList)
-            QCOMPARE(block.ratecodeCategory + block.realRate.toString(), "O0.00");
+            QCOMPARE(categoryAndPrice(block), "O 0.00");
         // The user changes the block from complimentary back to a paid rate. Its price returns.
         pricing->pricedFields().ratecodeCategory = "R";
         pricing->handleEditedRateFields();
@@ -964,8 +978,8 @@ private Q_SLOTS:
         const auto agreedPrice = firstBlock.realRate;
         pricing->pricedFields().ratecodeCategory = "O";
         pricing->handleEditedRateFields();
-        QCOMPARE(stay.rsvSrcList[1].ratecodeCategory + stay.rsvSrcList[1].realRate.toString(), "O0.00");
-        QCOMPARE(firstBlock.ratecodeCategory + firstBlock.realRate.toString(), 'R' + agreedPrice.toString());
+        QCOMPARE(categoryAndPrice(stay.rsvSrcList[1]), "O 0.00");
+        QCOMPARE(categoryAndPrice(firstBlock), "R " + agreedPrice.toString());
     }
 };
 

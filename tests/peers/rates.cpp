@@ -5,6 +5,7 @@
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/rate/selected_ratecode_prices.h"
+#include "hotel/shared/constants.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_text.h"
@@ -50,7 +51,7 @@ private Q_SLOTS:
         QCOMPARE(benefitsOfHolder.reservationHeldUntil, QTime(22, 0));
         QCOMPARE(benefitsOfFriend.ratecodes, benefitsOfHolder.ratecodes);
         QVERIFY(!benefitsOfFriend.checkOutTime.isValid());
-        QVERIFY(!fetchCardBenefits("V80002", true, false).reservationHeldUntil.isValid());
+        QVERIFY(!fetchCardBenefits("V80002", true, false).reservationHeldUntil.isValid()); // not for an existing stay
         QVERIFY(fetchCardBenefits("V80003", true).ratecodes.isEmpty());
     }
 
@@ -81,7 +82,7 @@ private Q_SLOTS:
         const auto saved = loadReservation();
         QCOMPARE(saved.masterBase.remark, QString("late"));
         QCOMPARE(saved.rsvSrcList.size(), 1);
-        QCOMPARE(saved.rsvSrcList[0].rmnum, 5);
+        QCOMPARE(saved.rsvSrcList[0].rmnum, 6 - 1); // without the room that was assigned
     }
 
     // While a new rate code is loading, the prices of the previous one can't be edited.
@@ -129,7 +130,7 @@ private Q_SLOTS:
             saveRateAdjustment(adjustment, {}, requestTime, done, failed);
         };
         const auto unapprovedAdjustments = [] {
-            return callAndWait(RatecodeFacadeService::listRatecodeAdjustUnAudit, 2, "");
+            return callAndWait(RatecodeFacadeService::listRatecodeAdjustUnAudit, groupId, "");
         };
         const auto countBefore = unapprovedAdjustments().size();
         failNextCall(*hotel, "saveRatecodeAdjustAndSub", "cut");
@@ -178,7 +179,8 @@ private Q_SLOTS:
         };
         auto tonight = nights();
         tonight.removeIf([&](const RsvRate &night) {
-            return night.type != u"RMFEE" || night.rsvDate.date() != hotel->businessDate().date();
+            return night.type != MarketActivityConstant::DIS_RMFEE ||
+                   night.rsvDate.date() != hotel->businessDate().date();
         });
         QCOMPARE(tonight.size(), 1);
         tonight[0].realRate = "444";
@@ -192,7 +194,7 @@ private Q_SLOTS:
             rows.append(QVariant::fromValue(night));
         const auto rate = MivoUtil::getRealRateByMarketActivity(rows);
         QVERIFY(rate.hasMarketActivity);
-        QCOMPARE(rate.realRate, Money(424));
+        QCOMPARE(rate.realRate, Money(444 - 20)); // "LONGER" is a discount of 20 for each night
         // The stay is shortened to one night. The discount for longer stays is removed.
         stay.masterBase.dep = stay.masterBase.arr.addDays(1);
         saveStay(stay);

@@ -8,6 +8,7 @@
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/sales/messaging_sales_service.h"
 #include "hotel/stay/stay.h"
+#include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_query.h"
 #include "hotel/stay/stay_service.h"
 
@@ -28,8 +29,8 @@ class SellingTest : public QObject
     {
         stay = {};
         auto &base = stay.masterBase;
-        base.sta = "R";
-        base.rsvClass = "F";
+        base.sta = StaySta::RESERVED;
+        base.rsvClass = StayClass::ORDINARY;
         base.channel = channel;
         base.mktactCode = activity;
         base.rmnum = 1;
@@ -58,7 +59,7 @@ class SellingTest : public QObject
     {
         stay = {};
         auto &base = stay.masterBase;
-        base.sta = "R";
+        base.sta = StaySta::RESERVED;
         base.rsvClass = rooms > 1 ? StayClass::GROUP : StayClass::ORDINARY;
         RsvSrc block;
         block.rmtype = rmtype;
@@ -77,8 +78,12 @@ class SellingTest : public QObject
         callAndWait(FMasterFacadeService::updateReserve, HotelIds(), changedStay, QString("F"));
         return lastServerError;
     }
-    // Closes or opens the online sale of all products with room type SK, starting `from` days after the business date.
-    void setOnlineSaleClosed(const QString &isClosed, const QString &rooms = {}, int from = 0)
+    // Close, open or limit the online sale of all products with room type SK, starting `from` days after the business
+    // date.
+    void closeOnlineSale(int from = 0) { changeOnlineSale("T", {}, from); }
+    void openOnlineSale(int from = 0) { changeOnlineSale("F", {}, from); }
+    void limitOnlineSale(int rooms) { changeOnlineSale({}, QString::number(rooms), 0); }
+    void changeOnlineSale(const QString &isClosed, const QString &rooms, int from)
     {
         QList<RoomDailyDto> rules;
         for (const auto *product : {"SKA", "SKB", "SKC", "SKD"})
@@ -101,29 +106,29 @@ private Q_SLOTS:
     void closedChannelRefusesReservation()
     {
         QCOMPARE(reserveOnChannel("OTA"), "");
-        setOnlineSaleClosed("T");
+        closeOnlineSale();
         QVERIFY(reserveOnChannel("OTA").contains("SK"));
         QCOMPARE(reserveOnChannel("PHO"), "");
-        setOnlineSaleClosed("F");
+        openOnlineSale();
         QCOMPARE(reserveOnChannel("OTA"), "");
-        setOnlineSaleClosed({}, "2");
+        limitOnlineSale(2);
         QVERIFY(reserveOnChannel("OTA").contains("SK")); // two rooms are already sold online
-        setOnlineSaleClosed({}, "9");
+        limitOnlineSale(9);
     }
 
     void stayIsExtendedOnlyIntoOpenNights()
     {
         QCOMPARE(reserveOnChannel("OTA"), "");
-        setOnlineSaleClosed("T", {}, 12);
+        closeOnlineSale(12);
         QVERIFY(moveDeparture(3).contains("SK"));
-        setOnlineSaleClosed("T");
-        setOnlineSaleClosed("F", {}, 12);
+        closeOnlineSale();
+        openOnlineSale(12);
         QCOMPARE(moveDeparture(3), ""); // only the additional night has to be open for sale
         const auto id = stay.masterBase.id;
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
         QVERIFY(lastServerError.contains("SK"));
-        setOnlineSaleClosed("F");
+        openOnlineSale();
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
         QCOMPARE(lastServerError, "");
     }
@@ -271,32 +276,39 @@ private Q_SLOTS:
         const auto roomData = [&](double roomId) {
             return hotel->database
                 .queryValue(
-                    "select g.name || g.mobile || g.id_no || rsv_man || m.mobile || m.remark || strftime(' %H:%M', "
-                    "arr) || strftime(' %H:%M', cutoff_date) || strftime(' %H:%M ', dep) || (julianday(date(arr)) - "
+                    "select printf('guest %s %s %s, booker %s %s, %s, arrives %s, held until %s, leaves %s, %d days "
+                    "later', g.name, g.mobile, g.id_no, rsv_man, m.mobile, m.remark, strftime('%H:%M', arr), "
+                    "strftime('%H:%M', cutoff_date), strftime('%H:%M', dep), julianday(date(arr)) - "
                     "julianday(date(?2))) from master_base m join master_guest g on g.id = m.id where m.id = ?1",
                     {roomId, stay.masterBase.arr})
                 .toString();
         };
-        QCOMPARE(roomData(roomWithNumber), "Anna2P2Anna2late 23:00 23:30 14:00 0.0");
-        QCOMPARE(roomData(roomWithGuest), "Bob1Anna2late 23:00 23:30 14:00 1.0");
+        QCOMPARE(roomData(roomWithNumber),
+                 "guest Anna 2 P2, booker Anna 2, late, arrives 23:00, held until 23:30, leaves 14:00, 0 days later");
+        QCOMPARE(roomData(roomWithGuest),
+                 "guest Bob 1 , booker Anna 2, late, arrives 23:00, held until 23:30, leaves 14:00, 1 days later");
 
         // If the number of the first room is removed, the block has one more unassigned room. The second room isn't
         // returned to the block, because Bob is its guest.
-        const auto blockAndRoomState = [&] {
-            return hotel->database.queryValue(
-                "select b.rmnum || m.sta from rsv_src b, master_base m where accnt = ?1 and m.id = ?2",
-                {id, roomWithNumber});
+        const auto unassignedRooms = [&] {
+            return hotel->database.queryValue("select rmnum from rsv_src where accnt = ?", {id}).toInt();
         };
-        QCOMPARE(blockAndRoomState(), "1R");
+        const auto statusOfFirstRoom = [&] {
+            return hotel->database.queryValue("select sta from master_base where id = ?", {roomWithNumber}).toString();
+        };
+        QCOMPARE(unassignedRooms(), 1);
+        QCOMPARE(statusOfFirstRoom(), StaySta::RESERVED);
         assignRoom({}, {}, roomWithNumber);
         assignRoom(value(freeRooms[1], "code").toString(), "Bob", roomWithGuest);
         assignRoom({}, "Bob", roomWithGuest);
-        QCOMPARE(blockAndRoomState(), "2D");
+        QCOMPARE(unassignedRooms(), 2);
+        QCOMPARE(statusOfFirstRoom(), StaySta::DELETED);
         // A colleague's list is outdated and still contains the first room. The colleague can assign a number to it
         // nevertheless.
         assignRoom(value(freeRooms[1], "code").toString(), {}, roomWithNumber);
         QCOMPARE(lastServerError, "");
-        QCOMPARE(blockAndRoomState(), "1D");
+        QCOMPARE(unassignedRooms(), 1);
+        QCOMPARE(statusOfFirstRoom(), StaySta::DELETED);
 
         // If the arrival is a day later, the room is also held a day longer.
         hotel->database.run("update rsv_src set rsv_arr_date = datetime(rsv_arr_date, '+1 day') where accnt = ?", {id});
@@ -311,7 +323,7 @@ private Q_SLOTS:
             guest.name = name;
             QCOMPARE(saveReservation(), "");
         }
-        QVERIFY(roomData(laterRoom).startsWith("Cleo"));
+        QVERIFY(roomData(laterRoom).startsWith("guest Cleo "));
 
         // Each room is held until 2:00 in the night after its arrival.
         stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
@@ -329,7 +341,7 @@ private Q_SLOTS:
         hotel->database.run("update master_guest set plate_no = 'B 123' where id = ?", {lastRoom});
         assignRoom({}, {}, lastRoom);
         QCOMPARE(hotel->database.queryValue("select sta || rmno from master_base where id = ?", {lastRoom}).toString(),
-                 "R");
+                 "R"); // reserved, without a number
     }
 
     // A single room can be changed in its own form or in that of the reservation.
@@ -346,8 +358,10 @@ private Q_SLOTS:
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), editedId);
             stay.masterBase.arr.setTime({hour, 0});
             stay.masterBase.cutoffDate = stay.masterBase.arr.addSecs(7200);
-            editedId == room ? callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay)
-                             : callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+            if (editedId == room)
+                callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+            else
+                callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
             const auto otherStay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), otherId)->masterBase;
             return otherStay.arr == stay.masterBase.arr && otherStay.cutoffDate == stay.masterBase.cutoffDate;
         };
@@ -420,12 +434,14 @@ private Q_SLOTS:
     {
         QCOMPARE(reserveRooms("SK", 3, 0, 2), "");
         const auto id = stay.masterBase.id;
-        const auto isListed = [&](int kind, const QString &account = {}) {
+        using namespace StayLists;
+        const auto isListed = [&](List list, const Num &account) {
             MasterQueryDto query;
-            query.sta = kind == 9 ? "S" : "";
-            for (const auto &row :
-                 callAndWait(FMasterFacadeService::listReserve1, HotelIds(), query, 1, 0, kind, QString()).results)
-                if (Num(value(row, "accnt").toDouble()) == (account.isEmpty() ? id : Num(account.toDouble())))
+            query.sta = list == DepartedWithOpenAccount ? QString(StaySta::LEFT_ACCOUNT_OPEN) : "";
+            for (const auto &row : callAndWait(FMasterFacadeService::listReserve1, HotelIds(), query, 1, 0,
+                                               serverListNumber(list), QString())
+                                       .results)
+                if (Num(value(row, "accnt").toDouble()) == account)
                     return true;
             return false;
         };
@@ -457,8 +473,8 @@ private Q_SLOTS:
                             [&](const auto &room) { return room.id.toString() == roomWithGuest; }));
         addRoom(freeRoom());
         addRoom(freeRoom());
-        QVERIFY(!isListed(5)); // the rooms of the group are listed separately
-        QVERIFY(isListed(10) && isListed(11));
+        QVERIFY(!isListed(ArrivesToday, id)); // the rooms of the group are listed separately
+        QVERIFY(isListed(Groups, id) && isListed(Reservations, id));
 
         const auto checkedInRoom = cell("select max(id) from master_base where rsv_id = ?");
         callAndWait(FMasterFacadeService::checkIn, HotelIds(), id, QStringList{checkedInRoom});
@@ -467,18 +483,18 @@ private Q_SLOTS:
         hotel->database.run("insert into accredit(accnt, amount) values (?, 500)", {id.toDouble()});
         hotel->database.run("update rsv_src set rmnum = 1 where accnt = ?", {id.toDouble()});
         callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
-        QCOMPARE(cell("select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by id)"),
-                 "RNNIN");
-        QCOMPARE(cell("select tag from accredit where accnt = ?"), "R");
-        // A no-show with a payment stays in the list of unsettled stays.
-        QVERIFY(!isListed(9, roomWithGuest));
-        hotel->database.run("update master_base set pay = 300 where id = ?", {roomWithGuest});
-        QVERIFY(isListed(9, roomWithGuest));
-        hotel->database.run("update master_base set pay = 0 where id = ?", {roomWithGuest});
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{roomWithGuest.toDouble()});
+        // The statuses of the group and its rooms.
         const auto statesQuery =
             "select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by "
             "id)";
+        QCOMPARE(cell(statesQuery), "RNNIN");
+        QCOMPARE(cell("select tag from accredit where accnt = ?"), "R"); // still reserved
+        // A no-show with a payment stays in the list of unsettled stays.
+        QVERIFY(!isListed(DepartedWithOpenAccount, roomWithGuest.toDouble()));
+        hotel->database.run("update master_base set pay = 300 where id = ?", {roomWithGuest});
+        QVERIFY(isListed(DepartedWithOpenAccount, roomWithGuest.toDouble()));
+        hotel->database.run("update master_base set pay = 0 where id = ?", {roomWithGuest});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{roomWithGuest.toDouble()});
         QCOMPARE(cell(statesQuery), "RRNIN");
 
         // Rooms that were cancelled earlier aren't restored with the others.
@@ -493,9 +509,9 @@ private Q_SLOTS:
         hotel->database.run(
             "update master_base set sta = iif(id = ?2, 'O', 'X') where rsv_id = ?1 and id <> ?1 and sta = 'R'",
             {id.toDouble(), checkedInRoom});
-        QVERIFY(!isListed(9));
+        QVERIFY(!isListed(DepartedWithOpenAccount, id));
         hotel->database.run("update master_base set pay = 300 where id = ?", {id.toDouble()});
-        QVERIFY(isListed(9));
+        QVERIFY(isListed(DepartedWithOpenAccount, id));
     }
 
     void activityQuotaLimitsReservations()

@@ -24,6 +24,7 @@ class SharedRoomsTest : public QObject
     {
         return hotel->database.queryValue(sql, {mainGuestId.toDouble(), sharerId.toDouble()}).toString();
     }
+    // Returns the statuses of both stays, such as "IR" if only the first main guest has arrived.
     QString stayStates()
     {
         return queryValue(
@@ -42,7 +43,7 @@ class SharedRoomsTest : public QObject
     QDateTime timeOnDay(int n, int hour) { return hotel->businessDate().addDays(n).addSecs(hour * 3600); }
 
     // Reserves a room for some nights, with a second guest on other dates.
-    void reserveSharedRoom(int from, int to, int guestFrom, int guestTo)
+    void reserveSharedRoom(int from, int to, int sharerFrom, int sharerTo)
     {
         auto reservation = createReservationRecord("Harry Host", 1);
         auto &block = reservation.rsvSrcList[0];
@@ -60,8 +61,8 @@ class SharedRoomsTest : public QObject
         mainGuestId = hotel->database.queryValue("select max(id) from master_base").toDouble();
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), mainGuestId);
         auto sharer = stay.cloneEx();
-        sharer.masterBase.arr = timeOnDay(guestFrom, 15);
-        sharer.masterBase.dep = timeOnDay(guestTo, 12);
+        sharer.masterBase.arr = timeOnDay(sharerFrom, 15);
+        sharer.masterBase.dep = timeOnDay(sharerTo, 12);
         stay.masterLiveList = {sharer};
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(lastServerError, "");
@@ -80,7 +81,7 @@ private Q_SLOTS:
     void firstArrivalBecomesMainGuest_data()
     {
         QTest::addColumn<int>("hostFrom");
-        QTest::addColumn<int>("guestFrom");
+        QTest::addColumn<int>("sharerFrom");
         QTest::addColumn<bool>("isHostCheckedIn"); // whether the host is checked in first, instead of the sharer
         QTest::addColumn<QString>("states");
         QTest::addColumn<bool>("isHostMainGuest"); // whether the host is the main guest after the check-ins
@@ -92,10 +93,10 @@ private Q_SLOTS:
     void firstArrivalBecomesMainGuest()
     {
         QFETCH(int, hostFrom);
-        QFETCH(int, guestFrom);
+        QFETCH(int, sharerFrom);
         QFETCH(bool, isHostCheckedIn);
         QFETCH(bool, isHostMainGuest);
-        reserveSharedRoom(hostFrom, 3, guestFrom, 4);
+        reserveSharedRoom(hostFrom, 3, sharerFrom, 4);
         auto nights =
             callAndWait(FMasterFacadeService::listRsvRate, HotelIds(), mainGuestId, QString("SK"), QString("RACK"));
         for (auto &night : nights)
@@ -181,10 +182,10 @@ private Q_SLOTS:
         QVERIFY2(questions[1].contains(timeOnDay(4, 0).toString("yyyy-MM-dd")), qPrintable(questions[1]));
         // Before the main guest checks out early, the program also warns about a sharer who would have to leave early,
         // too.
-        const auto countWarnings = [&](int hostDay, int guestDay) {
+        const auto countWarnings = [&](int mainGuestDay, int sharerDay) {
             hotel->database.run(
                 "update master_base set dep = iif(id = ?, ?, ?) where id in (?1, ?)",
-                {mainGuestId.toDouble(), timeOnDay(hostDay, 12), timeOnDay(guestDay, 12), sharerId.toDouble()});
+                {mainGuestId.toDouble(), timeOnDay(mainGuestDay, 12), timeOnDay(sharerDay, 12), sharerId.toDouble()});
             return callAndWait(AccountSubFacadeService::getCheckOutPromp,
                                FolioOperationParameters{{mainGuestId}}.toAccountDto())
                 .size();
@@ -233,7 +234,7 @@ private Q_SLOTS:
         checkIn(mainGuestId);
         Account deposit; // the deposit of the guest who arrives later
         deposit.accnt = sharerId;
-        deposit.taCode = "9000";
+        deposit.taCode = TransactionCode::Cash;
         deposit.pay = 200;
         callAndWait(AccountFacadeService::saveAccount, deposit);
         QCOMPARE(lastServerError, "");
@@ -274,7 +275,7 @@ private Q_SLOTS:
         hotel->database.run("update master_base set company_id = 1 where id in (?, ?)",
                             {mainGuestId.toDouble(), sharerId.toDouble()});
         checkIn(mainGuestId);
-        const int increase[]{1, 3, 1, 2};
+        const int increase[]{1, 3, 1, 2}; // a room, its nights, and this night a room with two guests
         for (int i = 0; i < 4; ++i)
             expected[i] += increase[i];
         QCOMPARE(countRoomsAndGuests(), expected);
@@ -379,9 +380,9 @@ private Q_SLOTS:
             save(stay);
         };
         const auto savedGuest = [&] {
-            return queryValue(
-                "select group_concat(distinct g.name || g.id_no) from master_base m join master_guest g on "
-                "g.id in (m.id, m.rsv_id) where m.id = m.master_id and m.id in (?1, ?2)");
+            return queryValue("select group_concat(distinct trim(g.name || ' ' || g.id_no)) from master_base m join "
+                              "master_guest g on g.id in (m.id, m.rsv_id) where m.id = m.master_id and m.id in (?1, "
+                              "?2)");
         };
         const auto saveInGuestList = [](const FMasterDto &stay) {
             callAndWait(FMasterFacadeService::saveOrUpdateCheckInPeople, HotelIds(), stay, QString(), 1);
@@ -393,7 +394,7 @@ private Q_SLOTS:
             callAndWait(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
         };
         editGuest(mainGuestId, saveInGuestList, "Ann", "P801");
-        QCOMPARE(savedGuest(), "AnnP801");
+        QCOMPARE(savedGuest(), "Ann P801");
         const Num reservation = queryValue("select rsv_id from master_base where id = ?1").toDouble();
         editGuest(reservation, saveReservation, "Sue", "");
         QCOMPARE(savedGuest(), "Sue");
@@ -401,7 +402,7 @@ private Q_SLOTS:
         editGuest(reservation, saveReservation, "Susan", "");
         QCOMPARE(savedGuest(), "Susan");
         editGuest(mainGuestId, saveInStayForm, "Tom", "P802");
-        QCOMPARE(savedGuest(), "TomP802");
+        QCOMPARE(savedGuest(), "Tom P802");
         callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), mainGuestId);
         QCOMPARE(savedGuest(), "Harry Host");
     }

@@ -10,7 +10,6 @@
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
-#include "remote/http.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -39,18 +38,10 @@ class WalkInTest : public QObject
         return waitForReply<FMasterDto>(
             [&](auto done, auto failed) { StayDesk::checkInOrSaveStay(stay, loaded, done, failed); });
     }
-    void failNextCalls(const QString &call, const QString &kind, int times = 1)
-    {
-        bool done = false;
-        Http::postForm(QUrl(hotel->address() + "practice/trouble?call=" + call + "&kind=" + kind +
-                            "&times=" + QString::number(times)),
-                       {}, {this, [&](const Http::Response &) { done = true; }});
-        QTRY_VERIFY(done);
-    }
     QVariantList findFreeRooms(const QString &rmtype, const QDateTime &arr, const QDateTime &dep)
     {
         RoomQueryDto query;
-        query.staOcc = "V";
+        query.staOcc = RoomOccupancy::VACANT;
         query.rmtype = rmtype;
         query.arr = arr;
         query.dep = dep;
@@ -81,7 +72,7 @@ class WalkInTest : public QObject
             .queryValue("select count(*) from master_base where sta = 'I' and master_id = id and rmno = ?", {room})
             .toInt();
     }
-    QString findFreeRoom(const QString &state = "R")
+    QString findFreeRoom(const QString &state = RoomSta::CLEAN)
     {
         return hotel->database
             .queryValue(
@@ -144,11 +135,11 @@ private Q_SLOTS:
         Account deposit;
         deposit.accnt = saved.masterBase.id;
         deposit.rmno = room;
-        deposit.taCode = "9000";
-        deposit.arrangeCode = "98";
+        deposit.taCode = TransactionCode::Cash;
+        deposit.arrangeCode = ArrangeCode::Payment;
         deposit.pay = 500.1;
         deposit.genDate = QDateTime::currentDateTime();
-        failNextCalls("saveAccount", "cut");
+        failNextCall(*hotel, "saveAccount", "cut");
         const auto postDeposit = [&] {
             return waitForReply<Num>(
                 [&](auto done, auto failed) { Deposits::postPaymentOrCharge(deposit, done, failed); });
@@ -200,10 +191,11 @@ private Q_SLOTS:
             [](auto done, auto failed) { TaobaoFacescanFacade::list({}, done, failed); });
         QVERIFY(!scans.isEmpty());
         const auto scan = scans.last();
-        const auto scanState = [&] {
-            return hotel->database.queryValue("select status || accnt from taobao_facescan where id = ?",
-                                              {scan.id.toDouble()});
+        const auto savedScan = [&] {
+            return hotel->database.queryRows("select status, accnt from taobao_facescan where id = ?",
+                                             {scan.id.toDouble()})[0];
         };
+        const auto linkedStay = [&] { return value(savedScan(), "accnt").toString(); };
         const auto guest = createStayRecord("201", scan.guestName), other = createStayRecord("202", scan.guestName);
         // After the scan, another guest was typed into the form, so the scan doesn't belong to this stay.
         FaceMatch::saveFaceScanUntilCheckIn(scan, guest);
@@ -211,11 +203,11 @@ private Q_SLOTS:
         stranger.masterGuest.name = "Somebody Else";
         FaceMatch::linkFaceScanToStay(stranger, 20203);
         FaceMatch::linkFaceScanToStay(guest, 20201);
-        QVERIFY(!scanState().toString().endsWith("20201") && !scanState().toString().endsWith("20203"));
+        QVERIFY(linkedStay() != "20201" && linkedStay() != "20203");
 
         FaceMatch::saveFaceScanUntilCheckIn(scan, guest);
         FaceMatch::linkFaceScanToStay(other, 20202);
-        failNextCalls("taobaoFacescanFacade.update", "fail");
+        failNextCall(*hotel, "taobaoFacescanFacade.update", "fail");
         FaceMatch::linkFaceScanToStay(guest, 20201);
         int refreshed = 0;
         const auto refresh = [&] { FaceMatch::retryLinkingFaceScansToStays({this, [&] { ++refreshed; }}); };
@@ -224,7 +216,8 @@ private Q_SLOTS:
         QTRY_COMPARE(refreshed, 2);
         refresh();
         QTRY_COMPARE(refreshed, 3);
-        QCOMPARE(scanState(), "120201");
+        QCOMPARE(value(savedScan(), "status").toString(), "1"); // linked to a stay
+        QCOMPARE(linkedStay(), "20201");
     }
 
     void roomIsSoldOnce()
@@ -241,8 +234,8 @@ private Q_SLOTS:
     void lostReplyChecksInOnce()
     {
         const auto stay = createStayRecord(findFreeRoom(), "Lost");
-        failNextCalls("saveWalkIn", "cut");
-        failNextCalls("findMasterBaseInHotel", "cut", 2);
+        failNextCall(*hotel, "saveWalkIn", "cut");
+        failNextCalls(*hotel, "findMasterBaseInHotel", "cut", 2);
         QVERIFY(saveStay(stay).isNew());
         QVERIFY(fault);
         auto stayInOtherRoom = stay;
@@ -268,8 +261,8 @@ private Q_SLOTS:
         hotel->lateFailureDelay = std::chrono::seconds(15); // long enough for the next attempt on a busy machine
         const auto stay = createStayRecord(findFreeRoom(), "Held up");
         auto stayInOtherRoom = stay;
-        stayInOtherRoom.masterBase.rmno = findFreeRoom("D");
-        failNextCalls("saveWalkIn", "late");
+        stayInOtherRoom.masterBase.rmno = findFreeRoom(RoomSta::DIRTY);
+        failNextCall(*hotel, "saveWalkIn", "late");
         for (const auto &typed : {stay, stayInOtherRoom}) {
             QVERIFY(saveStay(typed).isNew());
             QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
@@ -281,8 +274,8 @@ private Q_SLOTS:
         QCOMPARE(countStaysInRoom(stay.masterBase.rmno), 0);
 
         Deposits::EnteredPayment payment;
-        payment.code.code = "9000";
-        payment.code.arrangeCode = "98";
+        payment.code.code = TransactionCode::Cash;
+        payment.code.arrangeCode = ArrangeCode::Payment;
         payment.amount = 300;
         payment.entryStartedAt = QDateTime::currentDateTime();
         const auto guest = saveStay(createStayRecord(findFreeRoom(), "Payer held up"));
@@ -291,7 +284,7 @@ private Q_SLOTS:
                 Deposits::postPaymentOrCharge(Deposits::toFolioLine(guest, payment), done, failed);
             });
         };
-        failNextCalls("saveAccount", "late");
+        failNextCall(*hotel, "saveAccount", "late");
         for (const auto amount : {300., 301.}) {
             payment.amount = amount;
             postDeposit();
@@ -314,9 +307,8 @@ private Q_SLOTS:
         const auto savedReservations = [&] {
             return hotel->database.queryValue("select count(*) from master_guest where name = 'Rita Booker'").toInt();
         };
-        failNextCalls("saveReserve", "cut");
-        failNextCalls("listReserve1", "cut", 2);
-        failNextCalls("listReserve1", ""); // the query before the request succeeds
+        failNextCall(*hotel, "saveReserve", "cut");
+        failCallsAfterNext(*hotel, "listReserve1", "cut", 2); // the query before the request succeeds
         QVERIFY(saveStay(stay).isNew());
         stay.serialVersionUID = FMasterDto().serialVersionUID; // the form was closed, and the stay is typed again
         stay.rsvSrcList.first().remark = "quiet side";
@@ -339,8 +331,8 @@ private Q_SLOTS:
         // Another block is saved, but its reply is lost. Then its type is changed, and another block is added.
         const auto lastSaved = ours;
         ours.rsvSrcList.append(block);
-        failNextCalls("updateReserve", "cut");
-        failNextCalls("findByMasterId", "cut", 2);
+        failNextCall(*hotel, "updateReserve", "cut");
+        failNextCalls(*hotel, "findByMasterId", "cut", 2);
         QVERIFY(saveStay(ours).isNew());
         ours.rsvSrcList.last().rmtype = "DK";
         block.rmtype = "SU";
@@ -361,9 +353,8 @@ private Q_SLOTS:
             account.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
             account.masterBase.arr = QDateTime::currentDateTime();
             account.masterGuest.name = name;
-            failNextCalls("saveHMaster", "cut");
-            failNextCalls("listBySyslistMeta", "cut", 2);
-            failNextCalls("listBySyslistMeta", ""); // the query before the request succeeds
+            failNextCall(*hotel, "saveHMaster", "cut");
+            failCallsAfterNext(*hotel, "listBySyslistMeta", "cut", 2); // the query before the request succeeds
             QVERIFY(saveStay(account).isNew());
             account.serialVersionUID = FMasterDto().serialVersionUID; // the account is typed again
             account.masterBase.arr = account.masterBase.arr.addDays(daysLater);
@@ -379,7 +370,7 @@ private Q_SLOTS:
         auto &sharer = stay.masterLiveList.first();
         sharer.masterGuest.name = "Friend";
         sharer.masterBase.memberNo = "M7";
-        stay.masterBase.rmno = findFreeRoom("D");
+        stay.masterBase.rmno = findFreeRoom(RoomSta::DIRTY);
         stay.masterBase.dep = stay.masterBase.dep.addDays(3);
         stay.masterBase.realRate = 250;
         const auto saved = saveStay(stay).masterLiveList.value(0).masterBase;
@@ -392,7 +383,7 @@ private Q_SLOTS:
     // The new sharer arrives today and stays until the last departure of the other guests.
     void addedSharerGetsDatesOfOtherGuests()
     {
-        auto stay = saveStay(createStayRecord(findFreeRoom("D"), "Host"));
+        auto stay = saveStay(createStayRecord(findFreeRoom(RoomSta::DIRTY), "Host"));
         const auto addSharer = [&](const char *name, const QDateTime &mainGuestDeparture) {
             auto changedStay = stay;
             changedStay.masterBase.arr = changedStay.masterBase.arr.addDays(-3);
@@ -438,8 +429,8 @@ private Q_SLOTS:
         auto stay = loaded;
         stay.masterLiveList.append(StayDesk::createSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Co-guest";
-        failNextCalls("updateMaster", "cut");
-        failNextCalls("findByMasterId", "cut", 2);
+        failNextCall(*hotel, "updateMaster", "cut");
+        failNextCalls(*hotel, "findByMasterId", "cut", 2);
         QVERIFY(saveStay(stay).isNew());
         stay.masterGuest.mobile = "13900001111";
         stay.masterLiveList.first().masterGuest.name = "Corrected";
@@ -451,9 +442,9 @@ private Q_SLOTS:
 
     void concurrentStayChangesAreMerged()
     {
-        const auto loaded = saveStay(createStayRecord(findFreeRoom("D"), "Shared"));
+        const auto loaded = saveStay(createStayRecord(findFreeRoom(RoomSta::DIRTY), "Shared"));
         auto theirs = loaded, ours = loaded;
-        theirs.masterBase.rmno = findFreeRoom("D");
+        theirs.masterBase.rmno = findFreeRoom(RoomSta::DIRTY);
         theirs.masterBase.remark = "wants a quiet room";
         theirs.masterLiveList.append(StayDesk::createSharer(theirs));
         theirs.masterLiveList.first().masterGuest.name = "Another";
@@ -485,8 +476,8 @@ private Q_SLOTS:
     {
         const auto stay = saveStay(createStayRecord(findFreeRoom(), "Payer"));
         Deposits::EnteredPayment payment;
-        payment.code.code = "9000";
-        payment.code.arrangeCode = "98";
+        payment.code.code = TransactionCode::Cash;
+        payment.code.arrangeCode = ArrangeCode::Payment;
         payment.amount = 500;
         payment.entryStartedAt = QDateTime::currentDateTime();
         const auto postDeposit = [&] {
@@ -494,8 +485,8 @@ private Q_SLOTS:
                 Deposits::postPaymentOrCharge(Deposits::toFolioLine(stay, payment), done, failed);
             });
         };
-        failNextCalls("saveAccount", "cut");
-        failNextCalls("listAccountByAccnt", "cut", 2);
+        failNextCall(*hotel, "saveAccount", "cut");
+        failNextCalls(*hotel, "listAccountByAccnt", "cut", 2);
         postDeposit();
         QVERIFY(fault);
         payment.amount = 200;
@@ -521,13 +512,13 @@ private Q_SLOTS:
 
     void lostReplyHoldsAmountOnce()
     {
-        const auto stay = saveStay(createStayRecord(findFreeRoom("D"), "Card"));
+        const auto stay = saveStay(createStayRecord(findFreeRoom(RoomSta::DIRTY), "Card"));
         Deposits::EnteredPayment payment;
-        payment.code.code = "9120";
+        payment.code.code = TransactionCode::CardHold;
         payment.amount = 1000.5;
         payment.cardNo = "6222";
         payment.entryStartedAt = QDateTime::currentDateTime();
-        failNextCalls("saveAccredit", "cut");
+        failNextCall(*hotel, "saveAccredit", "cut");
         for (int i = 0; i < 2; ++i)
             QVERIFY2(waitForReply<bool>([&](auto done, auto failed) {
                          Deposits::saveHoldOnServer(Deposits::toHoldRecord(stay, payment), {this, [=] { done(true); }},
@@ -537,7 +528,7 @@ private Q_SLOTS:
         QCOMPARE(waitForReply<QString>([&](auto done, auto failed) {
                      AccountFacadeService::findPreAccountInfo(stay.masterBase.id, done, failed);
                  }),
-                 "0.00,0,1000.50,1,0.00,0.00");
+                 "0.00,0,1000.50,1,0.00,0.00"); // no deposit, and one hold
         QCOMPARE(hotel->database.queryValue("select date(expiry_date) from accredit where accnt = ?",
                                             {stay.masterBase.id.toDouble()}),
                  payment.entryStartedAt.toString("yyyy-MM-dd")); // the form doesn't ask for the card's expiry date
@@ -549,8 +540,8 @@ private Q_SLOTS:
             return waitForReply<QString>(
                 [&](auto done, auto failed) { FRoomFacadeService::checkDirtyRooms({}, room, done, failed); });
         };
-        QVERIFY(dirtyRoomWarning(findFreeRoom("R")).isNull());
-        const auto dirtyRoom = findFreeRoom("D");
+        QVERIFY(dirtyRoomWarning(findFreeRoom(RoomSta::CLEAN)).isNull());
+        const auto dirtyRoom = findFreeRoom(RoomSta::DIRTY);
         QVERIFY(dirtyRoomWarning(dirtyRoom).contains(dirtyRoom));
     }
 
