@@ -40,7 +40,8 @@ private Q_SLOTS:
         type.descript = "阁楼";
         type.rmclass = "N";
         type.rate = 520;
-        QCOMPARE(callAndGetResult(RoomFacadeService::saveOrUpdateRoomTypeByPms, type, Num(9), Num(2)), "done");
+        QCOMPARE(callAndGetResult(RoomFacadeService::saveOrUpdateRoomTypeByPms, type, Num(hotelId), Num(groupId)),
+                 "done");
         MultiAddRoomNoDto newRooms;
         newRooms.building = "A";
         newRooms.floor = "9";
@@ -61,8 +62,9 @@ private Q_SLOTS:
     void usedCodeCannotBeDeleted()
     {
         const auto floor = hotel->database.first<RoomFloor>("code = '9'");
-        QVERIFY(
-            callAndGetResult(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()).contains("20"));
+        const auto roomsOnFloor = "20";
+        QVERIFY(callAndGetResult(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds())
+                    .contains(roomsOnFloor));
         auto room = hotel->database.first<RoomNo>("code = '201'"); // a guest is in this room
         QVERIFY(callAndGetResult(RoomFacadeService::deleteRoomNo, *room) != "done");
         room->rmtype = "SU";

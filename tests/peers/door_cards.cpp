@@ -46,6 +46,16 @@ class DoorCardsTest : public QObject
             .toInt();
     }
     QString translatedText(const char *key) const { return Language::text(QLatin1String(key)); }
+    // `state` is one of the commands that PracticeDevices::setSimulatedState() describes.
+    void setEncoderState(const QString &state) { practiceDevices->setSimulatedState(IntSocketUtil::DOORCARD, state); }
+    void connectEncoderWithoutGateway()
+    {
+        manager->cardSettings.usesEncoderWithoutGateway = true;
+        manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
+    }
+    // Returns the commands that the encoder has received to write a card.
+    QStringList writeCommands() const { return practiceDevices->receivedCommands.filter("206|10|"); }
+    static QString seriesNumber(const QString &writeCommand) { return writeCommand.section('|', 8, 8); }
 
 private Q_SLOTS:
     void initTestCase()
@@ -68,12 +78,12 @@ private Q_SLOTS:
     {
         hotel->database.run("delete from doorcard_log");
         hotel->database.run("delete from doorcard_business");
-        practiceDevices->setSimulatedState("206", "works");
-        practiceDevices->setSimulatedState("206", "card");
+        setEncoderState("works");
+        setEncoderState("card");
         practiceDevices->receivedCommands.clear();
         CardEncoder::replyTimeout = std::chrono::seconds(30);
         manager->cardSettings = {};
-        manager->cardSettings.cardSeriesNumberScope = "1";
+        manager->cardSettings.cardSeriesNumberScope = "1"; // counted for each room
         manager->encoder.directConnectionAddress.reset();
         shownTitles.clear();
         shownTexts.clear();
@@ -93,11 +103,14 @@ private Q_SLOTS:
         QCOMPARE(shownTitles, QStringList(2, translatedText("write_card_success")));
         QVERIFY(shownTexts[0].startsWith(translatedText("door_card_new")) &&
                 shownTexts[1].startsWith(translatedText("door_card_copied")));
-        const auto written = practiceDevices->receivedCommands.filter("206|10|");
+        const auto written = writeCommands();
         QCOMPARE(written.size(), 2);
-        QCOMPARE(written[0].section('|', 2, 4), room + "|0" + room + "|1");
-        QCOMPARE(written[0].section('|', 8, 8), "2"); // the room's next lot number
-        QCOMPARE(written[1].section('|', 4, 4) + written[1].section('|', 8, 8), "21");
+        const auto kindOfCard = [](const QString &command) { return command.section('|', 4, 4); }; // "1" new, "2" copy
+        QCOMPARE(written[0].section('|', 2, 3), room + "|0" + room);
+        QCOMPARE(kindOfCard(written[0]), "1");
+        QCOMPARE(seriesNumber(written[0]), "2"); // the room's next one
+        QCOMPARE(kindOfCard(written[1]), "2");
+        QCOMPARE(seriesNumber(written[1]), "1");
     }
 
     void encoderFailureRecordsOnlyWrittenCards()
@@ -106,10 +119,12 @@ private Q_SLOTS:
                                      makeCardRequest(findNthOccupiedRoom(2))};
         bool isFailureSimulated = false;
         userAnswer = [&](const QString &title) {
-            if (title == translatedText("write_card_success") && !std::exchange(isFailureSimulated, true))
-                practiceDevices->setSimulatedState("206", "close");
-            else if (title == Language::infoAlert())
-                practiceDevices->setSimulatedState("206", "works");
+            if (title == translatedText("write_card_success") && !isFailureSimulated) {
+                isFailureSimulated = true;
+                setEncoderState("close");
+            } else if (title == Language::infoAlert()) {
+                setEncoderState("works");
+            }
             return DoorCardManager::Yes;
         };
         manager->makeCards(cards, {});
@@ -125,16 +140,16 @@ private Q_SLOTS:
                    secondCard = makeCardRequest(findNthOccupiedRoom(1));
         CardEncoder::replyTimeout = std::chrono::milliseconds(100);
         userAnswer = [](const QString &) { return DoorCardManager::Cancel; };
-        practiceDevices->setSimulatedState("206", "slow");
+        setEncoderState("slow");
         manager->makeCards({firstCard}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(firstCard.rmno), 0);
-        practiceDevices->setSimulatedState("206", "works");
+        setEncoderState("works");
         CardEncoder::replyTimeout = std::chrono::seconds(30);
         manager->makeCards({secondCard}, {});
         QTRY_COMPARE(recordedCardCount(secondCard.rmno), 1);
         QCOMPARE(recordedCardCount(firstCard.rmno), 0);
-        practiceDevices->setSimulatedState("206", "done");
+        setEncoderState("done");
         QTRY_COMPARE(shownTitles.count(translatedText("write_card_success")), 2);
         QCOMPARE(recordedCardCount(firstCard.rmno), 1);
         QCOMPARE(recordedCardCount(secondCard.rmno), 1);
@@ -146,7 +161,7 @@ private Q_SLOTS:
         const auto card = makeCardRequest(findNthOccupiedRoom(0));
         userAnswer = [](const QString &) { return DoorCardManager::Cancel; };
         for (const auto *encoderState : {"fail", "lose"}) {
-            practiceDevices->setSimulatedState("206", encoderState);
+            setEncoderState(encoderState);
             manager->makeCards({card}, {});
             QTRY_VERIFY(!manager->isBusy());
         }
@@ -156,25 +171,24 @@ private Q_SLOTS:
     void cardForWrongRoomIsReported()
     {
         const auto card = makeCardRequest(findNthOccupiedRoom(0));
-        practiceDevices->setSimulatedState("206", "wrong");
+        setEncoderState("wrong");
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QTRY_COMPARE(shownTitles, QStringList(translatedText("write_card_error")));
         QCOMPARE(recordedCardCount(card.rmno), 0);
-        QCOMPARE(recordedCardCount("808"), 1);
+        QCOMPARE(recordedCardCount("808"), 1); // the room for which the encoder has written the card
     }
 
     void swappedCardIsDetected()
     {
-        manager->cardSettings.usesEncoderWithoutGateway = true;
-        manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
+        connectEncoderWithoutGateway();
         const auto firstCard = makeCardRequest(findNthOccupiedRoom(0)),
                    secondCard = makeCardRequest(findNthOccupiedRoom(1));
         manager->makeCards({firstCard}, {});
         QTRY_VERIFY(!manager->isBusy());
-        practiceDevices->setSimulatedState("206", "close");
+        setEncoderState("close");
         userAnswer = [&](const QString &) {
-            practiceDevices->setSimulatedState("206", "works");
+            setEncoderState("works");
             return DoorCardManager::Yes;
         };
         manager->makeCards({secondCard}, {}); // the first card is still on the encoder
@@ -200,10 +214,8 @@ private Q_SLOTS:
     void failedCardRecordCanBeDiscarded()
     {
         QFETCH(bool, direct);
-        if (direct) {
-            manager->cardSettings.usesEncoderWithoutGateway = true;
-            manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
-        }
+        if (direct)
+            connectEncoderWithoutGateway();
         userAnswer = [this](const QString &title) {
             return title == translatedText("write_card_fail") ? DoorCardManager::Cancel : DoorCardManager::Yes;
         };
@@ -217,7 +229,7 @@ private Q_SLOTS:
 
     void copyKeepsSerialNumber()
     {
-        manager->cardSettings.cardSeriesNumberScope = "2";
+        manager->cardSettings.cardSeriesNumberScope = "2"; // counted for the whole hotel
         manager->cardSettings.storesSeriesNumberFromEncoder = true;
         hotel->database.run("insert into sys_option(catalog, item, set_value) values ('interface', "
                             "'doorcard_serial_number', '120')");
@@ -228,19 +240,18 @@ private Q_SLOTS:
             manager->makeCards({card}, {});
             QTRY_VERIFY(!manager->isBusy());
         }
-        QList<int> lotNumbers;
-        for (const auto &written : practiceDevices->receivedCommands.filter("206|10|"))
-            lotNumbers << written.section('|', 8, 8).toInt();
-        QCOMPARE(lotNumbers, QList({121, 122, 121, 123}));
+        QList<int> seriesNumbers;
+        for (const auto &command : writeCommands())
+            seriesNumbers << seriesNumber(command).toInt();
+        QCOMPARE(seriesNumbers, QList({121, 122, 121, 123}));
 
         // An encoder that is connected directly, without the device gateway, gets the stored serial number unchanged.
         hotel->database.run("update sys_option set set_value = '2612310120' where item = 'doorcard_serial_number'");
-        practiceDevices->setSimulatedState("206", "card");
-        manager->cardSettings.usesEncoderWithoutGateway = true;
-        manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
+        setEncoderState("card");
+        connectEncoderWithoutGateway();
         manager->makeCards({cards[0]}, {});
         QTRY_VERIFY(!manager->isBusy());
-        QCOMPARE(practiceDevices->receivedCommands.filter("206|10|").last().section('|', 8, 8), "2612310120");
+        QCOMPARE(seriesNumber(writeCommands().last()), "2612310120");
     }
 
     // The user has selected a guest without cards, so the number of cards must not become negative.
@@ -265,8 +276,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(translatedText("write_card_error")));
         QCOMPARE(moved.size(), 1);
-        // The encoder must not have written a card.
-        QCOMPARE(practiceDevices->receivedCommands.filter("206|10|"), QStringList());
+        QCOMPARE(writeCommands(), QStringList());
         card.rmno = formerRoom;
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -278,17 +288,17 @@ private Q_SLOTS:
     {
         const auto card = makeCardRequest(findNthOccupiedRoom(0));
         CardEncoder::replyTimeout = std::chrono::milliseconds(100);
-        practiceDevices->setSimulatedState("206", "slow");
+        setEncoderState("slow");
         userAnswer = [&](const QString &title) {
             if (title == Language::infoAlert()) {
-                practiceDevices->setSimulatedState("206", "works");
+                setEncoderState("works");
                 CardEncoder::replyTimeout = std::chrono::seconds(30);
             }
             return DoorCardManager::Yes;
         };
         manager->makeCards({card}, {});
         QTRY_COMPARE(recordedCardCount(card.rmno), 1);
-        practiceDevices->setSimulatedState("206", "done");
+        setEncoderState("done");
         QTest::qWait(100);
         QCOMPARE(recordedCardCount(card.rmno), 1);
         QCOMPARE(shownTitles.count(translatedText("write_card_success")), 1);
@@ -307,8 +317,7 @@ private Q_SLOTS:
 
     void copyIsValidFromSameTimeAsOriginal()
     {
-        manager->cardSettings.usesEncoderWithoutGateway = true;
-        manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
+        connectEncoderWithoutGateway();
         auto card = makeCardRequest(findNthOccupiedRoom(0));
         card.arr = QDateTime(QDate(2024, 5, 1), QTime(13, 30));
         manager->makeCards({card}, {});
@@ -343,10 +352,8 @@ private Q_SLOTS:
     void cardsAreReadAndCancelled()
     {
         QFETCH(bool, direct);
-        if (direct) {
-            manager->cardSettings.usesEncoderWithoutGateway = true;
-            manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
-        }
+        if (direct)
+            connectEncoderWithoutGateway();
         auto card = makeCardRequest(findNthOccupiedRoom(0));
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());

@@ -203,10 +203,10 @@ private Q_SLOTS:
         QFETCH(QString, list);
         QFETCH(QString, condition);
         QFETCH(int, rows);
-        const auto answer = callMethod(listBySyslistMeta, HotelIds{2, 9}, list, condition);
+        const auto answer = callMethod(listBySyslistMeta, HotelIds{groupId, hotelId}, list, condition);
         QCOMPARE(fault.faultString.isEmpty() ? int(answer.size()) : -1, rows);
-        const auto page =
-            callMethod("superFCommonFacadeService.findBizObjBySyslistMetaCode", {2, 9, list, "1", "20", condition});
+        const auto page = callMethod("superFCommonFacadeService.findBizObjBySyslistMetaCode",
+                                     {groupId, hotelId, list, "1", "20", condition});
         QCOMPARE(fault.faultString.isEmpty() ? int(value(page, "results").toList().size()) : -1, rows);
     }
     void everyListCanBeRead()
@@ -216,7 +216,7 @@ private Q_SLOTS:
         const auto lists = QString::fromUtf8(file.readAll()).split("\n-- ").sliced(1);
         for (const auto &list : lists) {
             const auto code = list.section(u'\n', 0, 0);
-            callMethod(listBySyslistMeta, HotelIds{2, 9}, code, QString("1=1"));
+            callMethod(listBySyslistMeta, HotelIds{groupId, hotelId}, code, QString("1=1"));
             QVERIFY2(fault.faultString.isEmpty(), qPrintable(code + ": " + fault.faultString));
         }
     }
@@ -229,20 +229,20 @@ private Q_SLOTS:
         QTest::addColumn<QVariant>("content");
         const auto addRow = [](const char *method, const QVariantList &arguments, const char *field,
                                const QVariant &content) { QTest::newRow(method) << arguments << field << content; };
-        addRow("fMasterFacadeService.statReserve1", {2, 9}, "stat2", 9);
-        addRow("fMasterFacadeService.listReserve1", {2, 9, {}, 1, -1, 2, {}}, "totalRows", 9);
-        addRow("fMasterFacadeService.findByMasterId", {2, 9, 10002}, "masterBase.rmno", "202");
-        addRow("fRoomFacadeService.selectRoomIndex", {2, 9}, "rmno", 3);
-        addRow("fRoomFacadeService.selectRoomTypeIndex", {2, 9, -1}, "rmno", 18);
-        addRow("fRoomFacadeService.selectCodeRateCodeCategoryIndex", {2, 9}, "names", "R");
-        addRow("fRoomFacadeService.selectCodeRateRmtypeIndex", {2, 9, 0}, "names", "标准大床房");
-        addRow("fRoomFacadeService.findHouseStatus", {{}, today, 2, 9}, "value1", "60");
-        addRow("fRoomFacadeService.findRoomStaClass", {2, 9}, "width", 80);
+        addRow("fMasterFacadeService.statReserve1", {groupId, hotelId}, "stat2", 9);
+        addRow("fMasterFacadeService.listReserve1", {groupId, hotelId, {}, 1, -1, 2, {}}, "totalRows", 9);
+        addRow("fMasterFacadeService.findByMasterId", {groupId, hotelId, 10002}, "masterBase.rmno", "202");
+        addRow("fRoomFacadeService.selectRoomIndex", {groupId, hotelId}, "rmno", 3);
+        addRow("fRoomFacadeService.selectRoomTypeIndex", {groupId, hotelId, -1}, "rmno", 18);
+        addRow("fRoomFacadeService.selectCodeRateCodeCategoryIndex", {groupId, hotelId}, "names", "R");
+        addRow("fRoomFacadeService.selectCodeRateRmtypeIndex", {groupId, hotelId, 0}, "names", "标准大床房");
+        addRow("fRoomFacadeService.findHouseStatus", {{}, today, groupId, hotelId}, "value1", "60");
+        addRow("fRoomFacadeService.findRoomStaClass", {groupId, hotelId}, "width", 80);
         addRow("fAccountFacade.findPreAccountInfo", {10002}, "", "500.00,1,0.00,0,490.00,990.00");
-        addRow("accountCashierLogFacadeService.findOpenCashierStatus", {2, 9, "LIN"}, "", true);
-        addRow("fAlarmClockFacadeService.findAlarmClockEffective", {2, 9, ""}, "header", "叫醒");
-        addRow("messageLocatorFacadeService.auditMessageNotConvey", {2, 9}, "sta", "I");
-        addRow("asyncMessageFacadeService.getMessagesByDate", {2, 9, {}}, "header", "交接");
+        addRow("accountCashierLogFacadeService.findOpenCashierStatus", {groupId, hotelId, "LIN"}, "", true);
+        addRow("fAlarmClockFacadeService.findAlarmClockEffective", {groupId, hotelId, ""}, "header", "叫醒");
+        addRow("messageLocatorFacadeService.auditMessageNotConvey", {groupId, hotelId}, "sta", "I");
+        addRow("asyncMessageFacadeService.getMessagesByDate", {groupId, hotelId, {}}, "header", "交接");
         addRow("superSystemFacadeService.findSearchCondition", {"O'Brien"}, "lm.rmno", {});
         addRow("userAuthTempFacadeService.findUserAuthByCode", {"act!adjust"}, "authFlag", "1");
         addRow("fMasterFacadeService.danceOnTheRoof", {}, "fault", "fMasterFacadeService.danceOnTheRoof");
@@ -304,11 +304,12 @@ private Q_SLOTS:
                                "update master_base set rmno = '501', master_id = 10021 where id = 10013;"
                                "update master_base set sta = 'N', arr = datetime(arr, '-1 day') where id = 10105");
         const auto rows =
-            field.isEmpty() ? value(callMethod("superSystemFacadeService.findSearchCondition", {typed}), "lm").toList()
-                            : value(callMethod("fMasterFacadeService.listReserve1",
-                                               {2, 9, QVariantMap{{field, typed}, {"rsvClass", "F"}}, 1, 0, 11, {}}),
-                                    "results")
-                                  .toList();
+            field.isEmpty()
+                ? value(callMethod("superSystemFacadeService.findSearchCondition", {typed}), "lm").toList()
+                : value(callMethod("fMasterFacadeService.listReserve1",
+                                   {groupId, hotelId, QVariantMap{{field, typed}, {"rsvClass", "F"}}, 1, 0, 11, {}}),
+                        "results")
+                      .toList();
         QStringList found;
         for (const auto &stay : rows)
             found << value(stay, field.isEmpty() ? "id" : "accnt").toString().remove(u'S');
@@ -319,7 +320,8 @@ private Q_SLOTS:
     void pagesAreSorted()
     {
         const auto firstStay = [this](const QVariant &sorting) {
-            return value(callMethod("fMasterFacadeService.listReserve1", {2, 9, {}, 1, 5, 12, sorting}), "results")
+            return value(callMethod("fMasterFacadeService.listReserve1", {groupId, hotelId, {}, 1, 5, 12, sorting}),
+                         "results")
                 .toList()
                 .value(0);
         };
@@ -369,8 +371,8 @@ private Q_SLOTS:
         const auto line =
             callMethod("fAccountFacade.saveAccount",
                        {QVariantMap{{"accnt", 10002}, {"taCode", "9000"}, {"pay", 5}, {"createUser", "ZHOU"}}});
-        QCOMPARE(hotel->database.queryValue("select create_user || hotel_id from account where id = ?", {line}),
-                 "LIN9");
+        QCOMPARE(hotel->database.queryValue("select create_user || ' ' || hotel_id from account where id = ?", {line}),
+                 "LIN 9");
         hotel->database.run("delete from account where id = ?", {line});
     }
 
@@ -408,7 +410,8 @@ private Q_SLOTS:
 
         // The server returns the next voucher number, and the next payment gets this number.
         const auto nextVoucher =
-            value(callMethod("superSystemFacadeService.findSysExtraId", {2, 9, "TANO"}), "posCur").toInt() + 1;
+            value(callMethod("superSystemFacadeService.findSysExtraId", {groupId, hotelId, "TANO"}), "posCur").toInt() +
+            1;
         const auto line =
             callMethod("fAccountFacade.updateAccountTano", {hotel->database.queryValue("select max(id) from account")});
         QCOMPARE(value(line, "taNo").toString().mid(6).toInt(), nextVoucher);
@@ -426,9 +429,9 @@ private Q_SLOTS:
                 .queryValue("select 1 from master_base where rmno = ? and sta = 'R'", {value(reservedRoom, "rmno")})
                 .toBool();
         };
-        callMethod("fMasterFacadeService.cancelResrv", {2, 9, value(reservedRoom, "rsv_id")});
+        callMethod("fMasterFacadeService.cancelResrv", {groupId, hotelId, value(reservedRoom, "rsv_id")});
         QVERIFY(!isReserved());
-        callMethod("fMasterFacadeService.recoverResrv", {2, 9, value(reservedRoom, "rsv_id")});
+        callMethod("fMasterFacadeService.recoverResrv", {groupId, hotelId, value(reservedRoom, "rsv_id")});
         QVERIFY(isReserved());
     }
 
@@ -550,8 +553,9 @@ private Q_SLOTS:
                      {"dep", QDateTime::currentDateTime().addDays(1)}});
         QVariantMap savedGuest{{"profileId", 20001}, {"name", "杨建国"}, {"idCode", "02"}, {"idNo", "P5550001"}};
         savedGuest.insert(guest);
-        const auto saved = callMethod("fMasterFacadeService.saveWalkIn",
-                                      {2, 9, QVariantMap{{"masterBase", stay}, {"masterGuest", savedGuest}}});
+        const auto saved =
+            callMethod("fMasterFacadeService.saveWalkIn",
+                       {groupId, hotelId, QVariantMap{{"masterBase", stay}, {"masterGuest", savedGuest}}});
         QVERIFY2(value(saved, "masterBase.id").toInt() > 0, qPrintable(fault.faultString));
         hotel->database.run("update master_base set sta = 'D' where id = ?", {value(saved, "masterBase.id")});
         QCOMPARE(hotel->database.queryValue(
@@ -573,11 +577,11 @@ private Q_SLOTS:
             {"masterGuest", QVariantMap{{"name", "O'Neil"}}},
             {"masterLiveList", QVariantList{QVariantMap{{"masterBase", QVariantMap{{"rmno", "210"}}},
                                                         {"masterGuest", QVariantMap{{"name", "何"}}}}}}};
-        callMethod("fMasterFacadeService.saveWalkIn", {2, 9, stay});
+        callMethod("fMasterFacadeService.saveWalkIn", {groupId, hotelId, stay});
         QCOMPARE(fault.kind, Fault::Business); // the room is occupied
         hotel->database.run("update master_base set sta = 'O' where rmno = '210'");
 
-        const auto saved = callMethod("fMasterFacadeService.saveWalkIn", {2, 9, stay});
+        const auto saved = callMethod("fMasterFacadeService.saveWalkIn", {groupId, hotelId, stay});
         const auto id = value(saved, "masterBase.id");
         QVERIFY2(id.toInt() > 0, qPrintable(fault.faultString));
         QCOMPARE(value(saved, "masterBase.masterId"), id);
@@ -585,7 +589,8 @@ private Q_SLOTS:
         const auto sharer = value(saved, "masterLiveList").toList().value(0);
         QCOMPARE(value(sharer, "masterGuest.name"), "何");
         QCOMPARE(value(sharer, "masterBase.rmno"), "210");
-        QCOMPARE(callMethod("fMasterFacadeService.listRsvRate", {2, 9, id, "AC", "RACK"}).toList().size(), 2);
+        QCOMPARE(callMethod("fMasterFacadeService.listRsvRate", {groupId, hotelId, id, "AC", "RACK"}).toList().size(),
+                 2);
 
         // Guests who arrive before 6:00 have breakfast on the same day.
         QCOMPARE(hotel->database.queryValue("select count(*) from meal_today where accnt = ?", {id.toString()}),
@@ -620,7 +625,7 @@ private Q_SLOTS:
 
         // The first character of a company's flags is the number of its files, or "*" if there are more than nine.
         for (const auto &[files, flag] : {std::pair("1", "1"), {"9", "9"}, {"10", "*"}}) {
-            callMethod("superCompanyProfileFacadeService.updateExtraFlag", {"1", "1", files, 2, 9});
+            callMethod("superCompanyProfileFacadeService.updateExtraFlag", {"1", "1", files, groupId, hotelId});
             QCOMPARE(hotel->database.queryValue("select substr(extra_flag, 1, 1) from company_type where id = 1"),
                      flag);
         }
@@ -629,18 +634,18 @@ private Q_SLOTS:
     void lostSessionIsResumed()
     {
         const auto login = logIn("LIN");
-        QVERIFY(!callMethod(statReserve1, HotelIds{2, 9}).isEmpty());
+        QVERIFY(!callMethod(statReserve1, HotelIds{groupId, hotelId}).isEmpty());
         postForm("practice/lose-sessions");
-        callMethod(statReserve1, HotelIds{2, 9});
+        callMethod(statReserve1, HotelIds{groupId, hotelId});
         QVERIFY(fault.isSessionLost());
         SessionDto session;
         session.userId = login->user->id.toString();
         QCOMPARE(callMethod(resetSession, session).bizDateStr, login->bizDateStr);
         QVERIFY(!callMethod(unlockAPP, QString("wrong")));
-        callMethod(statReserve1, HotelIds{2, 9});
+        callMethod(statReserve1, HotelIds{groupId, hotelId});
         QVERIFY2(fault.isSessionLost(), "the session must stay locked until the password is typed");
         QVERIFY(callMethod(unlockAPP, QString("mivo")));
-        QVERIFY(!callMethod(statReserve1, HotelIds{2, 9}).isEmpty());
+        QVERIFY(!callMethod(statReserve1, HotelIds{groupId, hotelId}).isEmpty());
     }
 
     void emergencyListsAreServed()
@@ -668,7 +673,7 @@ private Q_SLOTS:
         LoadConfig::emergencyGuestListDecryptionKey[0] = 'x';
         QVERIFY(EmergencyPlanUtil::decryptoFile(path).names().isEmpty());
         LoadConfig::load();
-        file.resize(file.size() / 32 * 16);
+        file.resize(file.size() / 32 * 16); // half of the file; its encryption uses blocks of 16 bytes
         QVERIFY(EmergencyPlanUtil::decryptoFile(path).names().isEmpty());
     }
 
@@ -707,9 +712,9 @@ private Q_SLOTS:
     {
         QFETCH(Fault::Kind, kind);
         postForm(QString("practice/trouble?call=statReserve1&kind=") + QTest::currentDataTag());
-        callMethod(statReserve1, HotelIds{2, 9});
+        callMethod(statReserve1, HotelIds{groupId, hotelId});
         QCOMPARE(fault.kind, kind);
-        QVERIFY(!callMethod(statReserve1, HotelIds{2, 9}).isEmpty());
+        QVERIFY(!callMethod(statReserve1, HotelIds{groupId, hotelId}).isEmpty());
     }
 };
 

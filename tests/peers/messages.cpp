@@ -77,14 +77,13 @@ private Q_SLOTS:
         MessageCentre::getInstance().fetchMessages();
         QVERIFY(changed.wait(60000));
         QVERIFY(!StaticVar::timesArray.isEmpty());
-        const auto body = StaticVar::timesArray.first().body;
-        QVERIFY(body.startsWith(room + ' ') && !body.endsWith(')'));
+        const auto saysThatGuestHasLeft = [] { return StaticVar::timesArray.first().body.endsWith(')'); };
+        QVERIFY(StaticVar::timesArray.first().body.startsWith(room + ' ') && !saysThatGuestHasLeft());
 
         hotel->database.run("update master_base set sta = 'O' where id = (select accnt from alarm_clock)");
         MessageCentre::getInstance().fetchMessages();
         QVERIFY(changed.wait(60000));
-        QVERIFY2(StaticVar::timesArray.first().body.endsWith(')'),
-                 "the alarm must name the guest, because another guest may have the room now");
+        QVERIFY2(saysThatGuestHasLeft(), "another guest may have the room now");
     }
 
     // A colleague has moved the wake-up call to a later time. This user still sees the earlier time, and dismisses the
@@ -115,12 +114,13 @@ private Q_SLOTS:
         hotel->database.run("update alarm_clock set time_to_live = 1");
         failNextCall(*hotel, "findAlarmClockEffective", "slow");
         centre.fetchMessages();
+        // The reply to another call shows that the server has already read the first list.
         QVERIFY(callAndWait(FAlarmClockFacadeService::findAlarmClockInvalid, HotelIds(), QString()).isEmpty());
         hotel->database.run("update alarm_clock set time_to_live = 0");
         QSignalSpy changed(&centre, &MessageCentre::messagesChanged);
         centre.fetchMessages();
         QVERIFY(changed.wait(60000));
-        QTest::qWait(4500);
+        QTest::qWait(4500); // the first list arrives after four seconds
         QVERIFY(StaticVar::timesArray.isEmpty());
     }
 };
