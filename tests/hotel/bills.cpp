@@ -47,13 +47,13 @@ private Q_SLOTS:
         QVERIFY(report.pageRangeToLoad(1) == Range({0, 2})); // the pages before and after are already loaded
     }
 
-    void missingSignatureAnchorIsReported_data()
+    void missingSignatureParameterIsReported_data()
     {
         QTest::addColumn<QString>("missing");
         for (const auto *name : SignaturePlaceholderParameters::requiredParameters)
             QTest::addRow("%s", name) << name;
     }
-    void missingSignatureAnchorIsReported()
+    void missingSignatureParameterIsReported()
     {
         QFETCH(QString, missing);
         QVariantMap all;
@@ -71,6 +71,7 @@ private Q_SLOTS:
         using namespace BillCorrection;
         QCOMPARE(linesSql("select 1 where 1=1 UNION select 2 where 1=1", "a.id = 3"), "select 1 where a.id = 3 ");
         QCOMPARE(linesSql("select 1", ""), QString());
+        // The columns are room, date, code, text, time, charge and payment.
         const QVariantList row{"807", QDateTime(), "1000", "房费", QDateTime(), 10.004, 0};
         auto bill = billLinesFromServerRows("checkoutBill", {row, QVariantList{"", {}, "9000", "现金", {}, 0, "5.5"}});
         QCOMPARE(sumLines(bill), ChargeAndPaymentSums({10.0, 5.5}));

@@ -72,6 +72,7 @@ private Q_SLOTS:
         code.dateBegin = QDateTime({2026, 3, 9}, {});
         code.dateEnd = QDateTime({2027, 3, 9}, {});
         const QDate day(2026, 11, 30);
+        // A month, a quarter, a year, and the whole time for which the code is valid.
         const std::tuple<const char *, QDate, QDate> periods[] = {{"M", {2026, 11, 1}, {2026, 11, 30}},
                                                                   {"Q", {2026, 10, 1}, {2026, 12, 31}},
                                                                   {"Y", {2026, 1, 1}, {2026, 12, 31}},
@@ -84,10 +85,11 @@ private Q_SLOTS:
 
     void paidRecordCannotChangeStatus()
     {
-        for (const auto *status : {"I", "A", "X", "O"})
-            QVERIFY2(!CommissionStateCommand::isStateChangeAllowed("O", status), status);
-        QVERIFY(!CommissionStateCommand::isStateChangeAllowed("I", "O")); // has to be audited before it is paid
-        QVERIFY(!CommissionStateCommand::isStateChangeAllowed("X", "A"));
+        using namespace CommissionSta;
+        for (const auto status : {New, Audited, Cancelled, Paid})
+            QVERIFY2(!CommissionStateCommand::isStateChangeAllowed(Paid, status), status.data());
+        QVERIFY(!CommissionStateCommand::isStateChangeAllowed(New, Paid)); // has to be audited before it is paid
+        QVERIFY(!CommissionStateCommand::isStateChangeAllowed(Cancelled, Audited));
     }
 };
 

@@ -54,7 +54,9 @@ private Q_SLOTS:
         preAuth.remark = "typed";
         const auto captured = preAuth.withCapturedAmount(80, "REF1", "20240105", "143000");
         QCOMPARE(captured.amountUse, Money(200));
-        QCOMPARE(captured.tag + captured.curExchgNo + captured.remark, "OREF1");
+        QCOMPARE(captured.tag, "O"); // charged
+        QCOMPARE(captured.curExchgNo, "REF1");
+        QCOMPARE(captured.remark, "");
         QCOMPARE(captured.useDatetime, QDateTime(QDate(2024, 1, 5), QTime(14, 30)));
         QCOMPARE(preAuth.withCapturedAmount(80, {}, "20240105", "1430").useDatetime,
                  QDateTime(QDate(2024, 1, 5), QTime()));
@@ -63,6 +65,7 @@ private Q_SLOTS:
 
     void onlyTerminalPaymentsAreReversedAutomatically()
     {
+        // Types of transactions: "A" card payment, "C" charged hold, "Z" other payment.
         const auto reversal = [](const char *types, const char *channel = "") {
             QVariantList rows;
             for (const auto type : QByteArray(types))
@@ -86,7 +89,7 @@ private Q_SLOTS:
         entry.charge9 = "20";
         entry.pay9 = "5";
         QCOMPARE(entry.entryChargeAmount(), Money(100));
-        QCOMPARE(entry.entryOpenAmount(), Money(45));
+        QCOMPARE(entry.entryOpenAmount(), Money(100 - 30 - 10 - 20 + 5));
 
         QVariantList columns;
         for (int i = 0; i < 60; ++i)

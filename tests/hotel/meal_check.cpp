@@ -63,15 +63,15 @@ private Q_SLOTS:
 
     void paymentOptionsFollowHotelGroup()
     {
-        const auto payment = [](bool group, bool room, bool points) {
-            return MealCheckSettings{.canChargeRoom = room, .acceptsPoints = points, .hotelGroupSupportsPoints = group}
-                .allowedPayment();
-        };
-        QCOMPARE(payment(false, false, true), MealCheckSettings::Room);
-        QCOMPARE(payment(false, false, false), MealCheckSettings::NotAllowed);
-        QCOMPARE(payment(true, true, true), MealCheckSettings::PointsOrRoom);
-        QCOMPARE(payment(true, false, true), MealCheckSettings::Points);
-        QCOMPARE(payment(true, true, false), MealCheckSettings::Room);
+        using Settings = MealCheckSettings;
+        const std::pair<Settings, Settings::PaymentOption> cases[] = {
+            {{.acceptsPoints = true}, Settings::Room},
+            {{}, Settings::NotAllowed},
+            {{.canChargeRoom = true, .acceptsPoints = true, .hotelGroupSupportsPoints = true}, Settings::PointsOrRoom},
+            {{.acceptsPoints = true, .hotelGroupSupportsPoints = true}, Settings::Points},
+            {{.canChargeRoom = true, .hotelGroupSupportsPoints = true}, Settings::Room}};
+        for (const auto &[settings, allowedPayment] : cases)
+            QCOMPARE(settings.allowedPayment(), allowedPayment);
     }
 
     void cardLeftOnReaderCountsOnce()

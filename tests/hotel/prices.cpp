@@ -29,7 +29,9 @@ private Q_SLOTS:
         ratecode.code = "WEEKEND";
         ratecode.market = "FIT";
         const auto request = createWeekendPrices().toRequest(ratecode);
-        QCOMPARE(request.ratecode + request.market + request.rmtypes, "WEEKENDFITDBL,TWN");
+        QCOMPARE(request.ratecode, "WEEKEND");
+        QCOMPARE(request.market, "FIT");
+        QCOMPARE(request.rmtypes, "DBL,TWN");
         QStringList days;
         for (const auto &detail : request.sDetails)
             days += detail.week + '=' + detail.rate1;
@@ -141,11 +143,12 @@ private Q_SLOTS:
         row.hotelDescript = "West Lake";
         row.setWeekdayAdjustment(0, "-", "5.50");
         row.setWeekdayAdjustment(6, "set", "200.00");
-        QCOMPARE(row.w0 + row.w0Value + row.w6Value, "-5.50200.00");
+        QCOMPARE(row.w0 + row.w0Value, "-5.50");
+        QCOMPARE(row.w6Value, "200.00");
         const auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(QVariant::fromValue(row));
-        QCOMPARE(adjustment.weekdayAdjustmentText(0) + adjustment.weekdayAdjustmentText(6) +
-                     adjustment.weekdayAdjustmentText(1),
-                 "-5.5set200");
+        QCOMPARE(adjustment.weekdayAdjustmentText(0), "-5.5");
+        QCOMPARE(adjustment.weekdayAdjustmentText(6), "set200");
+        QCOMPARE(adjustment.weekdayAdjustmentText(1), "");
         QVERIFY(adjustment.w1.isNull());
         QVERIFY(isRatecodePriceAdjustable(QVariantMap{{"code", "BAR"}}));
         QVERIFY(!isRatecodePriceAdjustable(QVariantMap{{"parentCode", "BAR"}}));

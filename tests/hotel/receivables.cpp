@@ -18,6 +18,7 @@ class ReceivablesTest : public QObject
         (amount < 0 ? entry.pay : entry.charge) = Money(std::abs(amount)).toString();
         return entry;
     }
+    // Returns text such as "1<4:500" if payment 4 covers 500 of charge 1.
     static QString describePaymentAssignments(const PaymentMatch &paymentMatch)
     {
         QStringList pairs;
@@ -71,7 +72,7 @@ private Q_SLOTS:
     {
         ShownReceivable view;
         view.account.id = "803";
-        view.account.sta = "I";
+        view.account.sta = "I"; // in use
         view.account.balance = "0.00";
         QVERIFY(!view.canCloseAccount()); // the entries haven't arrived from the server yet
         view.areEntriesLoaded = true;

@@ -94,14 +94,16 @@ private Q_SLOTS:
     {
         RoomCheckReportInfoDto requestedCheck;
         requestedCheck.id = 7;
-        requestedCheck.sta = "1";
+        requestedCheck.sta = RoomCheck::Answered;
         requestedCheck.rmno = "0801";
         requestedCheck.stationId = "FD1";
         requestedCheck.answerUser = "AMY";
         const auto doneCheck = requestedCheck.toDoneCheck();
         QCOMPARE(doneCheck.sta, "9");
         QCOMPARE(doneCheck.id, Num(7));
-        QCOMPARE(doneCheck.rmno + doneCheck.stationId + doneCheck.answerUser, "0801FD1AMY");
+        QCOMPARE(doneCheck.rmno, "0801");
+        QCOMPARE(doneCheck.stationId, "FD1");
+        QCOMPARE(doneCheck.answerUser, "AMY");
 
         HouseKeepingSearchDto search;
         QCOMPARE(search.toSqlCondition(), "1=1");

@@ -41,7 +41,7 @@ private Q_SLOTS:
         room.floor = "3";
         room.rmtype = "SK";
         room.feature = "LAK,WIN";
-        room.roomSta = "D";
+        room.roomSta = RoomSta::DIRTY;
         room.isVip = "T";
         const auto flags = flagBits(room);
         Filter filter;
@@ -133,7 +133,7 @@ private Q_SLOTS:
     {
         using namespace RoomCheckQueue;
         const auto createCheckRequest = [](const char *type, const char *rmno, const char *sta,
-                                           const char *rsvClass = "F") {
+                                           QLatin1String rsvClass = StayClass::ORDINARY) {
             RoomCheckReportInfoDto request;
             request.checkType = type;
             request.rmno = rmno;
@@ -142,9 +142,12 @@ private Q_SLOTS:
             return request;
         };
         const QList<RoomCheckReportInfoDto> requests{
-            createCheckRequest("CO", "201", "0"), createCheckRequest("CO2", "201", "9"),
-            createCheckRequest("CO", "202", "1"), createCheckRequest("CI", "201", "9"),
-            createCheckRequest("QR", "301", "I"), createCheckRequest("QR", "302", "O", "G")};
+            createCheckRequest("CO", "201", "0"),                    // before a check-out, not answered yet
+            createCheckRequest("CO2", "201", "9"),                   // before a check-out, done
+            createCheckRequest("CO", "202", "1"),                    // before a check-out, answered
+            createCheckRequest("CI", "201", "9"),                    // before a check-in, done
+            createCheckRequest("QR", "301", "I"),                    // a guest is waiting for the room
+            createCheckRequest("QR", "302", "O", StayClass::GROUP)}; // the room is ready for the waiting group
         const auto counts = countRoomsByKind(requests, Anybody);
         QCOMPARE(counts[Departure].waiting, 2);
         QCOMPARE(counts[Departure].all, 2);
@@ -160,7 +163,7 @@ private Q_SLOTS:
         checkRequest.createDatetime = requestedAt;
         QCOMPARE(waitingTimeText(checkRequest, requestedAt.addSecs(100 * 3600 + 61)), "100:01:01");
         QCOMPARE(waitingTimeText(checkRequest, requestedAt.addSecs(-5)), "00:00:00");
-        checkRequest.sta = "9";
+        checkRequest.sta = RoomCheck::Done;
         QCOMPARE(waitingTimeText(checkRequest, requestedAt.addSecs(60)), "00:00:00");
         checkRequest.answerDatetime = requestedAt.addSecs(90);
         QCOMPARE(waitingTimeText(checkRequest, requestedAt.addSecs(600)), "00:01:30");

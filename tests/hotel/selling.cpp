@@ -100,10 +100,10 @@ private Q_SLOTS:
             QStringList children;
             for (const auto &child : value(row, "children").toList())
                 children << value(child, "code").toString();
-            found << value(row, "codeGroup").toString() + value(row, "hotelUpperLimitPer").toString() + ':' +
+            found << value(row, "codeGroup").toString() + ' ' + value(row, "hotelUpperLimitPer").toString() + ':' +
                          children.join(',');
         }
-        QCOMPARE(found, QStringList({"G1A:A,C", "B:", "G2D:D"}));
+        QCOMPARE(found, QStringList({"G1 A:A,C", " B:", "G2 D:D"}));
     }
 
     void allotmentsAreListedPerRoomTypeAndRateCode()
@@ -119,9 +119,10 @@ private Q_SLOTS:
                                   {ratecode("RACK", "R"), ratecode("CORP", "C")}};
         QStringList pairs;
         for (const auto &record : allotment.recordsPerRoomTypeAndRatecode())
-            pairs << record.rmtype + record.rmclass + ' ' + record.ratecode + record.ratecodeCategory + ' ' +
-                         record.mon + record.sun;
-        QCOMPARE(pairs, QStringList({"SKN RACKR 30", "SKN CORPC 30", "SUS RACKR 30", "SUS CORPC 30"}));
+            pairs << QStringList{record.rmtype,           record.rmclass, record.ratecode,
+                                 record.ratecodeCategory, record.mon,     record.sun}
+                         .join(' ');
+        QCOMPARE(pairs, QStringList({"SK N RACK R 3 0", "SK N CORP C 3 0", "SU S RACK R 3 0", "SU S CORP C 3 0"}));
     }
 
     void budgetPeriodsAreParsed()
@@ -146,13 +147,16 @@ private Q_SLOTS:
         QStringList texts;
         for (const auto &day :
              createAvailabilityCalendarEntries({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
-            texts << day.price + day.priceColor;
-        QCOMPARE(texts, QStringList({"5/", "0xFF0000"}));
+            texts << day.price + ' ' + day.priceColor;
+        QCOMPARE(texts, QStringList({"5/ ", " 0xFF0000"}));
 
         const auto rules = weekdayAvailabilityRecordsToSave(product, {}, {}, false, {{"1", 4}, {"3", 0}});
         QCOMPARE(rules.size(), 2);
-        QCOMPARE(rules[0].weekDay + rules[0].saleNum + rules[0].changeType, "24D");
-        QCOMPARE(rules[1].weekDay + rules[1].setNum, "40");
+        QCOMPARE(rules[0].weekDay, "2"); // the server counts from 1, which is Sunday
+        QCOMPARE(rules[0].saleNum, "4");
+        QCOMPARE(rules[0].changeType, "D");
+        QCOMPARE(rules[1].weekDay, "4");
+        QCOMPARE(rules[1].setNum, "0");
         const auto closed = weekdayAvailabilityRecordsToSave(product, {}, {}, true, {{"0", "T"}});
         QVERIFY(closed[0].isCloseFlag == "T" && closed[0].saleNum.isNull());
     }

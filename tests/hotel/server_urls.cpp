@@ -42,20 +42,21 @@ private Q_SLOTS:
         const QString vendorUrl = "https://h1.mivo.example/", hotelUrl = "http://10.0.0.1/";
         using Selected = std::pair<QString, double>;
         using ServerUrlUtil::findFastestMeasuredUrl;
-        QCOMPARE(
-            findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 20)}, {}, true),
-            Selected(hotelUrl, 20));
-        QCOMPARE(
-            findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 20)}, {}, false),
-            Selected(vendorUrl, 800));
-        QCOMPARE(
-            findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 0)}, {}, true),
-            Selected(vendorUrl, 800));
+        const bool prefersHotelLines = true;
+        QCOMPARE(findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 20)}, {},
+                                        prefersHotelLines),
+                 Selected(hotelUrl, 20));
+        QCOMPARE(findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 20)}, {},
+                                        !prefersHotelLines),
+                 Selected(vendorUrl, 800));
+        QCOMPARE(findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 0)}, {},
+                                        prefersHotelLines),
+                 Selected(vendorUrl, 800));
         QCOMPARE(findFastestMeasuredUrl({createServerAddress("http://a/", 7), createServerAddress("http://b/", 7)}, {},
-                                        false),
+                                        !prefersHotelLines),
                  Selected("http://a/", 7));
         QCOMPARE(findFastestMeasuredUrl({createServerAddress("http://a/", 0), createServerAddress("http://b/", 0)},
-                                        "a,b", true),
+                                        "a,b", prefersHotelLines),
                  Selected("a", 0));
         QCOMPARE(ServerUrlUtil::speedText(createServerAddress(vendorUrl, 900)), "256KB/S");
         QCOMPARE(ServerUrlUtil::speedText(createServerAddress(hotelUrl, 900)), "900KB/S");

@@ -21,13 +21,20 @@ struct FakeUpdateStep : UpdateStep
     {
         available = checkResult == Optional || checkResult == Forced;
         force = checkResult == Forced;
-        checkResult == Fault ? Q_EMIT updateCheckFailed() : Q_EMIT updateCheckFinished();
+        if (checkResult == Fault)
+            Q_EMIT updateCheckFailed();
+        else
+            Q_EMIT updateCheckFinished();
     }
     void update() override
     {
         ++updateCount;
-        if (!updateStaysPending)
-            updateFails ? Q_EMIT updateFailed() : Q_EMIT updateSucceeded();
+        if (updateStaysPending)
+            return;
+        if (updateFails)
+            Q_EMIT updateFailed();
+        else
+            Q_EMIT updateSucceeded();
     }
 };
 
@@ -63,9 +70,12 @@ private Q_SLOTS:
                     resourceStep.checkResult = second;
                     QSignalSpy finished(chain.get(), &UpdateChain::allStepsFinished);
                     chain->checkVersion(true);
-                    while (chain->phase() == UpdateChain::Offered || chain->phase() == UpdateChain::Failed)
-                        accepts || chain->phase() == UpdateChain::Failed ? chain->acceptUpdate()
-                                                                         : chain->declineUpdate();
+                    while (chain->phase() == UpdateChain::Offered || chain->phase() == UpdateChain::Failed) {
+                        if (accepts || chain->phase() == UpdateChain::Failed)
+                            chain->acceptUpdate();
+                        else
+                            chain->declineUpdate();
+                    }
                     QCOMPARE(finished.size(), 1);
                     QCOMPARE(chain->isUpdateRequired(), second == Answer::Forced && !accepts);
                     QCOMPARE(resourceStep.updateCount,

@@ -1,6 +1,7 @@
 #include "hotel/guest/guest_identity.h"
 
 #include "code_fixtures.h"
+#include "hotel/shared/constants.h"
 
 #include <QTest>
 
@@ -151,14 +152,15 @@ private Q_SLOTS:
             facts.addFacts({IdNumber, {{"idNo", otherSampleIdNo}, {"street", "Lake District"}}});
             // For a guest in the house, the former number may just have been wrong, so the other data is kept.
             const auto identityAfterNumber = facts.currentIdentity();
-            QCOMPARE(identityAfterNumber.value("mobile").toString() + identityAfterNumber.value("street").toString(),
-                     knownSource == Stay ? "13800001111Lake Road" : "Lake District");
+            QCOMPARE(identityAfterNumber.value("mobile").toString(), knownSource == Stay ? "13800001111" : "");
+            QCOMPARE(identityAfterNumber.value("street").toString(),
+                     knownSource == Stay ? "Lake Road" : "Lake District");
             facts.setTypedName("Li Wei");
             const auto identityAfterName = facts.currentIdentity();
             QCOMPARE(identityAfterName.value("mobile").toString(), "");
             QVERIFY(!identityAfterName.needsUserDecision());
-            QCOMPARE(identityAfterName.value("idNo").toString() + identityAfterName.value("sex").toString(),
-                     otherSampleIdNo + QString("2"));
+            QCOMPARE(identityAfterName.value("idNo").toString(), otherSampleIdNo);
+            QCOMPARE(identityAfterName.value("sex").toString(), StaticConst::SEX_FEMALE);
             QCOMPARE(identityAfterName.value("profileId").toDouble(), 0.);
         }
     }
@@ -171,13 +173,13 @@ private Q_SLOTS:
         added.masterGuest.nation = "KR";
         GuestFactLog facts(added);
         auto typed = added.masterGuest;
-        for (const auto &[number, expected] :
-             {std::pair(otherSampleIdNo, "01CN"), {samplePassportNo, "02KR"}, {sampleResidencePermitNo, "02KR"}}) {
+        for (const auto &[number, idCode, nation] : {std::tuple(otherSampleIdNo, "01", "CN"),
+                                                     {samplePassportNo, "02", "KR"},
+                                                     {sampleResidencePermitNo, "02", "KR"}}) {
             typed.idNo = number;
             facts.setTypedIdNo(typed);
-            QCOMPARE(facts.currentIdentity().value("idCode").toString() +
-                         facts.currentIdentity().value("nation").toString(),
-                     expected);
+            QCOMPARE(facts.currentIdentity().value("idCode").toString(), idCode);
+            QCOMPARE(facts.currentIdentity().value("nation").toString(), nation);
         }
     }
 
@@ -185,20 +187,20 @@ private Q_SLOTS:
     void newNameKeepsDefaultSexAndCountry()
     {
         FMasterDto booked;
-        booked.masterBase.sta = "R";
+        booked.masterBase.sta = StaySta::RESERVED;
         booked.masterBase.id = 8;
         booked.masterBase.rsvId = 7;
         booked.masterGuest.name = "Zhang San";
-        booked.masterGuest.sex = "1";
+        booked.masterGuest.sex = StaticConst::SEX_MALE;
         booked.masterGuest.nation = "CN";
         booked.masterGuest.mobile = "13800001111";
         GuestFactLog facts(booked);
         facts.setTypedName("Li Wei");
         const auto identityAfterRename = facts.currentIdentity();
-        QCOMPARE(identityAfterRename.value("sex").toString() + identityAfterRename.value("nation").toString() +
-                     identityAfterRename.value("mobile").toString(),
-                 "1CN");
-        booked.masterBase.sta = "I"; // checked in without a document
+        QCOMPARE(identityAfterRename.value("sex").toString(), StaticConst::SEX_MALE);
+        QCOMPARE(identityAfterRename.value("nation").toString(), "CN");
+        QCOMPARE(identityAfterRename.value("mobile").toString(), "");
+        booked.masterBase.sta = StaySta::IN_HOUSE; // checked in without a document
         QVERIFY(GuestFactLog(booked).currentIdentity().sourceOf("nation") == FactSource::FormDefault);
     }
 
@@ -207,7 +209,7 @@ private Q_SLOTS:
     void newGuestDropsBookersPhone()
     {
         FMasterDto guest;
-        guest.masterBase.sta = "I";
+        guest.masterBase.sta = StaySta::IN_HOUSE;
         guest.masterBase.id = 8;
         guest.masterBase.rsvId = 7;
         guest.masterBase.rsvMan = guest.masterGuest.name = "Zhang San";
@@ -262,8 +264,8 @@ private Q_SLOTS:
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
         facts.setTypedName("Zhang San");
         const auto restoredIdentity = facts.currentIdentity();
-        QCOMPARE(restoredIdentity.value("idNo").toString() + restoredIdentity.value("mobile").toString(),
-                 samplePassportNo);
+        QCOMPARE(restoredIdentity.value("idNo").toString(), samplePassportNo);
+        QCOMPARE(restoredIdentity.value("mobile").toString(), "");
         QCOMPARE(restoredIdentity.value("profileId").toDouble(), 31.);
         facts.addFacts({ScannedOrSelected, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
         facts.setTypedName("Zhang San");
@@ -280,11 +282,13 @@ private Q_SLOTS:
             QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
             MasterGuest typed;
             typed.idNo = samplePassportNo;
-            byName ? facts.setTypedName("Zhang San") : facts.setTypedIdNo(typed);
+            if (byName)
+                facts.setTypedName("Zhang San");
+            else
+                facts.setTypedIdNo(typed);
             const auto identityAfterCorrection = facts.currentIdentity();
-            QCOMPARE(identityAfterCorrection.value("name").toString() +
-                         identityAfterCorrection.value("idNo").toString(),
-                     QString("Zhang San") + samplePassportNo);
+            QCOMPARE(identityAfterCorrection.value("name").toString(), "Zhang San");
+            QCOMPARE(identityAfterCorrection.value("idNo").toString(), samplePassportNo);
             QCOMPARE(identityAfterCorrection.value("profileId").toDouble(), 31.);
         }
     }
@@ -294,7 +298,7 @@ private Q_SLOTS:
     {
         FMasterDto former;
         former.masterBase.id = 8;
-        former.masterBase.sta = "I";
+        former.masterBase.sta = StaySta::IN_HOUSE;
         former.masterGuest.name = "Zhang San";
         former.masterGuest.idNo = sampleIdNo;
         former.masterGuest.idCode = "01";
@@ -318,7 +322,7 @@ private Q_SLOTS:
                      qPrintable(QString(name) + idNo));
         }
         // A guest who was booked in Latin letters now has a Chinese document.
-        former.masterBase.sta = "R";
+        former.masterBase.sta = StaySta::RESERVED;
         former.masterGuest.idNo = "";
         auto stayAfterScan = former;
         stayAfterScan.masterGuest.name = "张三";

@@ -125,23 +125,24 @@ private Q_SLOTS:
     // their other data stays. Otherwise, it is removed.
     void renamedGuestDropsDataOfFormerGuest()
     {
+        using namespace StaySta;
         const struct
         {
-            const char *sta;
+            QLatin1String sta;
             int reservationId; // the stay's own id is 8
             const char *nameBefore, *documentNumberBefore, *nameNow, *documentNumberNow;
             bool isScannedOrSelected;
             const char *keptData; // document number, birth and sex, phone, email
         } cases[] = {
-            {"R", 7, "Lake Tours", "P1", "Lin Xiao", "P1", false, "typed"},
-            {"R", 7, "Lake Tours", "", "Lin Xiao", "P2", false, "P2 typed"},
-            {"R", 7, "John Smith", "P1", "SMITH, JOHN", "P1", false, "P1 born told typed"},
-            {"R", 8, "Lake Tours", "P1", "Lin Xiao", "P1", false, "told typed"}, // the stay is the reservation itself
-            {"I", 7, "Lin Xao", "P1", "Lin Xiao", "P1", false, "P1 born told typed"},
-            {"I", 7, "Lin Xiao", "P1", "Lin Xiao", "P2", false, "P2 born told typed"},
-            {"I", 7, "Lin Xiao", "P1", "Lin Xiao", "P2", true, "P2 typed"},
-            {"I", 7, "Lin Xiao", "P1", "Zhou Min", "P2", false, "P2 typed"},
-            {"I", 0, "", "", "Zhou Min", "P2", true, "P2 born told typed"},
+            {RESERVED, 7, "Lake Tours", "P1", "Lin Xiao", "P1", false, "typed"},
+            {RESERVED, 7, "Lake Tours", "", "Lin Xiao", "P2", false, "P2 typed"},
+            {RESERVED, 7, "John Smith", "P1", "SMITH, JOHN", "P1", false, "P1 born told typed"},
+            {RESERVED, 8, "Lake Tours", "P1", "Lin Xiao", "P1", false, "told typed"}, // the reservation itself
+            {IN_HOUSE, 7, "Lin Xao", "P1", "Lin Xiao", "P1", false, "P1 born told typed"},
+            {IN_HOUSE, 7, "Lin Xiao", "P1", "Lin Xiao", "P2", false, "P2 born told typed"},
+            {IN_HOUSE, 7, "Lin Xiao", "P1", "Lin Xiao", "P2", true, "P2 typed"},
+            {IN_HOUSE, 7, "Lin Xiao", "P1", "Zhou Min", "P2", false, "P2 typed"},
+            {IN_HOUSE, 0, "", "", "Zhou Min", "P2", true, "P2 born told typed"},
         };
         for (const auto &[sta, reservationId, nameBefore, documentNumberBefore, nameNow, documentNumberNow,
                           isScannedOrSelected, keptData] : cases) {
@@ -172,7 +173,8 @@ private Q_SLOTS:
             const auto &person = guest.masterGuest;
             QStringList remainingData{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
             remainingData.removeAll({});
-            QCOMPARE(person.sex + person.nation, person.birth.isValid() ? "2US" : "");
+            QCOMPARE(person.sex, person.birth.isValid() ? "2" : "");
+            QCOMPARE(person.nation, person.birth.isValid() ? "US" : "");
             QCOMPARE(nameNow + QString(": ") + remainingData.join(' '), nameNow + QString(": ") + keptData);
         }
     }
@@ -315,7 +317,8 @@ private Q_SLOTS:
         scanPassport("P2");
         const auto &person = guest.masterGuest;
         QVERIFY(!person.idEnd.isValid() && !person.visaEnd.isValid() && !person.photoPic.hasValue());
-        QCOMPARE(person.visaNo + person.mobile, "typedtold");
+        QCOMPARE(person.visaNo, "typed");
+        QCOMPARE(person.mobile, "told");
     }
 
     void newGuestsAreListedFirst()
@@ -348,12 +351,12 @@ private Q_SLOTS:
                               {"", "MIVO,1001,8800001001,7F3A", "1001 7F3A"},
                               {"", "MIVO,1001,7F3A", "read_card_failure"},
                               {"XX", "OTHER,1001,8800001001,7F3A", "hotel_card_unavaiable"}};
-        for (const auto &[provider, text, read] : cases) {
+        for (const auto &[provider, text, expectedResult] : cases) {
             const auto card = ParsedMemberCardData::parse(provider, text, "MIVO");
-            QCOMPARE(card.errorTextKey       ? QString(card.errorTextKey)
-                     : card.cardNo.isEmpty() ? card.innerCardNo + ' ' + card.crc
-                                             : card.cardNo,
-                     read);
+            QString result = card.errorTextKey;
+            if (result.isEmpty())
+                result = card.cardNo.isEmpty() ? card.innerCardNo + ' ' + card.crc : card.cardNo;
+            QCOMPARE(result, expectedResult);
         }
     }
 
@@ -362,11 +365,13 @@ private Q_SLOTS:
         QCOMPARE(GuestSearchDto::fromText("zhou@lake.example").email, "zhou@lake.example");
         QCOMPARE(GuestSearchDto::fromText("139 0000-１１１１").mobile, "13900001111");
         const auto byName = GuestSearchDto::fromText("周敏");
-        QCOMPARE(byName.name + byName.idNo + byName.mobile + byName.email, "周敏");
+        QCOMPARE(byName.name, "周敏");
+        QCOMPARE(byName.idNo + byName.mobile + byName.email, "");
     }
 
     void revokedCategoryEndsBlacklisting()
     {
+        // Categories: "N" regular guest, "B" blacklisted.
         const auto createProfile = [](const char *category, const QVariant &black) {
             return QVariantMap{{"guestType", QVariantMap{{"sysCat", category}}}, {"guestBlack", black}};
         };
@@ -381,7 +386,7 @@ private Q_SLOTS:
         GuestFile before;
         before.guestBase.id = 7;
         before.guestBase.birth = {{1980, 5, 1}, {8, 0}};
-        before.guestType.sysCat = "N";
+        before.guestType.sysCat = GuestCategory::REGULAR;
         before.guestType.vip = "2";
         auto typed = before;
         typed.guestBase.birth = QDate(1981, 2, 3).startOfDay();
@@ -390,14 +395,14 @@ private Q_SLOTS:
         QVERIFY(typed.profileToSave(before).guestLinkAddrs.isEmpty());
 
         typed.street = "3 Lake Road";
-        typed.guestType.sysCat = "B";
+        typed.guestType.sysCat = GuestCategory::BLACKLISTED;
         typed.guestBlack.emplace().blackType = "1";
         const auto blacklistedProfile = typed.profileToSave(before);
         QCOMPARE(blacklistedProfile.street(), "3 Lake Road");
         QCOMPARE(blacklistedProfile.guestType.vip, "");
         QCOMPARE(blacklistedProfile.guestBlack->guestId, Num(7));
         auto profileAfterRevocation = typed;
-        profileAfterRevocation.guestType.sysCat = "N";
+        profileAfterRevocation.guestType.sysCat = GuestCategory::REGULAR;
         QCOMPARE(profileAfterRevocation.profileToSave(typed).guestBlack->blackType, "");
     }
 
@@ -407,7 +412,7 @@ private Q_SLOTS:
         kept.guestBase.id = 7;
         kept.guestBase.idCode = "01"; // no document number
         kept.guestLinkBase.mobile = "13900001111";
-        kept.guestType.sysCat = "N";
+        kept.guestType.sysCat = GuestCategory::REGULAR;
         kept.guestType.vip = "2";
         other.guestBase.id = 8;
         other.guestBase.idCode = "02";
@@ -422,27 +427,31 @@ private Q_SLOTS:
             mergedProfile.fillEmptyFieldsFrom(other);
             return mergedProfile.profileToSave(kept);
         };
-        QCOMPARE(mergeProfiles().guestBase.idCode + mergeProfiles().guestBase.idNo + mergeProfiles().guestBase.sex,
-                 "02P12");
+        QCOMPARE(mergeProfiles().guestBase.idCode, "02");
+        QCOMPARE(mergeProfiles().guestBase.idNo, "P1");
+        QCOMPARE(mergeProfiles().guestBase.sex, "2");
         QCOMPARE(mergeProfiles().guestLinkBase.mobile, "13900001111");
-        QCOMPARE(mergeProfiles().guestPrefer->preferFront + mergeProfiles().guestType.comments, "No nutsComes late");
+        QCOMPARE(mergeProfiles().guestPrefer->preferFront, "No nuts");
+        QCOMPARE(mergeProfiles().guestType.comments, "Comes late");
         QCOMPARE(mergeProfiles().street(), "3 Lake Road");
         QVERIFY(!MasterUtil::isBlackListed(QVariant::fromValue(mergeProfiles())));
         for (const auto &[vip, others, left] : {std::tuple("2", "3", "2"), {"0", "3", "3"}, {"0", "", "0"}}) {
             kept.guestType.vip = vip;
-            other.guestType.sysCat = "N";
+            other.guestType.sysCat = GuestCategory::REGULAR;
             other.guestType.vip = others;
             QCOMPARE(mergeProfiles().guestType.vip, left);
         }
 
-        other.guestType.sysCat = "B";
+        other.guestType.sysCat = GuestCategory::BLACKLISTED;
         other.guestBlack.emplace().blackType = "1";
         other.guestBlack->guestId = 8;
-        QCOMPARE(mergeProfiles().guestType.sysCat + mergeProfiles().guestType.vip, "B");
+        QCOMPARE(mergeProfiles().guestType.sysCat, GuestCategory::BLACKLISTED);
+        QCOMPARE(mergeProfiles().guestType.vip, "");
         QCOMPARE(mergeProfiles().guestBlack->blackType, "1");
         QCOMPARE(mergeProfiles().guestBlack->guestId, Num(7));
         std::swap(kept, other); // now the profile to keep is blacklisted, and the other one is not
-        QCOMPARE(mergeProfiles().guestType.sysCat + mergeProfiles().guestBlack->blackType, "B1");
+        QCOMPARE(mergeProfiles().guestType.sysCat, GuestCategory::BLACKLISTED);
+        QCOMPARE(mergeProfiles().guestBlack->blackType, "1");
     }
 
     void companyTermsAreValidForOneYear()

@@ -1,5 +1,7 @@
 #include "hotel/guest/guest_registration.h"
 
+#include "hotel/shared/constants.h"
+
 #include <QTest>
 
 class GuestRegistrationTest : public QObject
@@ -15,7 +17,7 @@ private Q_SLOTS:
         stay.masterLiveList.resize(1);
         MasterUtil::prepareData(stay);
         QCOMPARE(stay.masterGuest.nation, "CN");
-        QCOMPARE(stay.masterGuest.race, "HA");
+        QCOMPARE(stay.masterGuest.race, StaticConst::RACE_HAN);
         QCOMPARE(stay.masterGuest.nameCombine, "LinLin Xiao");
         QCOMPARE(stay.masterLiveList[0].masterGuest.nation, "");
     }

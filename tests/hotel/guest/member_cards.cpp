@@ -18,7 +18,7 @@ private Q_SLOTS:
                                    << "credit";
         QTest::addRow("secondary card") << "BASE"
                                         << "7"
-                                        << "share";
+                                        << "chargeLimit";
         QTest::addRow("additional money account") << "MONEY"
                                                   << "7"
                                                   << "credit";
@@ -41,13 +41,13 @@ private Q_SLOTS:
         if (const auto limit = account.overdraftLimitField(card))
             account.*limit = 500;
         QCOMPARE(account.credit == Money(500), changed == "credit");
-        QCOMPARE(account.chargeLimit == Money(500), changed == "share");
+        QCOMPARE(account.chargeLimit == Money(500), changed == "chargeLimit");
     }
 
     void groupCardRefusesDisabledOperations()
     {
         CardType type;
-        type.grpCardCtl = QString(24, 'T').replace(15, 1, 'F');
+        type.grpCardCtl = QString(24, 'T').replace(15, 1, 'F'); // the position of PayWithCard
         QVERIFY(MemberCardRules::cardOperationError(type, CardOperation::PayWithCard).isEmpty());
         type.isGroupCard = "T";
         QVERIFY(!MemberCardRules::cardOperationError(type, CardOperation::PayWithCard).isEmpty());
@@ -56,9 +56,9 @@ private Q_SLOTS:
 
     void cardPaymentAsksForPassword_data()
     {
-        QTest::addColumn<QString>("control");
-        QTest::addColumn<QString>("level");
-        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("readCardOption");
+        QTest::addColumn<QString>("level"); // whether the card level requires a password
+        QTest::addColumn<QString>("type");  // whether the card type requires a password
         QTest::addColumn<QString>("password");
         QTest::addColumn<bool>("asks");
         QTest::addRow("required by the card level") << "FFFFFFTT"
@@ -88,7 +88,7 @@ private Q_SLOTS:
     }
     void cardPaymentAsksForPassword()
     {
-        QFETCH(QString, control);
+        QFETCH(QString, readCardOption);
         QFETCH(QString, level);
         QFETCH(QString, type);
         QFETCH(QString, password);
@@ -96,7 +96,7 @@ private Q_SLOTS:
         card.cardLevel.passwordValidate = level;
         card.cardType.passwordValidate = type;
         card.cardBase.password = password;
-        QTEST(MemberCardRules::requiresPasswordOrPaymentCode(card, control, true), "asks");
+        QTEST(MemberCardRules::requiresPasswordOrPaymentCode(card, readCardOption, true), "asks");
     }
 
     void cardIsValidOnLastDay()

@@ -47,9 +47,10 @@ private Q_SLOTS:
 
     void onlyGuestsNotCheckedInAreListed()
     {
-        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, false, "")), "Ann Bo Ann Di");
-        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, false, "302")), "Di");
-        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, true, "302")), "Cy");
+        const bool isCheckedIn = true;
+        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, !isCheckedIn, "")), "Ann Bo Ann Di");
+        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, !isCheckedIn, "302")), "Di");
+        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, isCheckedIn, "302")), "Cy");
         QCOMPARE(joinNames(guestsRegisteredForRoom(all, "506")), "Ann Bo Ann Cy");
         QCOMPARE(joinNames(guestsRegisteredForRoom(all, "50")), "");
     }
@@ -67,7 +68,8 @@ private Q_SLOTS:
         QCOMPARE(stay.masterLiveList.size(), 1);
         const auto &sharer = stay.masterLiveList.first();
         QCOMPARE(sharer.masterGuest.name, "Bo");
-        QCOMPARE(sharer.masterGuest.nation + sharer.masterGuest.language, "USE");
+        QCOMPARE(sharer.masterGuest.nation, "US");
+        QCOMPARE(sharer.masterGuest.language, "E");
         QCOMPARE(sharer.masterGuest.idCode, "02");
         QCOMPARE(sharer.masterBase.isSend, "T");
     }
@@ -78,11 +80,12 @@ private Q_SLOTS:
         withoutRoom.isAllowFlag = "F";
         alreadyCheckedIn.hasLive = "T";
         alreadyCheckedIn.hasMasterId = "10012";
-        QCOMPARE(checkInError({}, false), "police_choose_record");
-        QCOMPARE(checkInError(all[3], false), "police_record_done");
-        QCOMPARE(checkInError(withoutRoom, false), "police_no_such_room");
-        QCOMPARE(checkInError(alreadyCheckedIn, true), "police_reserved_no_sharer");
-        QVERIFY(!checkInError(alreadyCheckedIn, false) && !checkInError(all[0], true));
+        const bool isReserved = true;
+        QCOMPARE(checkInError({}, !isReserved), "police_choose_record");
+        QCOMPARE(checkInError(all[3], !isReserved), "police_record_done");
+        QCOMPARE(checkInError(withoutRoom, !isReserved), "police_no_such_room");
+        QCOMPARE(checkInError(alreadyCheckedIn, isReserved), "police_reserved_no_sharer");
+        QVERIFY(!checkInError(alreadyCheckedIn, !isReserved) && !checkInError(all[0], isReserved));
     }
 
     // A reservation line without a room number stands for several rooms, and has no stay yet.
@@ -113,7 +116,8 @@ private Q_SLOTS:
         QCOMPARE(existing.masterLiveList[0].masterGuest.nameCombine, "Bo");
         FMasterDto emptyStay;
         addOrUpdateGuestInStay(emptyStay, all[1], createWalkIn(all[1]));
-        QCOMPARE(emptyStay.masterGuest.nameCombine + emptyStay.masterGuest.language, "BoE");
+        QCOMPARE(emptyStay.masterGuest.nameCombine, "Bo");
+        QCOMPARE(emptyStay.masterGuest.language, "E");
         QVERIFY(emptyStay.masterLiveList.isEmpty());
         FMasterDto stayWithLanguage;
         stayWithLanguage.masterBase.id = 9;
@@ -159,9 +163,12 @@ private Q_SLOTS:
             registered.masterGuest.name2 = name2;
             const auto stay = replaceBookerData(reserved, registered, booked);
             const auto &guest = stay.masterGuest;
-            QCOMPARE(guest.name + guest.idNo, name + QString(idNo));
-            QCOMPARE(guest.mobile + guest.vip + guest.profileId.toString() + stay.masterBase.memberNo,
-                     isDataKept ? "13800002222331V80001" : "00");
+            QCOMPARE(guest.name, name);
+            QCOMPARE(guest.idNo, idNo);
+            QCOMPARE(guest.mobile, isDataKept ? "13800002222" : "");
+            QCOMPARE(guest.vip, isDataKept ? "3" : "0");
+            QCOMPARE(guest.profileId, Num(isDataKept ? 31 : 0));
+            QCOMPARE(stay.masterBase.memberNo, isDataKept ? "V80001" : "");
         }
     }
 

@@ -14,6 +14,7 @@
 #include <QtTest>
 
 using namespace FrontDesk;
+using namespace StaySta;
 
 namespace {
 
@@ -41,20 +42,20 @@ private Q_SLOTS:
     {
         QTest::addColumn<QVariantMap>("row");
         QTest::addColumn<QString>("lists");
-        QTest::addRow("due in") << createStayListRow(0, 1, "R") << "in";
-        QTest::addRow("due in last night") << createStayListRow(-1, 1, "R") << "in";
-        QTest::addRow("a reinstated no-show") << createStayListRow(-2, 1, "R") << "in";
-        QTest::addRow("due in tomorrow") << createStayListRow(1, 2, "R") << "";
-        QTest::addRow("reservation whose rooms arrive") << createStayListRow(0, 1, "I", 2, 7) << "in";
-        QTest::addRow("cancelled reservation") << createStayListRow(0, 1, "X", 1, 7) << "";
-        QTest::addRow("reservation without rooms") << createStayListRow(0, 1, "R", 0, 7) << "";
-        QTest::addRow("room that arrived") << createStayListRow(0, 1, "I", 1, 3) << "arrived";
-        QTest::addRow("day use") << createStayListRow(0, 0, "I") << "out arrived";
-        QTest::addRow("overdue departure") << createStayListRow(-3, -1, "I") << "out";
-        QTest::addRow("departed today") << createStayListRow(-2, 0, "O") << "left";
-        QTest::addRow("departed with a balance") << createStayListRow(-2, 0, "S") << "left";
-        QTest::addRow("departed yesterday") << createStayListRow(-2, -1, "O") << "";
-        QTest::addRow("without dates") << QVariantMap{{"accnt", 7}, {"sta", "R"}, {"rmnum", 1}} << "";
+        QTest::addRow("due in") << createStayListRow(0, 1, RESERVED) << "in";
+        QTest::addRow("due in last night") << createStayListRow(-1, 1, RESERVED) << "in";
+        QTest::addRow("a reinstated no-show") << createStayListRow(-2, 1, RESERVED) << "in";
+        QTest::addRow("due in tomorrow") << createStayListRow(1, 2, RESERVED) << "";
+        QTest::addRow("reservation whose rooms arrive") << createStayListRow(0, 1, IN_HOUSE, 2, 7) << "in";
+        QTest::addRow("cancelled reservation") << createStayListRow(0, 1, CANCELLED, 1, 7) << "";
+        QTest::addRow("reservation without rooms") << createStayListRow(0, 1, RESERVED, 0, 7) << "";
+        QTest::addRow("room that arrived") << createStayListRow(0, 1, IN_HOUSE, 1, 3) << "arrived";
+        QTest::addRow("day use") << createStayListRow(0, 0, IN_HOUSE) << "out arrived";
+        QTest::addRow("overdue departure") << createStayListRow(-3, -1, IN_HOUSE) << "out";
+        QTest::addRow("departed today") << createStayListRow(-2, 0, CHECKED_OUT) << "left";
+        QTest::addRow("departed with a balance") << createStayListRow(-2, 0, LEFT_ACCOUNT_OPEN) << "left";
+        QTest::addRow("departed yesterday") << createStayListRow(-2, -1, CHECKED_OUT) << "";
+        QTest::addRow("without dates") << QVariantMap{{"accnt", 7}, {"sta", RESERVED}, {"rmnum", 1}} << "";
     }
     void arrivalsAndDeparturesAreFiltered()
     {
@@ -69,7 +70,7 @@ private Q_SLOTS:
 
     void arrivalsOfPreviousDayCanBeHidden()
     {
-        const QVariantList rows{createStayListRow(-1, 1, "R", 3), createStayListRow(0, 1, "R", 2)};
+        const QVariantList rows{createStayListRow(-1, 1, RESERVED, 3), createStayListRow(0, 1, RESERVED, 2)};
         const CalendarAndBusinessDate beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
         QCOMPARE(countRoomsExpectedYesterday(rows, beforeAudit), 3);
         QCOMPARE(countRoomsOrStaysInList(DueToArrive, selectRowsForDailyList(DueToArrive, rows, beforeAudit, true)), 5);
@@ -92,10 +93,10 @@ private Q_SLOTS:
         const auto questionFor = [&](const QVariantList &rows) {
             return checkInBeforeArrivalDateQuestion(latestArrivalInRows(rows).date(), days);
         };
-        QCOMPARE(questionFor({createStayListRow(-1, 1, "R"), createStayListRow(0, 1, "R")}), "");
+        QCOMPARE(questionFor({createStayListRow(-1, 1, RESERVED), createStayListRow(0, 1, RESERVED)}), "");
         QCOMPARE(questionFor({}), "");
-        const auto question =
-            questionFor({createStayListRow(0, 9, "R"), createStayListRow(6, 9, "R"), createStayListRow(2, 9, "R")});
+        const auto question = questionFor(
+            {createStayListRow(0, 9, RESERVED), createStayListRow(6, 9, RESERVED), createStayListRow(2, 9, RESERVED)});
         QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
     }
 
@@ -124,17 +125,19 @@ private Q_SLOTS:
 
     void groupsAreFilteredByState()
     {
-        const auto createGroup = [](const char *sta, const QStringList &rooms) {
+        const auto createGroup = [](const QString &sta, const QStringList &rooms) {
             QVariantList children;
             for (const auto &room : rooms)
                 children << QVariantMap{{"sta", room}};
             return QVariant(QVariantMap{{"sta", sta}, {"children", children}});
         };
-        const QVariantList groups{createGroup("R", {"R", "I"}), createGroup("I", {"I"}), createGroup("R", {"R"})};
+        const QVariantList groups{createGroup(RESERVED, {RESERVED, IN_HOUSE}), createGroup(IN_HOUSE, {IN_HOUSE}),
+                                  createGroup(RESERVED, {RESERVED})};
         QCOMPARE(MivoUtil::filterByReservationAndRoomStatus(groups, "", ""), groups);
-        QCOMPARE(MivoUtil::filterByReservationAndRoomStatus(groups, "R", ""), QVariantList({groups[0], groups[2]}));
-        QCOMPARE(MivoUtil::filterByReservationAndRoomStatus(groups, "", "I"),
-                 QVariantList({createGroup("R", {"I"}), groups[1]}));
+        QCOMPARE(MivoUtil::filterByReservationAndRoomStatus(groups, RESERVED, ""),
+                 QVariantList({groups[0], groups[2]}));
+        QCOMPARE(MivoUtil::filterByReservationAndRoomStatus(groups, "", IN_HOUSE),
+                 QVariantList({createGroup(RESERVED, {IN_HOUSE}), groups[1]}));
     }
 
     void sharersAreMergedIntoOneRow()
@@ -176,14 +179,14 @@ private Q_SLOTS:
         // The reservation has three rooms, and a number was assigned to none or two of them.
         for (const int numberedRooms : {0, 2})
             QCOMPARE(StayLists::isReservationWithAssignedRooms(QVariantMap{
-                         {"accnt", 4}, {"rsvId", 4}, {"sta", "R"}, {"rooms", 3}, {"rmnum", 3 - numberedRooms}}),
+                         {"accnt", 4}, {"rsvId", 4}, {"sta", RESERVED}, {"rooms", 3}, {"rmnum", 3 - numberedRooms}}),
                      numberedRooms > 0);
 
-        const QVariantMap stay{{"accnt", 5}, {"rsvId", 4}, {"sta", "I"}, {"username", "Lin"}, {"realRate", 88}};
+        const QVariantMap stay{{"accnt", 5}, {"rsvId", 4}, {"sta", IN_HOUSE}, {"username", "Lin"}, {"realRate", 88}};
         auto dayUse = stay, reservation = stay, departed = stay;
-        dayUse["rsvClass"] = "D";
+        dayUse["rsvClass"] = StayClass::DAY_USE;
         reservation["accnt"] = 4;
-        departed["sta"] = "O";
+        departed["sta"] = CHECKED_OUT;
         const auto editableStays = StayLists::batchEditableStays({dayUse, stay, reservation, departed});
         QCOMPARE(editableStays.size(), 1);
         QCOMPARE(editableStays[0].name, "Lin");

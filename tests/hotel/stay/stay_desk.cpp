@@ -1,6 +1,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "base/date_utils.h"
 #include "hotel/guest/name_split.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/room/room_demand.h"
 
@@ -84,7 +85,7 @@ private Q_SLOTS:
     {
         auto stay = createSharedStay();
         QVERIFY(StayDesk::ownAndLinkedRooms(stay).isEmpty());
-        const auto addLinkedStay = [&](double id, double main, const char *room, const char *sta) {
+        const auto addLinkedStay = [&](double id, double main, const char *room, QLatin1String sta) {
             FMasterDto other;
             other.masterBase.id = id;
             other.masterBase.masterId = main;
@@ -92,9 +93,9 @@ private Q_SLOTS:
             other.masterBase.sta = sta;
             stay.masterLinkList.append(other);
         };
-        addLinkedStay(20, 20, "210", "O");
-        addLinkedStay(30, 30, "305", "I");
-        addLinkedStay(31, 30, "305", "I"); // shares room 305
+        addLinkedStay(20, 20, "210", StaySta::CHECKED_OUT);
+        addLinkedStay(30, 30, "305", StaySta::IN_HOUSE);
+        addLinkedStay(31, 30, "305", StaySta::IN_HOUSE); // shares room 305
         QStringList rooms;
         for (const auto &room : StayDesk::ownAndLinkedRooms(stay))
             rooms.append(room.rmno + ' ' + room.sta);
@@ -210,15 +211,16 @@ private Q_SLOTS:
         QTest::addColumn<QString>("sta");
         QTest::addColumn<int>("arr");
         QTest::addColumn<int>("dep");
-        QTest::addColumn<QString>("expected");
-        const auto addRow = [](const char *name, bool byHour, const char *sta, int arr, int dep, const char *expected) {
+        QTest::addColumn<QString>("expected"); // days, hour of departure, class and price of the sharer
+        const auto addRow = [](const char *name, bool byHour, QLatin1String sta, int arr, int dep,
+                               const char *expected) {
             QTest::newRow(name) << byHour << QString(sta) << arr << dep << expected;
         };
-        addRow("sharer arrives after the new departure", false, "R", 29, 31, "29-31 12 F 388.00");
-        addRow("sharer arrived after the main guest", false, "I", 28, 31, "28-31 12 F 388.00");
-        addRow("day use, sharer is in house", true, "I", 27, 30, "27-28 18 D 120.00");
-        addRow("day use, sharer leaves before", true, "I", 27, 28, "27-28 12 D 120.00");
-        addRow("day use, sharer arrives after it", true, "R", 29, 31, "29-31 12 F 388.00");
+        addRow("sharer arrives after the new departure", false, StaySta::RESERVED, 29, 31, "29-31 12 F 388.00");
+        addRow("sharer arrived after the main guest", false, StaySta::IN_HOUSE, 28, 31, "28-31 12 F 388.00");
+        addRow("day use, sharer is in house", true, StaySta::IN_HOUSE, 27, 30, "27-28 18 D 120.00");
+        addRow("day use, sharer leaves before", true, StaySta::IN_HOUSE, 27, 28, "27-28 12 D 120.00");
+        addRow("day use, sharer arrives after it", true, StaySta::RESERVED, 29, 31, "29-31 12 F 388.00");
     }
     void laterSharerKeepsNightsAfterMainGuestLeaves()
     {
@@ -295,7 +297,7 @@ private Q_SLOTS:
         QFETCH(std::function<void(FMasterDto &, FMasterDto &)>, change);
         auto loaded = createSharedStay(), saved = createSharedStay();
         change(loaded, saved);
-        const auto todo = StayDesk::findFollowUpTasks(loaded, saved, "1", dayInMay(1).date());
+        const auto todo = StayDesk::findFollowUpTasks(loaded, saved, RateFlag::RACK, dayInMay(1).date());
         QStringList police;
         for (const auto &report : todo.serverPoliceReports)
             police << report.eventCode + ' ' + report.guest.masterBase.id.toString();
@@ -308,10 +310,10 @@ private Q_SLOTS:
     {
         auto loaded = createStayInHouse(), saved = createStayInHouse();
         saved.masterBase.extraFlag[0] = '1';
-        QVERIFY(StayDesk::findFollowUpTasks(loaded, saved, "8", {}).needsDeposit);
-        QVERIFY(!StayDesk::findFollowUpTasks(loaded, saved, "8", {}).needsNightPriceCheck);
-        QVERIFY(!StayDesk::findFollowUpTasks(saved, saved, "1", {}).needsDeposit);
-        QVERIFY(StayDesk::findFollowUpTasks(saved, saved, "1", {}).needsNightPriceCheck);
+        QVERIFY(StayDesk::findFollowUpTasks(loaded, saved, RateFlag::FREE, {}).needsDeposit);
+        QVERIFY(!StayDesk::findFollowUpTasks(loaded, saved, RateFlag::FREE, {}).needsNightPriceCheck);
+        QVERIFY(!StayDesk::findFollowUpTasks(saved, saved, RateFlag::RACK, {}).needsDeposit);
+        QVERIFY(StayDesk::findFollowUpTasks(saved, saved, RateFlag::RACK, {}).needsNightPriceCheck);
     }
 
     void mergeKeepsOtherTypedFields()

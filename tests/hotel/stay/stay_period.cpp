@@ -129,7 +129,7 @@ private Q_SLOTS:
     // The guest has checked out and comes back. The business date is the 4th.
     void reinstatedStayListsNightsSinceCheckOut_data()
     {
-        QTest::addColumn<QString>("kind");
+        QTest::addColumn<QString>("rsvClass");
         QTest::addColumn<QDateTime>("left");
         QTest::addColumn<QString>("nights");
         QTest::addRow("left after midnight, before the night audit") << "F" << parseTime("05-04 05:12") << "";
@@ -139,12 +139,12 @@ private Q_SLOTS:
     }
     void reinstatedStayListsNightsSinceCheckOut()
     {
-        QFETCH(QString, kind);
+        QFETCH(QString, rsvClass);
         QFETCH(QDateTime, left);
         QFETCH(QString, nights);
         DateUtils::bizDate = parseTime("05-04 00:00");
         MasterBase stay;
-        stay.rsvClass = kind;
+        stay.rsvClass = rsvClass;
         QCOMPARE(unchargedNightsNotice(stay, left), nights.isEmpty() ? "" : Language::text("nights_to_check", nights));
     }
 

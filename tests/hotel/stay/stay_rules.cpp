@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/reservation/confirmation.h"
 #include "hotel/reservation/grouped_reservations.h"
@@ -111,7 +112,7 @@ private Q_SLOTS:
         QFETCH(QString, bizDate);
         QFETCH(QString, now);
         setHotelOptions(options);
-        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "LONG", StaticConst::CODE_LBJ);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "LONG", RateFlag::LONG_STAY);
         setBizDateAndTime(bizDate, now);
         const auto stayPeriodText = [](const FMasterDto &stay) {
             return DateUtils::format(stay.masterBase.dep, "MM-DD JJ:NN") + ' ' + stay.liveDayNum.toString();
@@ -129,9 +130,9 @@ private Q_SLOTS:
             "walkin/default_name= walkin/default_sex=1 walkin/default_code_rate=RACK walkin/default_market=WI "
             "reserve/default_market_l=LONG reserve/default_market_m=MEM ratecode/MVC=MVIP "
             "reserve/default_keep_time=18:30 walkin/rate_code_category=STD");
-        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "STD", StaticConst::CODE_MSJ);
-        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "CARD", StaticConst::CODE_HYJ);
-        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "STD", RateFlag::RACK);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "CARD", RateFlag::MEMBER);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "LS", RateFlag::LONG_STAY);
         const auto defaultCodes = [](const FMasterDto &stay) {
             const auto &base = stay.masterBase;
             return QStringList{base.ratecode, base.ratecodeCategory, base.market}.join(' ');
@@ -163,7 +164,7 @@ private Q_SLOTS:
     {
         setHotelOptions("walkin/room_long=T walkin/default_name=NoName walkin/default_code_rate=RACK "
                         "walkin/default_ratecode_l=MONTH");
-        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "LS", RateFlag::LONG_STAY);
         setBizDateAndTime("2024-03-10", "2024-03-11 01:00");
         const auto reservationText = [](const FMasterDto &reservation) {
             const auto &block = reservation.rsvSrcList[0];
@@ -183,7 +184,7 @@ private Q_SLOTS:
 
     void marketsDependOnRateCategory()
     {
-        for (const char *flag : {"1", "2", "3", "7", "9"})
+        for (const char *flag : {"1", "2", "3", "7", "9"}) // rack rate, group, company, long stay, day use
             insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, QString("C") + flag, flag);
         insertCodeBaseRow(StaticConst::MARKET, "M1", "", "C10,C2");
         insertCodeBaseRow(StaticConst::MARKET, "M2", "", "C3,C1");
@@ -359,6 +360,14 @@ private Q_SLOTS:
         editedStay.masterBase.rmno = rmno;
         editedStay.masterBase.arr = parseDay(stay[3]);
         editedStay.masterBase.dep = parseDay(stay[4]);
+        const auto conflictLetter = [](const QString &error) {
+            if (error.isEmpty())
+                return '.';
+            for (const auto &[key, letter] : {std::pair("room_taken", 't'), {"room_kept", 'k'}, {"room_closed", 'c'}})
+                if (error.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0)))
+                    return letter;
+            return '?';
+        };
         QString conflicts;
         for (const auto &neighbour : neighbours) {
             const auto facts = neighbour.split(u' ');
@@ -375,15 +384,7 @@ private Q_SLOTS:
                 room.lrif[0].arr = parseDay(facts[1]);
                 room.lrif[0].dep = parseDay(facts[2]);
             }
-            const auto fault = roomConflictError(room, editedStay, savedStay);
-            const auto conflictingGuests = [&](const char *key) {
-                return fault.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0));
-            };
-            conflicts += fault.isEmpty()                    ? '.'
-                         : conflictingGuests("room_taken")  ? 't'
-                         : conflictingGuests("room_kept")   ? 'k'
-                         : conflictingGuests("room_closed") ? 'c'
-                                                            : '?';
+            conflicts += conflictLetter(roomConflictError(room, editedStay, savedStay));
         }
         QTEST(conflicts, "expected");
     }
@@ -425,7 +426,7 @@ private Q_SLOTS:
             group.masterLinkList.append(line);
         }
         updateReservationFromBlocks(group);
-        QCOMPARE(group.masterBase.rmnum, 6);
+        QCOMPARE(group.masterBase.rmnum, 3 + 1 + 2); // unassigned rooms, room 801, and rooms with only a name
     }
 
     void cancellationNamesGuests_data()
@@ -580,13 +581,16 @@ private Q_SLOTS:
     // A block that the server has already accepted stays valid until it is changed.
     void blockLengthIsValidated()
     {
+        using namespace StayClass;
         setBizDateAndTime("2026-03-10 00:00:00", "2026-03-10 12:00:00");
         const struct
         {
             int nights, savedNights; // -1: a new block
-            const char *rsvClass, *field;
-        } cases[] = {{0, -1, "F", "depDate"}, {0, -1, "D", "rmtype"},   {0, 0, "F", "rmtype"},  {0, 2, "F", "depDate"},
-                     {90, -1, "F", "rmtype"}, {91, -1, "F", "depDate"}, {91, 91, "F", "rmtype"}};
+            QLatin1String rsvClass;
+            const char *field; // the first field with an error
+        } cases[] = {{0, -1, ORDINARY, "depDate"}, {0, -1, DAY_USE, "rmtype"},   {0, 0, ORDINARY, "rmtype"},
+                     {0, 2, ORDINARY, "depDate"},  {90, -1, ORDINARY, "rmtype"}, {91, -1, ORDINARY, "depDate"},
+                     {91, 91, ORDINARY, "rmtype"}};
         for (const auto &[nights, savedNights, rsvClass, field] : cases) {
             RsvSrc block;
             block.rmnum = 1;
@@ -783,7 +787,7 @@ private Q_SLOTS:
     {
         setBizDateAndTime("2026-03-10 00:00:00", "2026-03-10 12:00:00");
         setHotelOptions("walkin/room_long_min_days=7.5");
-        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "L", "7");
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "L", RateFlag::LONG_STAY);
         FMasterDto reservation;
         for (const int nights : {7, 6}) {
             RsvSrc block;
@@ -827,8 +831,8 @@ private Q_SLOTS:
     {
         setBizDateAndTime("2026-03-10", "2026-03-10 15:00");
         setHotelOptions("reserve/crs_reserve_type_modify=F");
-        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "R", "1");
-        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "O", "8");
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "R", RateFlag::RACK);
+        insertCodeBaseRow(StaticConst::RATECODE_CATEGROY, "O", RateFlag::FREE);
         QFETCH(QString, stay);
         const auto facts = stay.split(u' ');
         FMasterDto guest;
