@@ -16,7 +16,7 @@ class EventBusTest : public QObject
     std::function<void(const QString &, const int &)> recordingHandler(const QString &handlerName)
     {
         return [this, handlerName](const QString &room, int floor) {
-            receivedEvents << handlerName + room + QString::number(floor);
+            receivedEvents << handlerName + ": room " + room + ", floor " + QString::number(floor);
         };
     }
 
@@ -38,7 +38,7 @@ private Q_SLOTS:
         EventLocator::dispatchEvent(roomChangedEvent, "102", 1);
         EventLocator::remove(roomChangedEvent, &second);
         EventLocator::dispatchEvent(roomChangedEvent, "103", 1);
-        QCOMPARE(receivedEvents, QStringList({"a1011", "b1021"}));
+        QCOMPARE(receivedEvents, QStringList({"a: room 101, floor 1", "b: room 102, floor 1"}));
     }
 
     void broadcastReachesAllHandlers()
@@ -64,7 +64,7 @@ private Q_SLOTS:
         });
         EventLocator::dispatchEvent(eventWithoutArguments);
         setUncaughtErrorHandler({});
-        QCOMPARE(receivedEvents, QStringList{"a1011"});
+        QCOMPARE(receivedEvents, QStringList{"a: room 101, floor 1"});
         QCOMPARE(errors, QStringList{"lost"});
         QVERIFY(!EventLocator::hasEventListener(eventWithoutArguments));
     }

@@ -16,16 +16,16 @@ private Q_SLOTS:
     void allLanguagesHaveSameKeysAndPlaceholders_data()
     {
         QTest::addColumn<QString>("ending");
-        QTest::addColumn<int>("count");
+        QTest::addColumn<int>("minimumCount");
         QTest::newRow("texts before the login") << "_local.xml" << 133;
         QTest::newRow("texts after the login") << ".xml" << 3683;
     }
     void allLanguagesHaveSameKeysAndPlaceholders()
     {
         QFETCH(QString, ending);
-        QFETCH(int, count);
+        QFETCH(int, minimumCount);
         const auto chinese = LocaleFiles::texts("zh_CN" + ending);
-        QVERIFY2(chinese.size() >= count, qPrintable(QString::number(chinese.size())));
+        QVERIFY2(chinese.size() >= minimumCount, qPrintable(QString::number(chinese.size())));
         QStringList codes;
         for (const Locale &locale : LocaleFiles::locales()) {
             codes << locale.code;

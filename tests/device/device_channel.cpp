@@ -70,14 +70,15 @@ private Q_SLOTS:
         card.arr = QDateTime(QDate(2024, 2, 29), QTime(23, 59, 59));
         card.name = "周敏";
         card.accnt = "10001";
-        QTest::newRow("read a door card") << doorCard("20") << "206|20"
+        QTest::newRow("read a door card") << doorCard(DoorCardOperation::Read) << "206|20"
                                           << "206|SUCCESS|20|0301|*||C1001|10001|M1001";
         QTest::newRow("write a door card")
-            << doorCard("10", card) << "206|10|0302|0302|1|20240229235959||周敏||||10001||"
+            << doorCard(DoorCardOperation::Write, card) << "206|10|0302|0302|1|20240229235959||周敏||||10001||"
             << "206|SUCCESS|10|0302|20240229235959|*";
-        QTest::newRow("special card") << doorCard("20", {}, StaffDoorCard{"3", "1", "L9", "T"}) << "206|20|3|1|L9|T"
+        QTest::newRow("special card") << doorCard(DoorCardOperation::Read, {}, StaffDoorCard{"3", "1", "L9", "T"})
+                                      << "206|20|3|1|L9|T"
                                       << "206|SUCCESS|24|3|L9|*";
-        QTest::newRow("member card") << memCard("4") << "208|4|1|115200|4|A37C05D9E2B4"
+        QTest::newRow("member card") << memCard(MemberCardOperation::Read) << "208|4|1|115200|4|A37C05D9E2B4"
                                      << "208|SUCCESS|4|MIVOGROUP,*";
         QTest::newRow("document") << scanIdCard() << "101|E|10"
                                   << "101|SUCCESS|TEXT:周敏,*";
@@ -85,7 +86,8 @@ private Q_SLOTS:
                               << R"(103|2|2|9|5|FD1|LIN|10001|RC|||{"copy":true}|C|2|)"
                               << "103|SUCCESS|*|RC|10001|2";
         QTest::newRow("signature on a signature pad")
-            << wacomSignature("10", desk, "/bill.pdf") << "212|10|2|2|9|5|FD1|LIN|||||null||||/bill.pdf|T"
+            << wacomSignature(SignaturePadOperation::CaptureSignature, desk, "/bill.pdf")
+            << "212|10|2|2|9|5|FD1|LIN|||||null||||/bill.pdf|T"
             << "212|SUCCESS|*|*|";
         QTest::newRow("signature on a tablet") << ipdaSignature(desk, {"RC", "10001"})
                                                << "213|LIN|10001|5|RC||||null||fileupload|2|9|config|config|config|Mivo"
@@ -131,17 +133,17 @@ private Q_SLOTS:
         QFETCH(QString, replies);
         QFETCH(QString, error);
         RecordingDeviceClient client(DOORCARD);
-        client.device.send(doorCard("30"));
+        client.device.send(doorCard(DoorCardOperation::Cancel));
         QTRY_COMPARE(client.replies.size(), 1);
         practiceDevices->setSimulatedState(DOORCARD, QTest::currentDataTag());
-        client.device.send(doorCard("20"));
+        client.device.send(doorCard(DoorCardOperation::Read));
         QTRY_COMPARE(client.replies.value(1) + client.errors.value(0), replies + error);
         // The command isn't sent a second time, and its result isn't reported again.
         QTest::qWait(150);
         QCOMPARE(practiceDevices->receivedCommands, QStringList({"206|30", "206|20"}));
         QCOMPARE(client.replies.size() + client.errors.size(), 2);
         practiceDevices->setSimulatedState(DOORCARD, "works");
-        client.device.send(doorCard("20"));
+        client.device.send(doorCard(DoorCardOperation::Read));
         QTRY_COMPARE(client.replies.last(), "206|FAILED|20|空白卡");
     }
 
@@ -153,7 +155,7 @@ private Q_SLOTS:
         RecordingDeviceClient scanner(SCAN), encoder(DOORCARD), police(POLICE);
         scanner.device.send(scanIdCard());
         scanner.device.send(scanIdCardPic("1"));
-        encoder.device.send(doorCard("20"));
+        encoder.device.send(doorCard(DoorCardOperation::Read));
         QTRY_COMPARE(encoder.replies.size(), 1);
         QCOMPARE(scanner.errors, QStringList());
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
@@ -195,7 +197,7 @@ private Q_SLOTS:
         practiceDevices->close();
         RecordingDeviceClient client(DOORCARD);
         int sent = 0;
-        client.device.send(doorCard("20"), [&] { ++sent; });
+        client.device.send(doorCard(DoorCardOperation::Read), [&] { ++sent; });
         QTest::qWait(10);
         QCOMPARE(sent, 0);
         QVERIFY(practiceDevices->listen(QHostAddress::LocalHost, port));
@@ -208,18 +210,18 @@ private Q_SLOTS:
     void deviceRepliesGoToSendingWindow()
     {
         RecordingDeviceClient lowerWindow(MEMCARD);
-        lowerWindow.device.send(memCard("4"));
+        lowerWindow.device.send(memCard(MemberCardOperation::Read));
         QTRY_COMPARE(lowerWindow.replies.size(), 1);
         {
             RecordingDeviceClient upperWindow(MEMCARD);
-            upperWindow.device.send(memCard("3", "new card"));
+            upperWindow.device.send(memCard(MemberCardOperation::Write, "new card"));
             QTRY_COMPARE(upperWindow.replies.size(), 1);
             QVERIFY(upperWindow.replies[0].startsWith("208|SUCCESS|3"));
             QCOMPARE(lowerWindow.replies.size(), 1);
             DeviceChannel::commandInterval = std::chrono::milliseconds(100);
-            lowerWindow.device.send(memCard("4"));
-            lowerWindow.device.send(memCard("4"));
-            upperWindow.device.send(memCard("3", "dropped"));
+            lowerWindow.device.send(memCard(MemberCardOperation::Read));
+            lowerWindow.device.send(memCard(MemberCardOperation::Read));
+            upperWindow.device.send(memCard(MemberCardOperation::Write, "dropped"));
         }
         QTRY_COMPARE(lowerWindow.replies.size(), 3);
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
@@ -236,9 +238,9 @@ private Q_SLOTS:
         QElapsedTimer clock;
         clock.start();
         const auto recordSendTime = [&] { sendTimes += clock.elapsed(); };
-        encoder.device.send(doorCard("20"), recordSendTime);
-        encoder.device.send(doorCard("20"), recordSendTime);
-        reader.device.send(memCard("4"), recordSendTime);
+        encoder.device.send(doorCard(DoorCardOperation::Read), recordSendTime);
+        encoder.device.send(doorCard(DoorCardOperation::Read), recordSendTime);
+        reader.device.send(memCard(MemberCardOperation::Read), recordSendTime);
         QTRY_COMPARE(sendTimes.size(), 3);
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         for (const int i : {1, 2})
@@ -253,9 +255,9 @@ private Q_SLOTS:
         EventLocator::listen(COMMAND_REJECTED_BEFORE_SENDING, &listener,
                              [&](const QString &text) { refusalMessage = text; });
         RecordingDeviceClient client(MEMCARD);
-        QVERIFY(!client.device.send(memCard("5", "a|b")));
+        QVERIFY(!client.device.send(memCard(MemberCardOperation::PrintOnSurface, "a|b")));
         QCOMPARE(refusalMessage, R"(The text must not contain "|".)");
-        client.device.send(memCard("3", "secret record"));
+        client.device.send(memCard(MemberCardOperation::Write, "secret record"));
         QTRY_COMPARE(client.replies.size(), 1);
         QCOMPARE(practiceDevices->receivedCommands.size(), 1);
 

@@ -43,11 +43,10 @@ private Q_SLOTS:
             {"101|SUCCESS|TEXT:周敏,女,回,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证|"
              "CAMARA,男,,1990,,P1,,,几内亚,护照,,,,,,,,,,302,,,S1"});
         QCOMPARE(guests.size(), 2);
-        const auto &[name, sex, race, address, idNo, country, idType, division, birth, rmno, serialNo, text, pic,
-                     name2] = guests[0];
-        QCOMPARE(QStringList({name, sex, race, address, idNo, country, idType, division}),
+        QCOMPARE(QStringList({guests[0].name, guests[0].sex, guests[0].race, guests[0].address, guests[0].idNo,
+                              guests[0].country, guests[0].idType, guests[0].division}),
                  QStringList({"周敏", "2", "HU", "湖滨路12号", "990101199005170220", "CN", "01", "990101"}));
-        QCOMPARE(birth, QDate(1990, 5, 17));
+        QCOMPARE(guests[0].birth, QDate(1990, 5, 17));
         QCOMPARE(QStringList({guests[1].sex, guests[1].race, guests[1].country, guests[1].idType, guests[1].division,
                               guests[1].rmno, guests[1].serialNo}),
                  QStringList({"1", "HA", "GN", "02", "", "302", "S1"}));
@@ -57,7 +56,8 @@ private Q_SLOTS:
         const auto registered = MasterUtil::restrutScanDataByDVRN(
             {"210|SUCCESS|TEXT:张三,男,汉,1990-00-17 ,,P2|李四,,汉,1990-02-30 ,,P3"}, skipped);
         QCOMPARE(registered.size(), 1);
-        QCOMPARE(registered[0].name + registered[0].sex, "李四1");
+        QCOMPARE(registered[0].name, "李四");
+        QCOMPARE(registered[0].sex, "1");
         QVERIFY(registered[0].birth.isNull());
         QCOMPARE(skipped.size(), 1);
 

@@ -29,6 +29,7 @@ class CodeLookupsTest : public QObject
         fields.insert(extraFields);
         insertCodeRow<SysOption>(fields);
     }
+    // The digits of `tag` stand for cash, bank card, pre-authorisation, and cheque or transfer.
     void addPaymentCode(const QString &code, const QString &tag, const QVariantMap &extraFields = {})
     {
         QVariantMap fields{{"code", code}, {"codeTag", tag}, {"arrangeCode", "98"}, {"categoryCode", "C"}};
@@ -308,7 +309,7 @@ private Q_SLOTS:
         QCOMPARE(sheets[1].workStatuses.size(), 2);
         QCOMPARE(sheets[1].sysListMetaIdShow, QString("7"));
 
-        getLoggedInUser = [] { return LoggedInUser{"ANN", true}; };
+        getLoggedInUser = [] { return LoggedInUser{.code = "ANN", .isGroupLogin = true}; };
         QVERIFY(!getWorkSheetByWinName("01", "arrivals"));
     }
 

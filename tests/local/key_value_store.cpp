@@ -65,6 +65,7 @@ private Q_SLOTS:
     {
         QCOMPARE(getServerItem("H1"), QString(""));
         auto &lines = Database::of<server_url>();
+        // The last field says whether the line is selected.
         server_url first{{}, {}, "H1", "http://a/", "A", "T", "F"}, second{{}, {}, "H1", "http://b/", "B", "F", "T"};
         lines.saveOrUpdate(first);
         lines.saveOrUpdate(second);

@@ -21,6 +21,7 @@ class ResourceUtilTest : public QObject
         return "<file><name>" + name + "</name><version>" + version + "</version><dirname>" + folder +
                "</dirname><url>" + url + "</url></file>";
     }
+    // Returns the updated files, each with the progress in percent.
     QStringList syncFiles(const QByteArray &version, const QByteArray &entries)
     {
         fileContentsByPath["/mivo/resource.xml"] = "<r version='" + version + "'>" + entries + "</r>";

@@ -23,7 +23,7 @@ class CodeTableSyncTest : public QObject
     QVariantMap serverReply;
     QVariantList lastArguments;
 
-    static QVariant code(double id, const QString &code, double hotel = 1)
+    static QVariant createCodeRow(double id, const QString &code, double hotel = 1)
     {
         CodeBase row;
         row.id = id;
@@ -43,6 +43,9 @@ class CodeTableSyncTest : public QObject
         return QVariant::fromValue(timestamp);
     }
     static QDateTime time(int minute) { return QDateTime::fromMSecsSinceEpoch(1714527000123 + minute * 60000); }
+    // Returns the timestamps that the client has sent with its last request: those of its tables, or null if it has
+    // none.
+    QVariant sentTimestamps() const { return lastArguments.value(0); }
     static QString storedCodes()
     {
         QStringList codes;
@@ -82,12 +85,13 @@ private Q_SLOTS:
         CodeArticle tea;
         tea.id = 5;
         tea.listOrder = "1a";
-        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "M"), QVariantMap{{"id", 7}}, code(2, "F")}},
+        serverReply = {{"com.ostrel.entity.CodeBase",
+                        QVariantList{createCodeRow(1, "M"), QVariantMap{{"id", 7}}, createCodeRow(2, "F")}},
                        {"time.com.ostrel.entity.CodeBase", createTableTimestamp(10, "com.ostrel.entity.CodeBase", 1)},
                        {"com.ostrel.entity.CodeArticle", QVariantList{QVariant::fromValue(tea)}},
-                       {"com.ostrel.entity.Nobody; DROP TABLE CodeBase", QVariantList{code(1, "X")}}};
+                       {"com.ostrel.entity.Nobody; DROP TABLE CodeBase", QVariantList{createCodeRow(1, "X")}}};
         QCOMPARE(runSync(), QString("success"));
-        QVERIFY(!lastArguments.value(0).isValid() || lastArguments.value(0).isNull());
+        QVERIFY(sentTimestamps().isNull());
         QCOMPARE(storedCodes(), QString("M,F"));
         QCOMPARE(Database::getInstance().select<CodeArticle>().value(0).listOrder, QString("0"));
     }
@@ -96,31 +100,32 @@ private Q_SLOTS:
     {
         serverReply = {};
         QCOMPARE(runSync(), QString("success"));
-        QCOMPARE(lastArguments.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(1)}}));
+        QCOMPARE(sentTimestamps().toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(1)}}));
         QCOMPARE(storedCodes(), QString("M,F"));
 
-        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X"), code(4, "Y", 2)}},
+        serverReply = {{"com.ostrel.entity.CodeBase",
+                        QVariantList{createCodeRow(2, "F"), createCodeRow(3, "X"), createCodeRow(4, "Y", 2)}},
                        {"time.com.ostrel.entity.CodeBase", createTableTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
         QCOMPARE(runSync(), QString("success"));
         QCOMPARE(storedCodes(), QString("F,X"));
         serverReply = {};
         runSync();
-        QCOMPARE(lastArguments.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(2)}}));
+        QCOMPARE(sentTimestamps().toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(2)}}));
     }
 
     // The training hotel has its own code tables. Their timestamps say nothing about the tables of the real hotel, so
     // all tables are fetched after each switch.
     void switchingToTrainingHotelFetchesEverything()
     {
-        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X")}},
+        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{createCodeRow(2, "F"), createCodeRow(3, "X")}},
                        {"time.com.ostrel.entity.CodeBase", createTableTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
         for (const bool training : {true, false}) {
             LoadConfig::isTrain = training;
             QCOMPARE(runSync(), QString("success"));
-            QVERIFY(lastArguments.value(0).isNull());
+            QVERIFY(sentTimestamps().isNull());
         }
         runSync();
-        QVERIFY(!lastArguments.value(0).isNull());
+        QVERIFY(!sentTimestamps().isNull());
     }
 
     void failedSyncChangesNothing()
@@ -142,7 +147,7 @@ private Q_SLOTS:
         QCOMPARE(storedCodes(), QString("F,X"));
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("true"));
 
-        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(3, "X")}},
+        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{createCodeRow(3, "X")}},
                        {"time.com.ostrel.entity.CodeBase", createTableTimestamp(11, "com.ostrel.entity.CodeBase", 3)}};
         QCOMPARE(runSync(), QString("success"));
         QCOMPARE(storedCodes(), QString("X"));
@@ -168,14 +173,14 @@ private Q_SLOTS:
     {
         SyncDBUtil sync;
         const QString name = "com.ostrel.entity.CodeBase";
-        serverReply = {{name, QVariantList{code(8, "N")}}};
+        serverReply = {{name, QVariantList{createCodeRow(8, "N")}}};
         QVERIFY(!sync.asyncCode({}, name, time(3)));
         QVERIFY(!sync.asyncCode({}, "com.ostrel.entity.Nobody", time(9)));
         QVERIFY(!sync.asyncCode({1, 2}, name, time(9)));
         Database::getInstance().execute("UPDATE CodeCache SET modifyDatetime = NULL"); // the table has no timestamp yet
         QVERIFY(sync.asyncCode({}, name, time(3)));
         QTRY_COMPARE(storedCodes(), QString("N"));
-        serverReply = {{name, QVariantList{code(8, "O")}}};
+        serverReply = {{name, QVariantList{createCodeRow(8, "O")}}};
         QVERIFY(sync.asyncCode({}, name, time(4)));
         QTRY_COMPARE(storedCodes(), QString("O"));
         QVERIFY(!sync.asyncCode({}, name, time(4)));
@@ -185,7 +190,7 @@ private Q_SLOTS:
     void outdatedReplyIsIgnored()
     {
         const QString name = "com.ostrel.entity.CodeBase";
-        serverReply = {{name, QVariantList{code(8, "OLD")}}};
+        serverReply = {{name, QVariantList{createCodeRow(8, "OLD")}}};
         const auto answer = server.createReply;
         server.createReply = [&](const QByteArray &head, const QByteArray &body) {
             Database otherDatabase(Database::getInstance().path);
@@ -216,7 +221,7 @@ private Q_SLOTS:
     {
         SyncDBUtil::selectHotelDatabase("LAKE");
         QCOMPARE(storedCodes(), QString("Z")); // unchanged by selecting the hotel
-        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "S")}},
+        serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{createCodeRow(1, "S")}},
                        {"time.com.ostrel.entity.CodeBase", createTableTimestamp(11, "com.ostrel.entity.CodeBase", 1)}};
         for (const auto &[hotel, isTraining] : {std::pair("SEA:2/../..", false), {"LAKE", true}}) {
             SyncDBUtil::selectHotelDatabase(hotel, isTraining);

@@ -45,11 +45,16 @@ class CallTest : public QObject
     // Waits until the call succeeds or fails. Returns the fault, if any.
     std::optional<Fault> runAndGetFault(const std::function<void(Callback<> done, Callback<Fault> failed)> &call)
     {
-        std::optional<std::optional<Fault>> outcome;
-        call({this, [&] { outcome.emplace(); }}, {this, [&](const Fault &fault) { outcome.emplace(fault); }});
-        [&] { QVERIFY2(!outcome, "callbacks must not run before the call returns"); }();
-        [&] { QTRY_VERIFY(outcome); }();
-        return outcome.value_or(std::nullopt);
+        bool isFinished = false;
+        std::optional<Fault> fault;
+        call({this, [&] { isFinished = true; }}, {this, [&](const Fault &error) {
+                                                      fault = error;
+                                                      isFinished = true;
+                                                  }});
+        // QVERIFY returns from the enclosing function, which must not have a result.
+        [&] { QVERIFY2(!isFinished, "callbacks must not run before the call returns"); }();
+        [&] { QTRY_VERIFY(isFinished); }();
+        return fault;
     }
     std::optional<Fault> listBedsAndGetFault()
     {
@@ -155,7 +160,8 @@ private Q_SLOTS:
         QCOMPARE(fault->operation, "listBeds");
         QCOMPARE(masks.size(), 1);
         QCOMPARE(serviceErrors.size(), 1);
-        QCOMPARE(serviceErrors[0][1], false);
+        const bool isShownToUser = serviceErrors[0][1].toBool();
+        QVERIFY(!isShownToUser);
     }
 
     void callTimesOutWithoutServer()
@@ -193,10 +199,11 @@ private Q_SLOTS:
         QVERIFY(fault);
         QCOMPARE(faultText(*fault), Language::text("fault_cannot_connect") + " - Channel.Call.Failed");
         QCOMPARE(server.requestCount, 2);
+        server.requestCount = 0;
         fault = makeBedAndGetFault();
         QVERIFY(fault);
         QCOMPARE(fault->faultCode, "Client.Error.DeliveryInDoubt");
-        QCOMPARE(server.requestCount, 3);
+        QCOMPARE(server.requestCount, 1);
 
         // The method's name decides whether it is a query. Its options can override this.
         const std::tuple<const char *, CallOptions, int> operations[] = {
@@ -220,9 +227,9 @@ private Q_SLOTS:
         bool isChangeReplyLost = false;
         server.createReply = [&, answer = server.createReply](const QByteArray &head, const QByteArray &body) {
             const auto reply = answer(head, body);
-            return lastRequest.operation == u"listBeds" ? FakeHttpServer::response("", "503 Busy")
-                   : isChangeReplyLost                  ? reply.first(99)
-                                                        : reply;
+            if (lastRequest.operation == u"listBeds")
+                return FakeHttpServer::response("", "503 Busy");
+            return isChangeReplyLost ? reply.first(99) : reply;
         };
         QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
         const auto requestBeds = [] { BedFacade::listBeds({2, 9}, {}, Callback<QList<Bed>>()); };
@@ -262,10 +269,12 @@ private Q_SLOTS:
         });
         connectionCheckDelay = std::chrono::milliseconds(100);
         int receivedPosts = 0, lostPosts = 0;
+        bool isServerUnreachable = false;
         server.createReply = [&, answer = server.createReply](const QByteArray &head, const QByteArray &body) {
             if (!head.startsWith("POST"))
-                return lostPosts < 9 ? FakeHttpServer::response({}) : QByteArray();
-            return ++receivedPosts <= lostPosts ? QByteArray() : answer(head, body);
+                return isServerUnreachable ? QByteArray() : FakeHttpServer::response({});
+            ++receivedPosts;
+            return isServerUnreachable || receivedPosts <= lostPosts ? QByteArray() : answer(head, body);
         };
         server.postDelayMs = 500;
         QVERIFY(!listBedsAndGetFault());
@@ -278,7 +287,7 @@ private Q_SLOTS:
         QCOMPARE(receivedPosts, 2);
 
         receivedPosts = 0;
-        lostPosts = 9; // the server is unreachable
+        isServerUnreachable = true;
         const auto fault = listBedsAndGetFault();
         QVERIFY(fault);
         QCOMPARE(faultText(*fault), Language::text("fault_cannot_connect") + " - Channel.Call.Failed");
@@ -375,7 +384,7 @@ private Q_SLOTS:
         requestBeds("first");
         QTRY_VERIFY(Service::session_invalid);
         requestBeds("second");
-        requestBeds("second"); // repeated by a timer
+        requestBeds("second"); // repeated by a timer; replaces the waiting request, which fails
         BedFacade::makeBed({}, {this, [&](const Fault &) { failedCalls << "change"; }});
         QTRY_COMPARE(failedCalls, QStringList({"second", "change"}));
         QCOMPARE(replyCount, 0);

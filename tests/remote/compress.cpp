@@ -30,14 +30,14 @@ private Q_SLOTS:
     void compressedRepliesAreUnpacked()
     {
         const auto zlib = SimpleBytesCompress::compress(QStringLiteral("<page/>"));
-        auto answer = makeCompressedReply(zlib.sliced(2).chopped(4));
+        auto answer = makeCompressedReply(zlib.sliced(2).chopped(4)); // without zlib's header and checksum
         QVERIFY(CompressedUtil::tryDecompressROResult(answer));
         QCOMPARE(answer.result, "<page/>");
         QVERIFY(!CompressedUtil::tryDecompressROResult(answer));
         QCOMPARE(answer.result, "<page/>");
 
-        for (const auto &damaged : {zlib, zlib.sliced(2).chopped(9), QByteArray()}) {
-            auto damagedReply = makeCompressedReply(damaged.isEmpty() ? QByteArray("") : damaged);
+        for (const auto &damaged : {zlib, zlib.sliced(2).chopped(9), QByteArray("")}) {
+            auto damagedReply = makeCompressedReply(damaged);
             try {
                 CompressedUtil::tryDecompressROResult(damagedReply);
                 QFAIL("damaged data was accepted");

@@ -33,25 +33,32 @@ public:
     }
 
 private:
+    static inline const QByteArray endOfHead = "\r\n\r\n";
+
+    static int contentLength(const QByteArray &head)
+    {
+        const QByteArray name = "content-length:";
+        const auto position = head.toLower().indexOf(name);
+        return position < 0 ? 0 : head.mid(position + name.size()).split('\r').first().trimmed().toInt();
+    }
     void handleRequest(QTcpSocket *socket)
     {
         const auto received = socket->peek(1 << 20);
-        const auto head = received.first(qMax(0, received.indexOf("\r\n\r\n")));
-        const auto length = head.toLower().indexOf("content-length:");
-        const auto size = length < 0 ? 0 : head.mid(length + 15).split('\r').first().trimmed().toInt();
-        if (head.isEmpty() || received.size() < head.size() + 4 + size)
+        const auto head = received.first(qMax(0, received.indexOf(endOfHead)));
+        const auto bodyStart = head.size() + endOfHead.size();
+        const auto bodySize = contentLength(head);
+        if (head.isEmpty() || received.size() < bodyStart + bodySize)
             return;
-        socket->skip(head.size() + 4 + size);
+        socket->skip(bodyStart + bodySize);
         ++requestCount;
-        const auto bytes = createReply(head, received.mid(head.size() + 4, size));
+        const auto bytes = createReply(head, received.mid(bodyStart, bodySize));
         if (bytes.isNull())
             return;
         if (postDelayMs && head.startsWith("POST"))
             return QTimer::singleShot(postDelayMs, socket, [socket, bytes] { socket->write(bytes); });
         socket->write(bytes);
-        const auto body = bytes.indexOf("\r\n\r\n");
-        const auto contentLength = bytes.mid(bytes.indexOf("Content-Length: ") + 16).split('\r').first().toInt();
-        if (body < 0 || bytes.size() < body + 4 + contentLength)
+        const auto headSize = bytes.indexOf(endOfHead);
+        if (headSize < 0 || bytes.size() < headSize + endOfHead.size() + contentLength(bytes.first(headSize)))
             socket->disconnectFromHost();
     }
 };
