@@ -193,9 +193,10 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
             return showFailure(faultText(fault));
         // Nothing was paid, and the next press tries again. So the text must not say that it may have gone through. If
         // the session was lost, the lock window already tells the user.
-        showNote(fault.kind == Fault::NoSession ? QString()
-                 : fault.isReplyLost()          ? connectionFaultText(u"Channel.Call.Failed"_qs)
-                                                : faultText(fault));
+        if (fault.kind == Fault::NoSession)
+            showNote({});
+        else
+            showNote(fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault));
         okBtn->setEnabled(true);
     };
     const auto fetchTotals = [=, this] {
