@@ -153,6 +153,7 @@ private Q_SLOTS:
                 journey.type("mivo\n");
             QVERIFY(journey.waitForText(journey.uiText("scan_by_mobile")));
             journey.takeScreenshot(key);
+            QVERIFY(!journey.visibleTexts().contains(journey.uiText("service_error")));
             journey.pressKey("Esc");
             QVERIFY(journey.waitForTextGone(journey.uiText("scan_by_mobile")));
         }

@@ -22,16 +22,23 @@ QByteArray drawQrCode(const QString &text)
     return "P5 " + QByteArray::number(width) + ' ' + QByteArray::number(width) + " 255\n" + dots;
 }
 
-QRCodeRSDto createQrCode(Call &call, const char *page)
+QRCodeRSDto createQrCode(Call &call, const QString &page)
+{
+    QRCodeRSDto answer;
+    answer.expireSeconds = 300;
+    answer.url = call.hotel.address() + "practice/" + page;
+    answer.qrCodeByte = drawQrCode(answer.url);
+    return answer;
+}
+
+// Creates a QR code that stores whether it was scanned. The client asks for this status.
+QRCodeRSDto createQrCodeWithStatus(Call &call, const QString &page)
 {
     const auto id = call.database.upsert("scan", {{"status", "new"}});
-    QRCodeRSDto answer;
+    auto answer = createQrCode(call, page + "?id=" + QString::number(id));
     answer.sceneId = int(id);
-    answer.qrcodeId = QString::number(answer.sceneId);
-    answer.expireSeconds = 300;
+    answer.qrcodeId = QString::number(id);
     answer.status = "new";
-    answer.url = call.hotel.address() + "practice/" + page + "?id=" + answer.qrcodeId;
-    answer.qrCodeByte = drawQrCode(answer.url);
     return answer;
 }
 
@@ -55,12 +62,11 @@ std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, 
 
 CallHandlers qrCodeCallHandlers()
 {
-    const auto createForPage = [](const char *page) { return [page](Call &call) { return createQrCode(call, page); }; };
     return {
-        {"vyFansMainFacadeService.generateQRCode", createForPage("login")},
+        {"vyFansMainFacadeService.generateQRCode", [](Call &call) { return createQrCodeWithStatus(call, "login"); }},
         {"vyFansMainFacadeService.getLoginStatus", getLoginStatus},
         {"vyFansMainFacadeService.sendLoginSuccess", [](Call &) {}},
-        {"vyFansMainFacadeService.generateLinkQRCode", createForPage("link")},
+        {"vyFansMainFacadeService.generateLinkQRCode", [](Call &call) { return createQrCodeWithStatus(call, "link"); }},
         {"vyFansMainFacadeService.getLinkStatus",
          [](Call &call, const QVariant &, const QVariant &, const QString &id) {
              const bool isDone =
@@ -70,7 +76,7 @@ CallHandlers qrCodeCallHandlers()
              return answer;
          }},
         {"vyFansMainFacadeService.updateVyFansPopAfter", [](Call &) {}},
-        {"vyFansMainFacadeService.getMobileLoginQRCode", createForPage("mobile")},
-        {"vyFansMainFacadeService.getMobileDownQRCode", createForPage("application")},
+        {"vyFansMainFacadeService.getMobileLoginQRCode", [](Call &call) { return createQrCode(call, "mobile"); }},
+        {"vyFansMainFacadeService.getMobileDownQRCode", [](Call &call) { return createQrCode(call, "application"); }},
     };
 }
