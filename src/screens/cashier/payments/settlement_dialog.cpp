@@ -189,14 +189,14 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
             okBtn->setFocus(Qt::TabFocusReason);
     };
     const auto failed = [=, this](const Fault &fault) {
+        // This request pays nothing, and the next press tries again. So the text must not say that it may have gone
+        // through. If the session was lost, the lock window already tells the user.
+        QString text;
+        if (fault.kind != Fault::NoSession)
+            text = fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault);
         if (!proceed)
-            return showFailure(faultText(fault));
-        // Nothing was paid, and the next press tries again. So the text must not say that it may have gone through. If
-        // the session was lost, the lock window already tells the user.
-        if (fault.kind == Fault::NoSession)
-            showNote({});
-        else
-            showNote(fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault));
+            return showFailure(text);
+        showNote(text);
         okBtn->setEnabled(true);
     };
     const auto fetchTotals = [=, this] {
