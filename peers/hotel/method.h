@@ -12,6 +12,7 @@ struct CallRejected
 struct Session
 {
     QString userCode;
+    QString workStation = {}; // its code
     // True after the server has restored a lost session, until the user types the password again.
     bool isPasswordRequired = false;
     int shift = 1;

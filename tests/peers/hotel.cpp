@@ -361,7 +361,7 @@ private Q_SLOTS:
     void changeByRepeatableCallIsRejected()
     {
         callMethod("superSysOptionFacadeService.findBizDate", {}); // leaves a connection that the next call reuses
-        callMethod("auditFacadeService.findAuditProcessesForAudit", {"FO1"});
+        callMethod("accountSubFacade.getChargeAndPay", {QVariantMap{{"accnt", "10002"}}});
         QVERIFY2(fault.faultString.contains("readonly"), qPrintable(fault.faultString));
     }
 

@@ -55,7 +55,7 @@ std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const 
     answer.bizDateStr = answer.bizDate.toString("yyyy-MM-dd");
     if (answer.alert = missingReportsNotice(call); !answer.alert.isEmpty())
         answer.alertFlag = "1";
-    call.hotel.sessions.insert(call.sessionId, {userCode});
+    call.hotel.sessions.insert(call.sessionId, {userCode, answer.workStation->code});
     return answer;
 }
 
@@ -67,7 +67,11 @@ SessionDto resetSession(Call &call, SessionDto session)
         throw CallRejected{call.localized("用户不存在或已停用", "There is no such user, or it is inactive")};
     call.hotel.sessions.insert(
         call.sessionId,
-        {.userCode = user->code, .isPasswordRequired = true, .shift = std::max(1, session.cashier.toInt())});
+        {.userCode = user->code,
+         .workStation =
+             call.database.queryValue("select code from work_station where id = ?", {session.workStationId}).toString(),
+         .isPasswordRequired = true,
+         .shift = std::max(1, session.cashier.toInt())});
     session.bizDate = call.hotel.businessDate();
     session.bizDateStr = session.bizDate.toString("yyyy-MM-dd");
     return session;

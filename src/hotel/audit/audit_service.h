@@ -30,10 +30,10 @@ inline constexpr Remote<QDateTime()> updateReportAuditProcessDone{destination, "
 // Returns whether this workstation can close the day, and the checks that the user has to complete first.
 inline constexpr Remote<AuditResultDto(QString workStation)> findAuditStepsForAudit{destination,
                                                                                     "findAuditStepsForAudit"};
-// Starts closing the day at this workstation, or resumes it. Returns the processes, including those that are already
-// done.
+// Returns the processes that close the day, including those that are already done. Fails while another workstation
+// closes the day.
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForAudit{
-    destination, "findAuditProcessesForAudit", NoBusyMask | Writes};
+    destination, "findAuditProcessesForAudit", NoBusyMask};
 inline constexpr Remote<QList<AuditStep>()> findAuditSteps{destination, "findAuditSteps"};
 inline constexpr Remote<QDateTime()> updateBizDate{destination, "updateBizDate", NoBusyMask};
 inline constexpr Remote<QVariant()> checkRoomCharge{destination, "checkRoomCharge"},

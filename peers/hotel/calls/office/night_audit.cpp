@@ -123,13 +123,16 @@ AuditProcess runAuditProcess(Call &call, double id)
             if (step.isMustZero == "T" && step.countNum > 0)
                 throw CallRejected{call.localized("尚未处理：%1", "Not settled yet: %1")
                                        .arg(call.localized(qPrintable(step.descript), qPrintable(step.descriptEn)))};
+    call.database.run("delete from audit_run");
+    call.database.run("insert into audit_run values (?, ?, datetime('now', 'localtime'))",
+                      {call.session->workStation, call.session->userCode});
     if (const auto step = auditTasks().constFind(process.execMethodName); step != auditTasks().constEnd())
         (*step)(call);
     return markAuditProcessFinished(call, process, start);
 }
 
-// Only one workstation at a time can run the night audit. If this workstation sends no request for ten minutes, another
-// one can continue the audit.
+// Only one workstation at a time can run the night audit. Ten minutes after its last process, another one can continue
+// the audit.
 AuditResultDto auditStatus(Call &call, const QString &station)
 {
     AuditResultDto result;
@@ -154,15 +157,6 @@ AuditResultDto auditStatus(Call &call, const QString &station)
                              .arg(value(otherRun[0], "userCode").toString(),
                                   value(otherRun[0], call.localized("descript", "descriptEn").toLatin1()).toString());
     return result;
-}
-
-void claimAudit(Call &call, const QString &station)
-{
-    if (auditStatus(call, station).flag != AuditResultDto::OWNER)
-        throw CallRejected{auditStatus(call, station).message};
-    call.database.run("delete from audit_run");
-    call.database.run("insert into audit_run values (?, ?, datetime('now', 'localtime'))",
-                      {station, call.session->userCode});
 }
 
 QDateTime openNextDay(Call &call)
@@ -339,7 +333,8 @@ CallHandlers nightAuditCallHandlers()
         {"auditFacadeService.findAuditSteps", listAuditSteps},
         {"auditFacadeService.findAuditProcessesForAudit",
          [](Call &call, const QString &station) {
-             claimAudit(call, station);
+             if (const auto status = auditStatus(call, station); status.flag != AuditResultDto::OWNER)
+                 throw CallRejected{status.message};
              return call.database.find<AuditProcess>("exec_type = 'A' and is_halt = 'F' order by exec_order");
          }},
         {"auditFacadeService.updateAuditProcess", runAuditProcess},
