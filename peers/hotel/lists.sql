@@ -136,11 +136,9 @@ select id, id masterId, 'D' masterBaseType, sta, rsv_class rsvClass, rmno, arr, 
 
 -- list_master_cur_f
 select a.id, a.rmno, a.rmtype, a.sta, a.arr, a.dep, a.real_rate realRate, b.name, b.name2, b.id_no idNo
-from master_base a
+from (select f.*, m.id, m.master_id from front_desk f join master_base m on m.id = f.accnt) a
 join master_guest b on b.id = a.id
-where a.sta in ('I', 'R', 'S') and
-    (a.sta <> 'R' or a.rsv_id <> a.id or a.rsv_class = 'G' or
-     a.id in (select accnt from rsv_src where rmnum > 0)) and #CONDITION#
+where a.sta in ('I', 'R', 'S') and #CONDITION#
 
 -- list_guest_profile_f
 select a.id, a.name, a.sex, a.birth, a.id_code idType, a.id_no idNo, a.address, a.nation country, a.race, a.division
