@@ -126,13 +126,18 @@ private Q_SLOTS:
         QVERIFY(!QFile::exists(journey.temporaryFolder.filePath("wacom_temp.pdf")));
         QVERIFY(!QFile::exists(journey.temporaryFolder.filePath("wacom_temp_preview.pdf")));
 
-        // The gateway names a file that isn't a signature. It is neither uploaded nor deleted.
-        const auto otherFile = journey.temporaryFolder.filePath("hotel.db");
-        QVERIFY(journey.setDeviceBehaviour("212", "file," + otherFile));
-        QVERIFY(journey.click(journey.uiText("bill_sign")));
-        QVERIFY(journey.waitForText(journey.uiText("sign_failed")));
-        QVERIFY(QFile::exists(otherFile));
-        journey.pressKey("Return");
+        // The gateway names files that aren't signatures. They are neither uploaded nor deleted.
+        QFile olderPicture(journey.temporaryFolder.filePath("holiday.pgm"));
+        QVERIFY(olderPicture.open(QFile::WriteOnly) && olderPicture.write("P5 1 1 255\n.") > 0);
+        olderPicture.close();
+        for (const auto &otherFile : {journey.temporaryFolder.filePath("hotel.db"), olderPicture.fileName()}) {
+            QVERIFY(journey.setDeviceBehaviour("212", "file," + otherFile));
+            QVERIFY(journey.click(journey.uiText("bill_sign")));
+            QVERIFY(journey.waitForText(journey.uiText("sign_failed")));
+            QVERIFY(QFile::exists(otherFile));
+            journey.pressKey("Return");
+            QVERIFY(journey.waitForTextGone(journey.uiText("sign_failed")));
+        }
 
         // A document that wasn't signed is also removed when the receptionist opens another screen.
         QVERIFY(journey.setDeviceBehaviour("212", "stall"));

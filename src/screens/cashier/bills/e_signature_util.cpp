@@ -34,17 +34,20 @@ void deleteTemporaryBillPdfs(const QString &path)
 }
 
 // Returns the image of the signature. The gateway sends it in its reply, or as a file in the shared folder. Only a
-// picture is read and deleted, because the server sets the folder, and could name one with the user's private keys.
+// picture that is newer than the bill is read and deleted, because the server sets the folder, and could name one with
+// the user's own pictures or private keys.
 QByteArray signatureImageFromPadReply(const DeviceReply &reply)
 {
     auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
     const QFileInfo file(reply.field(4));
     const bool isInSharedFolder = !signaturePadSharedFolder().isEmpty() &&
                                   file.dir().canonicalPath() == QDir(signaturePadSharedFolder()).canonicalPath();
+    const QFileInfo bill(signaturePadSharedFolder() + '/' + unsignedFileName);
     QFile picture(file.filePath());
-    if (!isInSharedFolder || !file.isFile() || file.isSymLink() || QImage(file.filePath()).isNull())
+    if (!isInSharedFolder || !file.isFile() || file.isSymLink() || file.size() > maxSignatureFileSize ||
+        file.lastModified() < bill.lastModified() || QImage(file.filePath()).isNull())
         return content;
-    if (content.isEmpty() && file.size() <= maxSignatureFileSize && picture.open(QFile::ReadOnly))
+    if (content.isEmpty() && picture.open(QFile::ReadOnly))
         content = picture.readAll();
     picture.remove();
     return content;
@@ -141,10 +144,10 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
     const bool isWithoutSignature = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
     if (!isSigning || isWithoutSignature)
         return;
-    QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
     if (!reply.isSuccess())
         return endSigningWithError(reply.field(2), Language::text("sign_failed"));
     const auto signatureImage = signatureImageFromPadReply(reply);
+    QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
     if (signatureImage.isEmpty())
         return endSigningWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
     isStoringSignature = true;
