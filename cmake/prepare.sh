@@ -17,7 +17,7 @@ prepare() {
     fi
     [ -f "build/$preset/build.ninja" ] || { echo "Preparing build/$preset"; cmake --preset "$preset" >/dev/null; }
     # Without these settings, ccache runs the preprocessor for every file, and can't cache files with precompiled headers.
-    export CCACHE_DEPEND=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+    export CCACHE_DEPEND=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_ctime
     echo "Building"
     ninja -C "build/$preset" --quiet "$@"
 }
