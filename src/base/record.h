@@ -23,6 +23,8 @@
 public:                                                                                                                \
     type name{__VA_ARGS__};
 
+#include "base/fields.h" // FIELDS declares several fields of the same type
+
 #define PART(type, name)                                                                                               \
     Q_PROPERTY(std::optional<type> name MEMBER name)                                                                   \
 public:                                                                                                                \

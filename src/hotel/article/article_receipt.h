@@ -2,7 +2,7 @@
 
 #include "base/callback.h"
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 #include "remote/fault.h"
 
 // A delivery of goods that was added to the stock.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // One of the server's jobs that run, one after the other, when the business day is closed or its reports are computed
 // again.

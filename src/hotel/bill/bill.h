@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // The printers that a workstation uses for one kind of bill.
 struct BillPrinter : OperationInfo

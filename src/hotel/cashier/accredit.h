@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 #include "remote/remote.h"
 
 // A pre-authorisation: an amount that is reserved on the guest's card, but not charged yet. It is charged or released

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/entity.h"
+#include "base/record.h"
 #include "base/value.h"
-#include "local/codes/fields.h"
 
 // A card slip that the guest has signed, with the terminal's request and response.
 struct SignRequisitions : OperationInfo

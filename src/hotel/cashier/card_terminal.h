@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/record.h"
-#include "local/codes/fields.h"
 
 #include <memory>
 

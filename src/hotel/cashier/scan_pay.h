@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A payment for which a code was scanned from the guest's phone. `scanChannel` is the payment service: "ALIPAY",
 // "WEIXIN" or "UNIONPAY".

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A commission code: an agreement about the commission that companies, travel agents and booking centres get for their
 // guests. It has a rule for each room type, see CodeCmsDetail.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A guest's door card: the data that is written to it, and that the server records when the card is made or cancelled.
 struct DoorcardMakeDto : Record

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // Vouchers that transfer the hotel's daily amounts to its accounting program. BursarCode is a kind of voucher,
 // BursarDef is one of its lines, and BursarItem is the accounting item that a line is posted to.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 #include "remote/remote.h"
 
 // A cashier's shift. Also the request that opens one.

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/entity.h"
+#include "base/record.h"
 #include "hotel/stay/stay_parts.h"
-#include "local/codes/fields.h"
 
 // Types of accounts, in the `accntType` of invoices and payments by phone. An outlet is a restaurant or shop.
 namespace AccntType {

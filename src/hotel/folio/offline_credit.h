@@ -2,7 +2,7 @@
 
 #include "base/callback.h"
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 #include "remote/fault.h"
 
 // For guests who pay after their departure, because the marketplace where they have booked guarantees the payment. Each

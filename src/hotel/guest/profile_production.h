@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // Stays and revenue of a guest or a company, as counted by the server.
 struct ProfileProduction : OperationInfo

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A workstation at the entrance to the breakfast room. It checks whether the guest's room price includes breakfast.
 struct PosBfStation : EntityInfo

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // An item that was found in the hotel, and the person who has collected it.
 struct LostFoundReg : OperationInfo

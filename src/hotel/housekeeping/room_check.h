@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // The front desk asks a housekeeper to check a room.
 struct RoomCheck : OperationInfo

@@ -2,7 +2,7 @@
 
 #include "base/callback.h"
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 #include "remote/fault.h"
 
 // A request for an official invoice, which is issued through the interface of the tax office.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // An entry in the hotel's list of the invoices that were issued for stays. Amounts are decimal strings.
 struct Receipt : OperationInfo

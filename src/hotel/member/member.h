@@ -2,8 +2,8 @@
 
 #include "base/callback.h"
 #include "base/entity.h"
+#include "base/record.h"
 #include "local/codes/code_tables.h"
-#include "local/codes/fields.h"
 #include "remote/fault.h"
 
 // Members, their cards, and the benefits of card levels.

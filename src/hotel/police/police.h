@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A guest as reported to the local police system. Dates have the form "YYYYMMDD", times "YYYYMMDDhhmmss".
 struct PoliceDto : Record

@@ -2,7 +2,7 @@
 
 #include "base/callback.h"
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 #include "remote/fault.h"
 
 // A proposed change of prices, which another user has to approve. There is an operation and a value for each weekday,

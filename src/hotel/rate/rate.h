@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/entity.h"
+#include "base/record.h"
 #include "local/codes/code_tables.h"
-#include "local/codes/fields.h"
 
 // Search criteria for available room types, rate codes or hourly rates.
 struct RateQueryDto : Record

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A receivable account is for companies and regular guests who pay their bills later, for example once a month. Amounts
 // are decimal strings.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 #include <QMap>
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/entity.h"
+#include "base/record.h"
 #include "hotel/stay/stay_period.h"
-#include "local/codes/fields.h"
 
 // A block of a reservation: rooms of one type, for the same days at the same rate.
 struct RsvSrc : OperationInfo

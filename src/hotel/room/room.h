@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A room of the hotel. Numeric values are stored as strings.
 struct RoomNo : OperationInfo

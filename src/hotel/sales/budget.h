@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // Planned values for months or days, such as the expected revenue. A period is a string with the format "YYYY",
 // "YYYYMM" or "YYYYMMDD".

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A promotion of the hotel group that hotels can sign up for.
 struct MarketActivity : OperationInfo

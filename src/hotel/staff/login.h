@@ -1,8 +1,8 @@
 #pragma once
 
+#include "base/record.h"
 #include "hotel/staff/user.h"
 #include "hotel/system/hotel.h"
-#include "local/codes/fields.h"
 
 // The reply to a login: the user, the hotel, the workstation and the user's rights.
 struct UserDto : BaseEntity

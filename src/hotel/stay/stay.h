@@ -1,8 +1,8 @@
 #pragma once
 
+#include "base/record.h"
 #include "hotel/reservation/reservation.h"
 #include "hotel/stay/stay_parts.h"
-#include "local/codes/fields.h"
 
 // A stay with all its parts. It can be a reservation, a guest in a room, another guest who shares the room, or a house
 // account, which has neither a guest nor a room. A stay is always sent and returned as a whole.

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/entity.h"
+#include "base/record.h"
 #include "hotel/reservation/reservation.h"
-#include "local/codes/fields.h"
 
 // Search criteria for lists of stays and reservations.
 struct MasterQueryDto : Record

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // The progress of a synchronisation that the server is running. It is parsed from replies such as "0.5,id,text".
 class PriceSyncStatus

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A window of the program that the user can find and open with the quick search.
 struct SearchBar : OperationInfo

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/record.h"
 #include "hotel/staff/login.h"
-#include "local/codes/fields.h"
 #include "remote/remote.h"
 
 // A text from the hotel's own data, such as the name of a room type, with the translations that the hotel group has

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A setting of this workstation, such as the address of a device or the name of the printer.
 struct LocalSetting : Record

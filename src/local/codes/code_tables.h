@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // The workstation's copy of the hotel's codes. Each record type has a table. Only the synchronisation with the server
 // changes these tables.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/codes/fields.h"
+#include "base/record.h"
 
 // A work sheet is a page with a list that the hotel defines. Each window has one top sheet, which may have sub-sheets.
 // A sheet also has buttons, and several statuses from which the user can choose.

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "base/record.h"
-
 // Declares several fields of a record, all with the same type and default value: FIELDS(QString, "F", isHalt, isGroup)
 // clang-format off
 #define FIELDS(type, start, ...) FIELDS_PICK(__VA_ARGS__, \
@@ -35,9 +33,3 @@
 #define FIELDS_23(type, start, name, ...) FIELD(type, name, start) FIELDS_22(type, start, __VA_ARGS__)
 #define FIELDS_24(type, start, name, ...) FIELD(type, name, start) FIELDS_23(type, start, __VA_ARGS__)
 // clang-format on
-
-template <IsRecord... T>
-QList<const RecordType *> listRecordTypesOfClasses()
-{
-    return {&RecordType::of<T>()...};
-}
