@@ -10,6 +10,7 @@
 #include "hotel/rate/stay_rates.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"
+#include "hotel/shared/constants.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_field_locks.h"
 #include "local/options.h"

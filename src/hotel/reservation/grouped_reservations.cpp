@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "hotel/stay/front_desk.h"
+#include "hotel/stay/stay_parts.h"
 
 namespace MivoUtil {
 

@@ -6,6 +6,7 @@
 #include "hotel/guest/guest_identity.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/rate/rate_kind.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"

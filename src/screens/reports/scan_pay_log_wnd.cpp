@@ -7,6 +7,7 @@
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/scan_log.h"
 #include "hotel/cashier/scan_pay_service.h"
+#include "hotel/folio/folio.h"
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/shared/constants.h"
