@@ -172,7 +172,7 @@ private Q_SLOTS:
                 "Foreign", "!.");
         addCase("a click closes the category", SuggestAdvancedPayMent, createPaymentMethodRows(), "9100", "cc**vv\n",
                 "9110", "Foreign", "!.");
-        addCase("a guest by name", SuggestGuestProfie, guestRows, "", "lin\n", "1024", "林晓雯", "!.");
+        addCase("a guest by name", SuggestGuestProfie, guestRows.first(1), "", "lin\n", "1024", "林晓雯", "!.");
         addCase("a guest by number", SuggestGuestProfie, guestRows, "", "1030>", "1030", "Lin", "!.");
         static constexpr CodeListDefinition guestsByRoomList{
             .key = "id", .descript = "name", .searchedFields = {"rmno"}, .isServerSearch = true};
@@ -364,20 +364,25 @@ private Q_SLOTS:
         clearCodeTables();
     }
 
-    // The user types a name and Enter before the guests are loaded. If two guests match, the user has to choose one.
+    // The user types a name and Enter before they can have read which guests match. If there are two, they have to
+    // choose one.
     void ambiguousNameNeedsSelection()
     {
         QList<SuggestedRecordsCallback> pendingAnswers;
         CodeFieldScreen screen(SuggestGuestProfie,
                                [&](const SuggestedRecordsCallback &answer) { pendingAnswers.append(answer); });
-        for (const auto &found : {guestRows, guestRows.first(1)}) {
+        for (const auto &[found, isReplyFast] :
+             {std::pair(guestRows, true), {guestRows, false}, {guestRows.first(1), false}}) {
             screen.field->invalidateSuggestedRecords();
             focusField(screen.field, Qt::TabFocusReason);
             for (const auto letter : QString("li"))
                 QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
+            if (isReplyFast)
+                pendingAnswers.last()(found);
             QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
             QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, 'x', Qt::NoModifier);
-            pendingAnswers.last()(found);
+            if (!isReplyFast)
+                pendingAnswers.last()(found);
             QTest::qWait(50);
             const bool isSingleMatch = found.size() == 1;
             QCOMPARE(screen.field->isDropDownOpen(), !isSingleMatch);

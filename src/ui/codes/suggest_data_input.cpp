@@ -176,6 +176,7 @@ void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
 {
     const bool areSame = searchTextOfLastFetch && searchableRecords.topLevelRows() == rows.rows;
     searchTextOfLastFetch = pendingRequestText.value_or(text());
+    recordsUnreadUntil = QDeadlineTimer(TypeAhead::screenReadingPause);
     markRequestFinished();
     if (!areSame) {
         searchableRecords = SearchableCodeRecords(list, rows.rows);
@@ -347,14 +348,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
         wasEnterPressed = leavesField && !isTab;
         return true;
     }
-    // The user has pressed Enter before the search results arrived, and there are several. They have to choose one, so
-    // the list stays open. The keys that they have typed for the next field are ignored.
-    const bool wasEnterPressedBefore = std::exchange(wasEnterPressed, false);
-    if (wasEnterPressedBefore && leavesField && list.isServerSearch && isDropDownOpen() &&
-        searchableRecords.topLevelRows().size() > 1 && searchableRecords.findAll(text()).isEmpty()) {
-        requireSelection();
-        return true;
-    }
+    wasEnterPressed = false;
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
     if (leavesField && isTab) {
@@ -388,6 +382,14 @@ bool SuggestDataInput::handleEnter(const QKeyEvent &key)
     const auto typedCode = text().trimmed();
     const bool mayBePartial =
         hasUncommittedText && hasSuggestion && !hasUserSelection && !searchableRecords.find(typedCode).isValid();
+    // The search has found several records, such as guests with the same name, and the user has pressed Enter before
+    // they could read them. They have to choose one, so the list stays open. The keys that they have typed for the next
+    // field are ignored.
+    if (mayBePartial && list.isServerSearch && searchableRecords.topLevelRows().size() > 1 &&
+        !recordsUnreadUntil.hasExpired()) {
+        requireSelection();
+        return true;
+    }
     if (mayBePartial && list.checkUnlistedCodeExists && lastExistenceCheckResult.first != typedCode) {
         inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, key);
         list.checkUnlistedCodeExists(typedCode, {this, [this, typedCode](bool exists) {

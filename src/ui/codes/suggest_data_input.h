@@ -4,6 +4,7 @@
 #include "ui/codes/translate_input.h"
 #include "ui/fields/drop_field.h"
 
+#include <QDeadlineTimer>
 #include <QTimer>
 
 // The callback that receives the records for a code field. Converts to the callback of any remote method that returns a
@@ -199,6 +200,7 @@ private:
     QString lastSearchText;                                  // the text of the last search
     std::optional<QString> pendingRequestText{};             // the text of the pending request
     std::optional<QString> searchTextOfLastFetch{};          // the text for which the records were fetched
+    QDeadlineTimer recordsUnreadUntil; // the user needs this time to read the records that have arrived
     QVariantList selectedRecords;
     QStringList unknownCodes;
     QString previousUnlistedCodes; // codes that were in the field before, but aren't in the list any more

@@ -158,8 +158,8 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("13900020002"));
         journey.pressKey("Return");
         QVERIFY(journey.click(journey.uiText("merge_files")));
-        journey.type("Sandra");
-        QVERIFY(journey.waitForTextGone("Kim Minji") && journey.waitForText("P5010023"));
+        journey.type("P5010023"); // another guest has the same name
+        QVERIFY(journey.waitForTextGone("Kim Minji") && journey.waitForText("Sandra Taylor"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
         journey.takeScreenshot("question");
