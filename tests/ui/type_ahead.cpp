@@ -623,7 +623,7 @@ private Q_SLOTS:
         clickAt(okPosition);
         QVERIFY(!Popup::isCoveredByModalPopup(&below));
         for (int i = 0; i < 2; ++i) {
-            pause(400ms);
+            pause(TypeAhead::typingPause / 2);
             clickAt(okPosition);
         }
         QCOMPARE(pressCount, 0);

@@ -100,9 +100,8 @@ void QueuedClick::compareWith(const QueuedClick &before)
         return;
     // If a click has closed a popup, the user may click several times before they notice that.
     const bool hasClosedPopup = before.isOnPopupButton && !(before.widget && before.widget->isVisible());
-    popupCloseTime = hasClosedPopup ? before.pressTime : before.popupCloseTime;
-    const bool isMeantForClosedPopup = popupCloseTime && !findSelfOrAncestor<Popup>(widget) &&
-                                       pressTime - *popupCloseTime < quint64(TypeAhead::typingPause.count());
+    isMeantForClosedPopup = (hasClosedPopup || before.isMeantForClosedPopup) && !findSelfOrAncestor<Popup>(widget) &&
+                            pressTime - before.pressTime < quint64(TypeAhead::typingPause.count());
     isSecondPress = isMeantForClosedPopup || pressTime - before.pressTime < quint64(hints->mouseDoubleClickInterval());
     isOnRevealedWidget = isSecondPress && (!isSameWidget || before.isOnRevealedWidget);
     // A popup has its own protection.

@@ -4,7 +4,6 @@
 #include <QPointer>
 #include <QWidget>
 #include <functional>
-#include <optional>
 
 class DropDown;
 class QAbstractButton;
@@ -94,8 +93,7 @@ private:
     quint64 pressTime;
     bool isOnPopupButton;
     // The results of the comparison with the previous click.
-    std::optional<quint64> popupCloseTime; // when a click here closed a popup
-    bool isSameWidget = false, isSameItem = false, isItemAlreadyOpening = false, isSecondPress = false,
-         isOnRevealedWidget = false, isUnnoticed = false;
+    bool isSameWidget = false, isSameItem = false, isItemAlreadyOpening = false, isMeantForClosedPopup = false,
+         isSecondPress = false, isOnRevealedWidget = false, isUnnoticed = false;
     bool isDoubleClick = false, isReleased = false;
 };
