@@ -329,6 +329,9 @@ private Q_SLOTS:
             typeKeys(window, "\r");
         }
         QCOMPARE(enterCount, 1);
+        OCContainer::focusAfterAction(&name);
+        typeKeys(window, "\b\r"); // the user has edited the text, so Enter is for the next action
+        QCOMPARE(enterCount, 2);
     }
 
     // The user selects a value with Enter. That starts a request, such as reloading a list.

@@ -84,7 +84,8 @@ protected:
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
         // Other keys, such as Caps Lock, select no row. The user may press them before they type the next record.
         const bool isNavigation = key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
-        const bool isRepetitionOver = isIgnored && !isList && !key.isAutoRepeat();
+        // In a field, only the first Enter may be a repetition, and none after the user has edited the text.
+        const bool isRepetitionOver = !isList && !key.text().isEmpty() && !key.isAutoRepeat();
         if (isText || isNavigation || isRepetitionOver)
             widgetIgnoringEnter = nullptr;
         return isIgnored;
