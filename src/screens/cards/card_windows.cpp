@@ -14,6 +14,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/panels/dialog.h"
+#include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 #include "ui/theme/theme.h"
 
@@ -79,7 +80,7 @@ void verifyHolderIfRequired(const ShownCard &view, Money amount, const Callback<
         return passed();
     const auto promptHolderSecret = [=](const std::optional<MemberWithCardDto> &member) {
         if (!member)
-            return;
+            return void(TheAlert::show(Language::text("card_unavailable")));
         if (isOptionOn("member", "use_pay_code_validate"))
             EditVerifyCardPayCodeWnd::open(*member, amount, passed);
         else
