@@ -90,9 +90,9 @@ bool unlockAPP(Call &call, const QString &password)
 QString openAccount(Call &call, const QVariantMap &shift)
 {
     const int number = shift["cashier"].toInt();
-    call.session->shift = number;
     if (number < 1 || number > 4)
         return call.localized("没有这个班别", "There is no such shift");
+    call.session->shift = number;
     call.database.run("update open_cashier set cashier = ? where user_code = ?",
                       {QString::number(number), call.session->userCode});
     for (const auto &text : LocaleFiles::texts(call.locale + "_local.xml"))
