@@ -22,7 +22,8 @@ inline constexpr auto destination = "fAccountFacade";
 inline constexpr Remote<QList<Account>(Num accnt, bool thisRoom, bool openLines)> listAccountByAccnt{
     destination, "listAccountByAccnt"},
     listAccountHistoryByAccnt{destination, "listAccountHistoryByAccnt"};
-// Lists the lines of an account, including settled lines, but without those of linked rooms.
+// Lists the lines of an account and of the other guests in its room, including settled lines, but without those of
+// linked rooms.
 inline void listOpenAndSettledLines(Num accnt, const Callback<QList<Account>> &lines, const Callback<Fault> &failed)
 {
     listAccountByAccnt(accnt, true, false, lines, failed);

@@ -95,9 +95,9 @@ struct DabengInvoiceSettlementLog : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    static constexpr QLatin1String STATUS_UPLOAD{"0"}, STATUS_DONE{"1"}, STATUS_DELETE{"9"};
     FIELD(QString, accnt)
     FIELD(QDateTime, bizDate)
+    static constexpr QLatin1String STATUS_UPLOAD{"0"}, STATUS_DONE{"1"}, STATUS_DELETE{"9"}; // values of `status`
     FIELDS(QString, , groupId, status, invoiceType)
     FIELD(Num, amountWithTax)
     FIELDS(QString, , company, phone, address, taxpayerId, bank, bankAccount, dbUrl, expiredTime, sourceFlag,

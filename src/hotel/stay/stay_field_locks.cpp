@@ -15,10 +15,10 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     areAllFieldsLocked = isReservationLockedByCentre || stay.isHistory() || !isNewReservedOrInHouse ||
                          base.rsvClass == StayClass::HOUSE_ACCOUNT;
     areRoomAndPriceLocked = stay.isSharer();
-    const bool isPaidByMarketplace = MasterUtil::isTaoBaoFace(stay.masterSub);
+    const bool isTaobaoOrder = MasterUtil::isTaoBaoFace(stay.masterSub);
     isArrivalLocked =
         areAllFieldsLocked || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // guests in house have arrived already
-    isDepartureLocked = areAllFieldsLocked || stay.isHrs8Tp() || isPaidByMarketplace;
+    isDepartureLocked = areAllFieldsLocked || stay.isHrs8Tp() || isTaobaoOrder;
     isDepartureTimeLocked = isDepartureLocked || isOptionOff("reserve", "f_allow_edit_dep_time");
     isRateLocked = areAllFieldsLocked || areRoomAndPriceLocked || isControlledByCentre;
     isSalesChannelLocked = isRateLocked || isOptionOff("reserve", "channel_modify");
@@ -27,8 +27,8 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
 
 QString cancellationRefusalReason(const FMasterDto &stay)
 {
-    const bool isPaidByMarketplace = MasterUtil::isTaoBaoFace(stay.masterSub);
-    if (isPaidByMarketplace)
+    const bool isTaobaoOrder = MasterUtil::isTaoBaoFace(stay.masterSub);
+    if (isTaobaoOrder)
         return QStringLiteral("credit_stay_not_cancelled");
     return MasterUtil::isCrsOrder(stay.masterBase) && optionValue("reserve", "allow_cancel_delete") == u"F"
                ? QStringLiteral("central_order_not_cancelled")
@@ -37,7 +37,7 @@ QString cancellationRefusalReason(const FMasterDto &stay)
 
 QString earlyCheckInRefusalReason(const FMasterDto &stay)
 {
-    const bool isPaidByMarketplace = stay.isTaobaoface();
+    const bool isTaobaoOrder = stay.isTaobaoface();
     const bool isEarly = stay.masterBase.arr.date() > DateUtils::localTime().date();
-    return isPaidByMarketplace && isEarly ? QStringLiteral("credit_stay_not_early") : QString();
+    return isTaobaoOrder && isEarly ? QStringLiteral("credit_stay_not_early") : QString();
 }

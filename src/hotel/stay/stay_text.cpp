@@ -143,8 +143,8 @@ TonightRate getRealRateByMarketActivity(const QVariantList &rows)
 bool isFMasterDtoPriceRight(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const bool isFreeCategory = base.ratecodeCategory == u"O" || base.ratecodeCategory == u"G";
-    return base.realRate != Money(0) || isFreeCategory || base.rsvClass == StayClass::HOUSE_ACCOUNT ||
+    const bool allowsZeroRate = base.ratecodeCategory == u"O" || base.ratecodeCategory == u"G";
+    return base.realRate != Money(0) || allowsZeroRate || base.rsvClass == StayClass::HOUSE_ACCOUNT ||
            !isNotEmpty(base.rmtype);
 }
 

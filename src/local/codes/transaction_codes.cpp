@@ -64,9 +64,10 @@ QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, boo
         using enum PaymentKind;
         static const QList cards{StoredValue, Points, UnsupportedMemberCard},
             transfers{ReceivableAccount, UnsupportedReceivable};
-        const bool isPreAuthorisation = !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0';
+        const bool isPreAuthorisationOrTerminalPayment = !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0';
         const bool isWanted = shown ? code.isShow.isEmpty() || code.isShow == u'T' : code.isShow == u'F';
-        return (!preAuth && isPreAuthorisation) || (!members && cards.contains(paymentKindByPostingCategory(code))) ||
+        return (!preAuth && isPreAuthorisationOrTerminalPayment) ||
+               (!members && cards.contains(paymentKindByPostingCategory(code))) ||
                (!receivables && transfers.contains(paymentKindByPostingCategory(code))) || !isWanted;
     });
     return codes;

@@ -95,8 +95,8 @@ static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTi
     const bool wasFieldEmpty = !base.isValid() && field.hasTypedOnlyFourDigits();
     const int typedYear = parts ? parts->orZero(DateParts::Year) : 0;
     const int typedMonthAndDay = wasFieldEmpty ? text.first(4).toInt() : typedYear;
-    const bool isReallyYear = typedMonthAndDay < 100 || typedMonthAndDay >= 1900;
-    if (isReallyYear)
+    const bool isMonthAndDay = typedMonthAndDay >= 100 && typedMonthAndDay < 1900;
+    if (!isMonthAndDay)
         return DateField::stringToDate(base, text, format);
     // The typed digits are replaced by zeros, so that stringToDate() uses the year of `base`. For example, the user
     // types 0301 over 2024-02-29. The text is then 0301-02-29, which would be invalid, because the year 301 had no

@@ -40,7 +40,7 @@ public:
     void load(const QVariantList &rows, int requestVersion);
     QVariantList allRowsIncludingPendingValues() const;
 
-    // Changes the value in the rows, and saves it on the server.
+    // Keeps the value as pending, and saves it on the server.
     void set(const CellValue &cellValue);
     bool hasUnsavedValue(const QVariant &row, const QByteArray &field) const
     {

@@ -98,7 +98,8 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
                 sheet += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
             }
             sheet += "</row>";
-            // In a bill, the lines of a room are loaded when the user opens it. Until then, it has only a placeholder.
+            // In the folio of a whole reservation, the lines of a room are loaded when the user opens it. Until then,
+            // it has only a placeholder.
             if (model.isTree && !areRoomLinesUnloaded(row))
                 addRows(value(row, "children").value<QVariantList>());
         }

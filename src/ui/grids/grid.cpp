@@ -308,15 +308,15 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     const int step = (hint == QAbstractItemDelegate::EditNextItem) - (hint == QAbstractItemDelegate::EditPreviousItem);
     const QPersistentModelIndex editedCell = currentIndex();
     QTableView::closeEditor(editor, isCellToFillFunction ? QAbstractItemDelegate::NoHint : hint);
-    const bool hasTabFoundNoCell = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
-    if (hasTabFoundNoCell)
+    const bool hasStayedAfterTab = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
+    if (hasStayedAfterTab)
         setCurrentIndex(editedCell);
     else if (step)
         currentRowReason = ReachedAutomatically;
     if (const auto rows = rowsReceivedWhileEditing)
         setRows(*rows);
     const bool isEnter = hint == QAbstractItemDelegate::SubmitModelCache;
-    if (!isEnter && !hasTabFoundNoCell)
+    if (!isEnter && !hasStayedAfterTab)
         return;
     if (isCellToFillFunction) {
         currentRowReason = ReachedAutomatically;
@@ -326,9 +326,9 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     const int columns = recordModel->columnCount();
     auto nextCell = currentIndex();
     do { // Enter goes to the cell below, Tab to the next cell that can be edited
-        const int cellNumber = nextCell.row() * columns + nextCell.column() + (hasTabFoundNoCell ? step : columns);
+        const int cellNumber = nextCell.row() * columns + nextCell.column() + (hasStayedAfterTab ? step : columns);
         nextCell = recordModel->index(cellNumber / columns, cellNumber % columns);
-    } while (hasTabFoundNoCell && nextCell.isValid() && !isEditable(nextCell));
+    } while (hasStayedAfterTab && nextCell.isValid() && !isEditable(nextCell));
     if (isEditable(nextCell)) {
         setCurrentIndex(nextCell);
         currentRowReason = ReachedAutomatically;

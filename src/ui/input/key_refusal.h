@@ -44,7 +44,7 @@ private:
     // A text was refused in part. The rest of it must be refused, too, and in a field also the Enter that ends it.
     bool isWaitingForEndOfText = false, isEnterExpected = false;
     // A text was refused on a button or in a list. If it goes on after a pause, its Tab must not select another button,
-    // and "Add" must not open a form for the rest.
+    // and a button that has the focus must not open a form for the rest.
     bool isRestOfTextExpected = false;
     QString message; // empty if a field already shows the reason
     QPointer<QWidget> toast;

@@ -177,8 +177,8 @@ ActionFunction<ShownFolio> createSettlementDialogOpener(const char *title, bool 
 // for payments. The first payment code of the terminal then replaces it.
 QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
 {
-    const bool shownOnly = true, includesPreAuthorisations = false;
-    auto ways = LocalDBUtil::getCodeTransactionFilterPay(shownOnly, includesPreAuthorisations);
+    const bool shown = true, includesPreAuthorisations = false;
+    auto ways = LocalDBUtil::getCodeTransactionFilterPay(shown, includesPreAuthorisations);
     ways.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) != PaymentKind::CardTerminal; });
     const auto terminalWay = [&](const AccountTransRmDto &line) {
         if (!CardPayment::isTerminalPayment(line))

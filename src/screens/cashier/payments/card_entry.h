@@ -25,6 +25,6 @@ void ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, const Callback<
 inline QString failedDepositNoticeId(Num account) { return "deposit " + account.toString(); }
 } // namespace CardEntry
 
-// Finds out whether card payments have succeeded that were interrupted when the program ended, and tells the user.
-// Called after the login.
+// Called once when the program starts. After each login, finds out whether card payments have succeeded that were
+// interrupted when the program ended, and tells the user.
 void resolveInterruptedCardPayments();

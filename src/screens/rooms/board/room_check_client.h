@@ -54,7 +54,7 @@ private:
     SingleChoiceButtonBar *guestClassButtons;
     TextInputEx *rmnoInput;
     DateField *depDateDf; // the day whose requests are listed
-    QCheckBox *cbjilu;    // lists past requests instead of open ones
+    QCheckBox *cbjilu;    // also lists finished requests
     QCheckBox *cbRefresh, *cbSound;
     ActionList *requestActions;
     QLabel *alertLabel;

@@ -412,8 +412,9 @@ void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int ad
         if (row.id != card.id)
             return;
         row.num = qMax(0.0, row.num.orZero() + addedCards);
-        const bool listsSeveralGuests = tab.promptsForEachCard && !cardManager->cardSettings.usesEncoderWithoutGateway;
-        if (hasMaximumNumber || (addedCards > 0 && listsSeveralGuests))
+        const bool deselectsFinishedRows =
+            tab.promptsForEachCard && !cardManager->cardSettings.usesEncoderWithoutGateway;
+        if (hasMaximumNumber || (addedCards > 0 && deselectsFinishedRows))
             row.selected = false;
     });
 }
