@@ -27,8 +27,7 @@ ErrorText errorText(const Fault &fault)
     const auto detail = fault.faultDetail.isEmpty() ? fault.faultString : fault.faultDetail;
     if (fault.kind == Fault::Business && fault.isNotice())
         return {true, fault.faultString, fault.faultDetail};
-    const bool isHotelsOwnMessage = fault.extendedData.value("from").toString() == "VY";
-    if (isHotelsOwnMessage)
+    if (fault.kind == Fault::Business)
         return {false, fault.faultString, detail + code};
     const QString request =
         fault.destination.isEmpty()

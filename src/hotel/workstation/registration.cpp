@@ -35,7 +35,7 @@ void Registration::saveHotel(const QStringList &fields, const QStringList &lineN
     else
         setItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX, lineNames.join(ServerUrlUtil::STORED_NAMES_SEPARATOR));
     setItem(HOTEL_OR_GROUP_CODE, code);
-    setItem(DB_BUILD_FLAG, "true");
+    requestAllCodeTables();
 }
 
 void Registration::removeHotel(const RegisterHotel &hotel)

@@ -1,6 +1,7 @@
 #include "screens/cards/card_windows.h"
 
 #include "app/records/selected_row_actions.h"
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
@@ -66,7 +67,7 @@ const char *frozenAmountReleaseError(const QVariant &frozenAmount)
     if (value(frozenAmount, "create_user").toString() == UserManager::getUserCode())
         return nullptr;
     const bool isFrozenHere = value(frozenAmount, "hotel_id").toDouble() == UserManager::getHotelId().toDouble();
-    if (UserManager::checkAuth(isFrozenHere ? "member!unfreezeThisHotel" : "member!unfreezeOtherHotel") == "1")
+    if (UserManager::hasRights(isFrozenHere ? "member!unfreezeThisHotel" : "member!unfreezeOtherHotel"))
         return nullptr;
     return isFrozenHere ? "card_auth_cur" : "card_auth_other";
 }

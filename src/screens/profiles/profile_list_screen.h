@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/records/record_form.h"
+#include "app/rights.h"
 #include "ui/lists/list_search_bar.h"
 #include "ui/panels/toast.h"
 
@@ -96,7 +97,7 @@ protected:
                     const auto location = found["location"].toString();
                     if (location == u"HOTEL") {
                         const T existingProfile = rule.toProfile(found);
-                        if (UserManager::checkAuth(rule.editPermission) == u"1")
+                        if (UserManager::hasRights(rule.editPermission))
                             editExistingProfile(existingProfile, rule.matchedFieldName);
                         else
                             selectProfileInList(existingProfile);

@@ -2,6 +2,7 @@
 
 #include "app/commands.h"
 #include "app/records/record_form.h"
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
@@ -92,7 +93,7 @@ void fetchReportDefinition(const QVariant &row, std::function<void(const ReportC
 
 ConstantOrComputedText<QVariant> createMissingPermissionText(const char *right, const char *refusal)
 {
-    return [=](const QVariant &) { return QString(UserManager::checkAuth(right) == u"1" ? "" : refusal); };
+    return [=](const QVariant &) { return QString(UserManager::hasRights(right) ? "" : refusal); };
 }
 
 // The field that filters the reports. Enter runs the first report that matches the text. The arrow keys move to the

@@ -1,6 +1,7 @@
 #include "screens/reports/report_viewer_client.h"
 
 #include "app/desk_devices.h"
+#include "app/rights.h"
 #include "base/text/language.h"
 #include "hotel/report/report_service.h"
 #include "hotel/staff/session.h"
@@ -33,7 +34,7 @@ void ReportViewerClient::dealWithData(const QVariant &data)
 // Loads the report whenever the user opens the screen or returns to it.
 void ReportViewerClient::opened()
 {
-    exportBtn->setVisible(UserManager::checkAuth("rep!out,rep!sa", true) == u"1");
+    exportBtn->setVisible(UserManager::hasRights("rep!out,rep!sa"));
     reportView->open(
         [reportRequest = displayedRequest](const ReportDocument::PageRange &pages,
                                            const ReportView::PagesXmlCallback &answer) {

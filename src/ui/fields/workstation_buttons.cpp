@@ -10,15 +10,6 @@
 #include <QPushButton>
 #include <QUrl>
 
-namespace {
-
-void rebuildCodeTablesAtNextLogin()
-{
-    EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
-}
-
-} // namespace
-
 ResetCacheButton::ResetCacheButton(QWidget *parent)
     : QToolButton(parent)
     , resetPanel(new CalloutPanel("reset_cache_label", this))
@@ -43,7 +34,7 @@ void ResetCacheButton::confirmAndResetCache()
                    {this, [this](TheAlert::Button pressed) {
                         if (pressed != TheAlert::OK)
                             return;
-                        rebuildCodeTablesAtNextLogin();
+                        EncryptedLocalStoreUtil::requestAllCodeTables();
                         resetPanel->close();
                         Q_EMIT logoutRequested();
                     }});
@@ -59,7 +50,7 @@ SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
     connect(this, &QComboBox::activated, this, [this] {
         if (currentData() == Language::locale())
             return;
-        rebuildCodeTablesAtNextLogin();
+        EncryptedLocalStoreUtil::requestAllCodeTables();
         LanguageUtil::changeLocale(currentData().toString());
     });
 }

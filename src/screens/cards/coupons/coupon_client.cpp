@@ -1,5 +1,6 @@
 #include "screens/cards/coupons/coupon_client.h"
 
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
@@ -367,7 +368,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
 
     void opened() override
     {
-        setSearchLimitedToNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
+        setSearchLimitedToNumber(!UserManager::hasRights("member!couponFuzzy"));
         ListScreen::opened();
         list->searchBar->fields->focusFirstField();
     }
@@ -442,9 +443,9 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
     static QString redemptionCancelError(const QVariantList &coupons)
     {
         const bool isHotelLogin = UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL;
-        return CouponRules::couponUseCancellationError(
-            coupons, {isHotelLogin ? UserManager::getHotelCode() : QString(), DateUtils::serverTime(),
-                      UserManager::checkAuth("coupon!cancelCUAnyTime") == "1"});
+        return CouponRules::couponUseCancellationError(coupons, {isHotelLogin ? UserManager::getHotelCode() : QString(),
+                                                                 DateUtils::serverTime(),
+                                                                 UserManager::hasRights("coupon!cancelCUAnyTime")});
     }
 
     static void openRedemptionCancelForm(const QVariantList &coupons, const CompletionHandler &done)

@@ -1,5 +1,6 @@
 #include "screens/cashier/bills/stay_bills.h"
 
+#include "app/rights.h"
 #include "app/window/notice_bar.h"
 #include "base/rows.h"
 #include "base/text/language.h"
@@ -104,7 +105,7 @@ void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found)
 
 void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
 {
-    const bool canPrint = UserManager::checkAuth("bill!fo") == u"1";
+    const bool canPrint = UserManager::hasRights("bill!fo");
     if (!canPrint || guest.isNew()) {
         const auto error = Language::text(canPrint ? "add_reg_form" : "now_user_no_limit");
         if (isAutomatic)

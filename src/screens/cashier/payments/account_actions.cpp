@@ -1,6 +1,7 @@
 #include "screens/cashier/payments/account_actions.h"
 
 #include "app/main_window_dependencies.h"
+#include "app/rights.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/pending_request.h"
@@ -447,7 +448,7 @@ void showMarketplaceGuaranteeOfStay(const ShownFolio &view) { openMarketplaceGua
 void openDailyRatesDialog(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto *right = view.stay.isWholeReservation() ? "resrv!ratechange" : "recept!chgrate";
-    DailyRates::open(blockAsStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
+    DailyRates::open(blockAsStay(view.stay, 0), UserManager::hasRights(right), done);
 }
 
 // Returns the rule that enables the actions for settling one room or, with `includesLinkedRooms`, all linked rooms. In

@@ -1,5 +1,6 @@
 #include "screens/cashier/payments/card_holds.h"
 
+#include "app/rights.h"
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/cashier/deposits.h"
@@ -29,7 +30,7 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
         updateHoldNotice(view, accnt, held); // keeps the notice until the release succeeds
         CardHolds::release(view, {accnt});
     };
-    if (!std::all_of(held.begin(), held.end(), isPhonePaymentHold) && UserManager::checkAuth("act!accredit") == u"1")
+    if (!std::all_of(held.begin(), held.end(), isPhonePaymentHold) && UserManager::hasRights("act!accredit"))
         answers.prepend({"card_release", {UserManager::sessionContext(), release}});
     const auto text = Language::text("card_still_held", view.guestName(accnt), texts.join(", "));
     NoticeBar::showNotice(holdNoticeId(accnt), text, answers, NoticeBar::WaitingGuest);

@@ -1,6 +1,7 @@
 #include "screens/checkin/quick/master_quick_client.h"
 
 #include "app/open_stay.h"
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/guest/guest_matching.h"
@@ -205,7 +206,7 @@ MasterQuickClient::MasterQuickClient()
     connect(printBtn, &QPushButton::clicked, this, [this] {
         // Without a shown guest, there is nothing to print. printRegistrationForm() is then only called to report a
         // missing permission.
-        if (shownRoomIndex() >= 0 || UserManager::checkAuth("bill!fo") != u"1")
+        if (shownRoomIndex() >= 0 || !UserManager::hasRights("bill!fo"))
             printRegistrationForm(*shownGuest, shownGuest.loadedRecord());
     });
     connect(closeBtn, &QPushButton::clicked, this, [this] {

@@ -1,5 +1,6 @@
 #include "screens/checkin/steps/stay_live_view.h"
 
+#include "app/rights.h"
 #include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -7,7 +8,6 @@
 #include "hotel/rate/stay_rates.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/rights_service.h"
-#include "hotel/staff/session.h"
 #include "local/options.h"
 #include "screens/stay/fields/daily_rates.h"
 #include "ui/dates/date_inputs.h"
@@ -51,7 +51,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
 {
     const auto &base = stored.masterBase;
     pricePerNightInput->setValue(edited.masterBase.realRate.toDouble());
-    setLocked(pricePerNightInput, "right", UserManager::checkAuth("recept!chgrate") != u"1");
+    setLocked(pricePerNightInput, "right", !UserManager::hasRights("recept!chgrate"));
     newDep->setSelectedDate(edited.masterBase.dep);
     newDep->setSelectableRangeIfTypeable({firstAddedNight.date(), {}});
     const bool usesRateCodeByDefault = optionValue("walkin", "stay_rate_rule") == u"1";

@@ -1,7 +1,7 @@
 #include "screens/rooms/availability/edit_room_over_quan_wnd.h"
 
+#include "app/rights.h"
 #include "hotel/room/room_inventory_service.h"
-#include "hotel/staff/session.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/field_table.h"
@@ -37,7 +37,7 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
           this, {{"isRoomGlobleControl", "overbooking_house", new CheckBoxX},
                  {"roomGlobleOverbookNum", "overbooking_house_rooms", new NumericTextinput({.floatFigure = 0})}}))
 {
-    const bool canEditLimits = UserManager::checkAuth("mivo!boss") == "1";
+    const bool canEditLimits = UserManager::hasRights("mivo!boss");
     roomTypeGrid->setRowIdentity("code");
     roomTypeGrid->setMinimumSize(Theme::size(600), Theme::size(300));
     if (!canEditLimits) {

@@ -1,5 +1,6 @@
 #include "screens/rooms/board/quick_booking_panel.h"
 
+#include "app/rights.h"
 #include "app/window/module_area.h"
 #include "base/date_parts.h"
 #include "base/date_utils.h"
@@ -9,7 +10,6 @@
 #include "hotel/rate/rate_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/company_input.h"
@@ -154,8 +154,7 @@ void QuickBookingPanel::start(Mode newMode)
     setRoomNumbersText({});
     guestType->setSelectedIndex(Member);
     rsvClassSuggest->setSelectedIndex(0);
-    const bool canChangeRates =
-        UserManager::checkAuth(bookingMode == Reserve ? "resrv!ratechange" : "recept!chgrate") == u"1";
+    const bool canChangeRates = UserManager::hasRights(bookingMode == Reserve ? "resrv!ratechange" : "recept!chgrate");
     for (auto *rate : std::as_const(roomTypeRateEditors)) {
         rate->clearValues();
         rate->setReadOnly(!canChangeRates);

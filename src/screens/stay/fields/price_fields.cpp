@@ -1,10 +1,10 @@
 #include "screens/stay/fields/price_fields.h"
 
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/shared/constants.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/stay_field_locks.h"
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
@@ -225,7 +225,7 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     // The step-by-step form shows a long stay's nightly prices read-only.
     const bool isNightly = pricing.rateKind().isLongStay() &&
                            pricing.rateSelectionCriterion() == Pricing::SelectRateCategory && !pricing.isBlock();
-    todayprice->setEditable(!isRateFixed && UserManager::checkAuth(changePricePermission) == u"1" && !isNightly);
+    todayprice->setEditable(!isRateFixed && UserManager::hasRights(changePricePermission) && !isNightly);
 }
 
 // Fetches the prices of all nights, and lists them in the drop-down list of the price field.

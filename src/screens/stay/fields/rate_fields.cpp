@@ -1,12 +1,12 @@
 #include "screens/stay/fields/rate_fields.h"
 
+#include "app/rights.h"
 #include "base/text/language.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/shared/constants.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_text.h"
 #include "local/codes/code_texts.h"
@@ -292,7 +292,7 @@ void RateFields::openNightPrices()
 {
     // Once the rooms of a block are assigned, they have their own prices, so those of the block can't be changed.
     const bool isEditable = !StayFieldLocks(*stay).isRateLocked && !pricing.hasBlockAssignedRooms() &&
-                            UserManager::checkAuth(changePricePermission) == u"1";
+                            UserManager::hasRights(changePricePermission);
     DailyRates::open(blockAsStay(stay.loadedRecord(), pricing.blockIndex()), isEditable,
                      {this, [this] { Q_EMIT nightPricesSaved(); }});
 }

@@ -1,9 +1,9 @@
 #include "screens/stay/record/stay_screen.h"
 
+#include "app/rights.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_text.h"
@@ -625,7 +625,7 @@ void StayScreen::leaveScreenWithoutAsking() { container()->pop(); }
 
 void StayScreen::leaveToRoomBoard()
 {
-    if (UserManager::checkAuth("rsv!map") == u"1")
+    if (UserManager::hasRights("rsv!map"))
         container()->replaceCurrentScreen(StaticConst::CLIENT_ROOM);
     else
         StayScreen::leaveScreenWithoutAsking();
