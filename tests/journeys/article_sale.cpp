@@ -77,13 +77,13 @@ private Q_SLOTS:
         journey.type("2020\tW01\t2\n\n");
         journey.pressKey("Shift+Tab");
         journey.type("9100\t\n");
-        QVERIFY(journey.setDeviceBehaviour("301", "lose"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "lose"));
         QVERIFY(journey.click(journey.uiText("card_as_usual")));
         QVERIFY(journey.click(journey.uiText("okLabel")));
         journey.pressKey("Alt+N");
         QVERIFY(journey.waitForText(journey.uiText("card_unknown_wait")));
         journey.pressKey("Return");
-        QVERIFY(journey.setDeviceBehaviour("301", "works"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "works"));
         QVERIFY(journey.waitForTextGone(journey.uiText("sale_pay")));
         QVERIFY(journey.waitForText("****2222 700000"));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
@@ -135,13 +135,14 @@ private Q_SLOTS:
                        .queryValue("select total(charge) || '/' || total(pay) from account where accnt = 10091") ==
                    expectedSums;
         };
-        QVERIFY(journey.setDeviceBehaviour("301", terminalState) && journey.logIn("zhou") && sellArticles("2"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, terminalState) && journey.logIn("zhou") &&
+                sellArticles("2"));
         journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=stall");
         QVERIFY(journey.click(journey.uiText("card_as_usual")));
         QVERIFY(terminalState == "lose" ? journey.waitForText(journey.uiText("okLabel"))
                                         : journey.waitUntil(isSalePosted));
         journey.restart();
-        QVERIFY(journey.setDeviceBehaviour("301", "works") && journey.logIn("zhou"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "works") && journey.logIn("zhou"));
         QVERIFY(journey.waitUntil(isSalePosted) && sellArticles(nextQuantity));
         const auto endOfMessage = journey.uiText(message).section("{1}", -1);
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(endOfMessage).isEmpty(); }));

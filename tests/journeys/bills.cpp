@@ -131,7 +131,7 @@ private Q_SLOTS:
         QVERIFY(olderPicture.open(QFile::WriteOnly) && olderPicture.write("P5 1 1 255\n.") > 0);
         olderPicture.close();
         for (const auto &otherFile : {journey.temporaryFolder.filePath("hotel.db"), olderPicture.fileName()}) {
-            QVERIFY(journey.setDeviceBehaviour("212", "file," + otherFile));
+            QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::WACOM, "file," + otherFile));
             QVERIFY(journey.click(journey.uiText("bill_sign")));
             QVERIFY(journey.waitForText(journey.uiText("sign_failed")));
             QVERIFY(QFile::exists(otherFile));
@@ -140,7 +140,7 @@ private Q_SLOTS:
         }
 
         // A document that wasn't signed is also removed when the receptionist opens another screen.
-        QVERIFY(journey.setDeviceBehaviour("212", "stall"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::WACOM, "stall"));
         QVERIFY(journey.click(journey.uiText("bill_sign")));
         const auto billOnPad = journey.temporaryFolder.filePath("wacom_temp.pdf");
         QTRY_VERIFY(QFile::exists(billOnPad));
@@ -153,7 +153,7 @@ private Q_SLOTS:
         QVERIFY2(QFileInfo(billOnPad).size() == 0, "Esc has interrupted the guest");
         QVERIFY(journey.click(journey.uiText("home")));
         QTRY_VERIFY(!QFile::exists(billOnPad));
-        QVERIFY(journey.setDeviceBehaviour("212", "works"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::WACOM, "works"));
 
         // The pad also works for the next user, although the preview was never closed.
         QVERIFY(journey.logOutAndLogIn("zhou"));

@@ -405,7 +405,7 @@ private Q_SLOTS:
     {
         Journey journey("deposit-once");
         QVERIFY(journey.logInAndOpenFolio());
-        QVERIFY(journey.setDeviceBehaviour("301", "slow"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "slow"));
         journey.pressKey("Alt+4");
         QVERIFY(journey.click(journey.uiText("pre_auth")));
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
@@ -419,7 +419,7 @@ private Q_SLOTS:
         const auto pendingHold = journey.uiText("hold_of").replace("{0}", "80.00");
         QVERIFY(journey.waitForText(journey.uiText("taking_open").replace("{0}", pendingHold)));
         journey.takeScreenshot("again");
-        QVERIFY(journey.setDeviceBehaviour("301", "done"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "done"));
         QVERIFY(journey.waitForText(journey.uiText("preauth_taken").replace("{0}", "80.00")));
         QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")));
 
@@ -480,7 +480,7 @@ private Q_SLOTS:
         Journey journey("rooms-of-a-bill");
         QVERIFY(journey.logInAndOpenFolio("201"));
         QVERIFY(journey.waitForText("3000.00 (3)"));
-        QVERIFY(journey.setDeviceBehaviour("301", "slow"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "slow"));
         QVERIFY(openPayment(journey, "Alt+M"));
         QVERIFY(journey.waitForText("-2955.00"));
         journey.pressKey("Shift+Tab");
@@ -492,7 +492,7 @@ private Q_SLOTS:
         journey.pressKey("Space");
         journey.pressKey("Escape");
         journey.takeScreenshot("paying");
-        QVERIFY(journey.setDeviceBehaviour("301", "done"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "done"));
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QCOMPARE(hotel.queryValue("select pay from account order by id desc").toInt(), -2955);
@@ -506,7 +506,7 @@ private Q_SLOTS:
         QVERIFY(journey.logInAndOpenFolio("705"));
         QVERIFY(journey.click(journey.uiText("vuz_guest_information")));
         QVERIFY(journey.waitForText("9000"));
-        QVERIFY(journey.setDeviceBehaviour("301", "lose"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "lose"));
         QVERIFY(openPayment(journey));
         QVERIFY(journey.waitForText("-1000.00"));
         journey.pressKey("Shift+Tab");
@@ -525,7 +525,7 @@ private Q_SLOTS:
         QVERIFY(confirmEarlyDeparture(journey) && journey.waitForText(journey.uiText("card_unknown_wait")));
         journey.takeScreenshot("unknown");
         journey.pressKey("Return");
-        QVERIFY(journey.setDeviceBehaviour("301", "works"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "works"));
         QVERIFY(journey.waitForText("-1955.00"));
         QVERIFY(journey.click("201 张秋月"));
         journey.pressKey("Space");
@@ -550,7 +550,7 @@ private Q_SLOTS:
         QVERIFY(enterCharge(journey, "1000", "1200.00"));
         QVERIFY(openPayment(journey));
         QVERIFY(journey.waitForText("200.00"));
-        QVERIFY(journey.setDeviceBehaviour("301", "lose"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "lose"));
         journey.pressKey("Shift+Tab");
         journey.type("9100\t\n\n");
         QVERIFY(journey.waitForText(journey.uiText("card_as_usual")));
@@ -559,7 +559,7 @@ private Q_SLOTS:
         QTest::qWait(3000); // by now the terminal has received the payment
         journey.takeScreenshot("lost");
         journey.restart();
-        QVERIFY(journey.setDeviceBehaviour("301", "works"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "works"));
         QVERIFY(journey.waitForText("Log in"));
         journey.type("zhou\tmivo\n");
         const auto paymentText = journey.uiText("payment_of").replace("{0}", "200.00");

@@ -36,7 +36,7 @@ private Q_SLOTS:
         const QString language = QTest::currentDataTag();
         Journey journey("door-cards-" + language, language);
         journey.setHotelOption("reserve/auto_make_doorcard", "T");
-        QVERIFY(journey.setDeviceBehaviour("206", "card"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "card"));
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("Ctrl+W");
         journey.type("2\t\tST\t506\tAda Berg\t\t02\tP1230001\t\t\tSE\t");
@@ -126,7 +126,7 @@ private Q_SLOTS:
     void cardsAreWrittenAfterEncoderFailure()
     {
         Journey journey("door-cards-dead");
-        QVERIFY(journey.setDeviceBehaviour("206", "card"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "card"));
         const auto room = HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                               .queryValue("select rmno from master_base where link_id > 0 order by arr desc")
                               .toString();
@@ -140,12 +140,12 @@ private Q_SLOTS:
         journey.takeScreenshot("lay");
         journey.pressKey("Return");
         QVERIFY(waitUntilCardIsWritten(journey, "first"));
-        QVERIFY(journey.setDeviceBehaviour("206", "close"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "close"));
         QVERIFY(journey.waitForText(journey.uiText("tack_door_card")));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("door_card_again")));
         journey.takeScreenshot("dead");
-        QVERIFY(journey.setDeviceBehaviour("206", "works"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "works"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("tack_door_card")));
         journey.pressKey("Return");
@@ -163,7 +163,7 @@ private Q_SLOTS:
         journey.setHotelOption("interface/use_new_doorcard", "T");
         HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("delete from role_right where pattern = 'sys!noDoorcard'");
-        QVERIFY(journey.setDeviceBehaviour("206", "card"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "card"));
         QVERIFY(journey.logInAndOpenFolio());
         journey.pressKey("Alt+F12");
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 0)));
@@ -229,7 +229,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("door_card_times")));
         journey.takeScreenshot("times");
         journey.pressKey("Esc");
-        QVERIFY(journey.setDeviceBehaviour("206", "card"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "card"));
         journey.pressKey("Alt+T");
         journey.type("808");
         journey.takeScreenshot("temporary");
@@ -258,7 +258,7 @@ private Q_SLOTS:
                  1);
 
         // The screen can't be closed while the encoder is working.
-        QVERIFY(journey.setDeviceBehaviour("206", "stall"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "stall"));
         QVERIFY(journey.click(journey.uiText("door_card_make")));
         journey.pressKey("F12");
         QVERIFY(journey.waitForText(journey.uiText("encoder_busy")));

@@ -19,7 +19,7 @@ class GuestsJourney : public QObject
     }
     static bool putDocumentOnScanner(Journey &journey)
     {
-        return QTest::qWaitFor([&] { return journey.setDeviceBehaviour("101", "lay"); });
+        return QTest::qWaitFor([&] { return journey.setDeviceBehaviour(IntSocketUtil::SCAN, "lay"); });
     }
 
 private Q_SLOTS:

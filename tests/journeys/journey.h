@@ -2,6 +2,7 @@
 
 #include "../test_clock.h"
 #include "../test_timeouts.h"
+#include "device/channels.h"
 #include "hotel_database.h"
 
 #include <QtNetwork>
@@ -22,6 +23,13 @@ inline void addLanguageRows()
 //     Journey journey("login");
 //     journey.type("lin\tmivo\n");
 //     QVERIFY(journey.waitForText("Lakeside Practice Hotel"));
+//
+// The journeys type and expect data of the practice hotel, which is defined in peers/hotel/opening:
+// - Payments: 9000 cash, 9001 cash returned, 9100 bank card, 9200 Alipay, 9300 cheque, 9400 member's card.
+// - Charges: 1000 room, 2000 breakfast, 2010 room service, 2020 minibar.
+// - Room types: SK king, ST twin, DK lake view, SU suite. Room 506 is a clean and vacant twin room.
+// - Documents: 01 identity card, 02 passport.
+// - Status of a stay (`sta`): R reserved, I in house, O checked out, X cancelled.
 class Journey
 {
 public:
@@ -29,8 +37,8 @@ public:
     enum Workstation { Registered, New };
     explicit Journey(const QString &name, const QString &language = "en_US", Workstation workstation = Registered,
                      const QStringList &hotelArguments = {})
-        : name(name)
-        , language(language)
+        : language(language)
+        , name(name)
         , hotelArguments(hotelArguments)
     {
         if (workstation == Registered)
@@ -41,8 +49,8 @@ public:
     // Starts another workstation of the same hotel.
     Journey(const QString &name, const Journey &other)
         : hotelPort(other.hotelPort)
-        , name(name)
         , language(other.language)
+        , name(name)
     {
         const QDir knownHotels(other.temporaryFolder.filePath("db"));
         QDir().mkpath(temporaryFolder.filePath("db"));
@@ -110,13 +118,13 @@ public:
             optionKey + QVariantList{value});
     }
 
-    // Makes the practice device of a channel behave as in `trouble`, for example "fail", "stall" or "close". "works"
-    // ends the simulation.
-    bool setDeviceBehaviour(const QString &channel, const QString &trouble)
+    // Simulates a fault of the device behind a channel, or an action at the device. For example, "lay" puts the next
+    // document on the scanner. PracticeDevices::setSimulatedState() explains the commands.
+    bool setDeviceBehaviour(const QString &channel, const QString &command)
     {
         QTcpSocket socket;
         socket.connectToHost(QHostAddress::LocalHost, devicePort);
-        const auto text = "tell|" + channel + '|' + trouble;
+        const auto text = "tell|" + channel + '|' + command;
         socket.write('C' + QByteArray::number(text.size()) + ':' + text.toUtf8());
         const bool isAccepted =
             socket.waitForConnected() && socket.waitForReadyRead() && socket.readAll().endsWith("SUCCESS");
@@ -129,6 +137,7 @@ public:
         return QDir(temporaryFolder.filePath("prints")).entryList(QDir::Files, QDir::Name);
     }
     // Sends a test command such as "trouble?call=NAME&kind=fail" or "lose-sessions" to the practice hotel.
+    // PracticeHotel::handleTestCommand() explains the commands and the kinds of trouble.
     void sendHotelCommand(const QString &command)
     {
         QNetworkAccessManager network;
@@ -165,7 +174,8 @@ public:
         return click(uiText("today_no_arrive")) && waitForText("R10108"); // the home screen remembers its last list
     }
     // Logs in as a cashier and opens the folio, the list of charges and payments, of a guest who arrived today. The
-    // guest in 807 has paid 1000.00.
+    // guest in 807 has paid 1000.00. So have the guests of the linked rooms 201, 705 and 803, but 201 also has a
+    // minibar charge of 45.00.
     bool logInAndOpenFolio(const QString &room = "807")
     {
         if (!logIn("zhou") || !click(uiText("today_arriving")) || !click(room))
@@ -232,9 +242,12 @@ public:
     {
         const auto parts = text.split(QRegularExpression("(?<=[\t\n])|(?=[\t\n])"), Qt::SkipEmptyParts);
         for (const auto &part : parts) // sent together, so that a busy machine can't delay the next key
-            part == "\t"   ? sendDriverCommand("key", "Tab")
-            : part == "\n" ? sendDriverCommand("key", "Return")
-                           : sendDriverCommand("type", part);
+            if (part == "\t")
+                sendDriverCommand("key", "Tab");
+            else if (part == "\n")
+                sendDriverCommand("key", "Return");
+            else
+                sendDriverCommand("type", part);
         for (int i = 0; i < parts.size(); ++i)
             readDriverResult();
     }
@@ -278,7 +291,7 @@ public:
     QString findKeysToCompleteCheckIn()
     {
         pressKey("Ctrl+W");
-        type("1\t\tST\t506\tAnybody\t\t02\tP1\t");
+        type("1\t\tST\t506\tAnybody\t\t02\tP1\t"); // nights, room type, room, name, type and number of the document
         if (!waitUntil([this] { return execute("field").toString() == uiText("sex_colon"); }))
             reportFailure("the keys don't lead to the field of the guest's sex");
         const auto tabsToCountry = focusFieldAndReturnTabs(uiText("nationality_colon"));
@@ -329,6 +342,7 @@ public:
     QTemporaryDir temporaryFolder;
     int hotelPort = 0;
     int timeoutMs = 60000; // tests with slow replies set a longer timeout
+    const QString language;
 
 private:
     bool reportFailure(const QString &message)
@@ -399,7 +413,7 @@ private:
     };
 
     const QString buildFolder = QFileInfo(QCoreApplication::applicationDirPath()).path();
-    QString name, language;
+    QString name;
     QStringList hotelArguments;
     QProcessEnvironment environment;
     ChildProcess hotelProcess, otherHotelProcess, devicesProcess, programProcess;

@@ -86,10 +86,10 @@ private Q_SLOTS:
     {
         QVERIFY(journey.logOutAndLogIn("lin"));
         openWalkInFormWithRoom();
-        QVERIFY(journey.setDeviceBehaviour("101", "fail"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::SCAN, "fail"));
         QVERIFY(journey.click("Scan ID"));
         QVERIFY(journey.waitForText("设备故障"));
-        QVERIFY(journey.setDeviceBehaviour("101", "works"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::SCAN, "works"));
         QVERIFY(journey.click("设备故障"));
         QVERIFY(journey.waitForText("周敏"));
         QVERIFY(journey.waitForText("990101199005170220"));

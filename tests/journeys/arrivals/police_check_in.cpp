@@ -18,7 +18,7 @@ private Q_SLOTS:
         const auto checkedInNotice = journey.uiText("police_checked_in");
 
         // The police system doesn't work.
-        QVERIFY(journey.setDeviceBehaviour("210", "fail"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POLICE, "fail"));
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
         QVERIFY(journey.waitForText("设备故障"));
         journey.pressKey("Return");
@@ -27,12 +27,12 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("police_confirm")));
 
         // No guest is registered.
-        QVERIFY(journey.setDeviceBehaviour("210", "empty"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POLICE, "empty"));
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
         QVERIFY(journey.waitForText(journey.uiText("list_nothing_found")));
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("police_confirm")));
-        QVERIFY(journey.setDeviceBehaviour("210", "works"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POLICE, "works"));
 
         // A couple pays a deposit.
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));

@@ -47,7 +47,7 @@ private Q_SLOTS:
         journey.sendHotelCommand("trouble?call=saveOrUpdateCheckInPeople&kind=cut");
         journey.pressKey("Alt+S");
         // The next guest's document is scanned before the reply arrives.
-        QVERIFY(journey.setDeviceBehaviour("101", "lay"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::SCAN, "lay"));
         QVERIFY(journey.waitForText("308 陈晓峰"));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("quick_deposit_of").replace("{0}", "307 周敏")));
@@ -116,7 +116,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("scan_document")));
         journey.pressKey("Return");
         for (int i = 0; i < 2; ++i) {
-            QVERIFY(QTest::qWaitFor([&] { return journey.setDeviceBehaviour("101", "lay"); }, 60000));
+            QVERIFY(QTest::qWaitFor([&] { return journey.setDeviceBehaviour(IntSocketUtil::SCAN, "lay"); }, 60000));
             QTest::qWait(100);
             journey.pressKey("Return");
         }
@@ -128,11 +128,11 @@ private Q_SLOTS:
         // A document is scanned while a name is being typed. It replaces the name, and the blank in the rest of the
         // name must not press a button. Then the document of the wrong guest is removed.
         journey.type("Ch");
-        QVERIFY(journey.setDeviceBehaviour("101", "lay"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::SCAN, "lay"));
         QTest::qWait(100);
         journey.type("en Xiao");
         QVERIFY(journey.waitForText("308 陈晓峰"));
-        QVERIFY(journey.setDeviceBehaviour("101", "lay"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::SCAN, "lay"));
         QVERIFY(journey.waitForText("308 陈雨桐"));
         journey.takeScreenshot("wrong");
         QVERIFY(journey.click("1"));
@@ -146,7 +146,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(text("stay_checked_in").replace("{0}", "308 陈雨桐")));
 
         // The scanner fails, so the last guest is typed. Meanwhile a colleague gives the room to another guest.
-        journey.setDeviceBehaviour("101", "fail");
+        journey.setDeviceBehaviour(IntSocketUtil::SCAN, "fail");
         QVERIFY(journey.click(text("scan_document")));
         QTest::qWait(3000);
         journey.takeScreenshot("unplugged");
@@ -330,13 +330,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("quick_reg_model")));
         QVERIFY(journey.waitForText("208 Lake Tours"));
         // If a document can't be read, no guest is checked in under the name of the person who booked.
-        journey.setDeviceBehaviour("101", "fail");
+        journey.setDeviceBehaviour(IntSocketUtil::SCAN, "fail");
         QVERIFY(journey.click(text("scan_document")));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(text("no_document_check_in").replace("{0}", "208 Lake Tours")));
         journey.takeScreenshot("nobody");
         journey.pressKey("Return");
-        journey.setDeviceBehaviour("101", "works");
+        journey.setDeviceBehaviour(IntSocketUtil::SCAN, "works");
         // The warning about a dirty room also appears for reserved guests, until the room is clean.
         scanDocuments(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐"});
         openRoomBoardAndReturn(journey, "802 Lake Tours");
@@ -403,7 +403,7 @@ private Q_SLOTS:
             // The scanned guest replaces the half-typed name, even while the server is slow to transliterate it.
             "slow?ms=700");
         journey.type("Zh");
-        QVERIFY(journey.setDeviceBehaviour("101", "lay"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::SCAN, "lay"));
         QVERIFY(journey.waitForText("307 郑伟"));
         journey.sendHotelCommand("slow?ms=0");
         QTest::qWait(1000); // keys that follow at once would still count as part of the name
@@ -480,7 +480,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(text("no_document_check_in").replace("{0}", "506 Lake Tours")));
         QCOMPARE(inHouseGuests(journey), "307 周敏,308 Amy");
         // The missing document is found after the check-in.
-        QVERIFY(journey.setDeviceBehaviour("101", "lay"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::SCAN, "lay"));
         QVERIFY(journey.answerNotice(text("yesLabel")));
         QVERIFY(journey.waitForText(text("document_in_place").replace("{0}", "郑伟").replace("{1}", "Lake Tours")));
         journey.takeScreenshot("found");

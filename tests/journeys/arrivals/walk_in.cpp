@@ -389,7 +389,7 @@ private Q_SLOTS:
         // The next guest's document is scanned before a room is selected.
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
-        QTRY_VERIFY(journey.setDeviceBehaviour("101", "lay"));
+        QTRY_VERIFY(journey.setDeviceBehaviour(IntSocketUtil::SCAN, "lay"));
         QVERIFY(journey.waitForText("周敏"));
     }
 

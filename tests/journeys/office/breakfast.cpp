@@ -15,7 +15,7 @@ private Q_SLOTS:
             auto text = uiText(key).replace("&#10;", "\n").replace("{0}", room);
             return text.replace("{1}", QString::number(first)).replace("{2}", QString::number(second));
         };
-        QVERIFY(journey.setDeviceBehaviour("206", "card"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "card"));
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(journey.click(uiText("more")) && journey.click(uiText("dax_packages_blend")));
         QVERIFY(journey.waitForText(uiText("meal_category")));
@@ -26,15 +26,15 @@ private Q_SLOTS:
 
         QVERIFY(journey.click(uiText("vuz_cycle_readcard")) &&
                 journey.waitForText(uiText("meal_card_wanted") + "  空白卡"));
-        QVERIFY(journey.setDeviceBehaviour("206", "card,0202,,,1,C1"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "card,0202,,,1,C1"));
         QVERIFY(journey.waitForText(mealMessage("meal_eaten", "202", 1, 0)));
         journey.takeScreenshot("eats");
-        QVERIFY(journey.setDeviceBehaviour("206", "card,9999,,,1,C2"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "card,9999,,,1,C2"));
         QVERIFY(journey.waitForText(uiText("read_doorcard_failed") + '\n' + uiText("no_room_no")));
         journey.takeScreenshot("stranger");
 
         // A guest without breakfast pays for it.
-        QVERIFY(journey.setDeviceBehaviour("206", "card,0201,,,1,C3"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "card,0201,,,1,C3"));
         QVERIFY(journey.waitForText(mealMessage("meal_none", "201")));
         journey.takeScreenshot("offer");
         QVERIFY(journey.click(uiText("yesLabel")) && journey.waitForText(mealMessage("meal_posted", "201")));

@@ -77,7 +77,8 @@ private Q_SLOTS:
         journey.pressKey("Ctrl+W");
         journey.type("1\t\tST\t506\t");
         QVERIFY(journey.click(journey.uiText("guest_info1_develop")));
-        QVERIFY(journey.waitForText(journey.uiText("cancelLabel")) && journey.setDeviceBehaviour("101", "lay"));
+        QVERIFY(journey.waitForText(journey.uiText("cancelLabel")) &&
+                journey.setDeviceBehaviour(IntSocketUtil::SCAN, "lay"));
         QVERIFY(journey.waitForText("990101199005170220") && journey.click(journey.uiText("okLabel")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.queryValue("select name2 from member where id_no = '990101199005170220'"), "Zhou Min");

@@ -147,14 +147,14 @@ private Q_SLOTS:
     {
         Journey journey("receivables-late");
         QVERIFY(journey.logIn("zhou") && openReceivableAccount(journey, "青禾"));
-        QVERIFY(journey.setDeviceBehaviour("301", "lose"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "lose"));
         journey.pressKey("Alt+O");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("880\n\n");
         QVERIFY(journey.click(journey.uiText("card_as_usual")));
         const auto paymentText = journey.uiText("payment_of").replace("{0}", "880.00");
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(paymentText).isEmpty(); }));
-        QVERIFY(journey.setDeviceBehaviour("301", "works"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "works"));
         QVERIFY(journey.waitForText("2000.00"));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run("insert into ar_account(accnt, ta_code, pay) values (801, '9000', '500.00')");
