@@ -7,7 +7,10 @@ class BillsJourney : public QObject
 {
     Q_OBJECT
 
-    // Returns a line of the last printed document. By default, this is the line with the code of the document type.
+    // The codes of the documents that are printed.
+    static constexpr const char *registrationForm = "201", *guestBill = "205", *depositReceipt = "210";
+
+    // Returns a line of the last printed document. By default, this is the line with the code of the document.
     static QString lineOfLastPrint(const Journey &journey, int line = 7)
     {
         const auto printFileNames = journey.printedFiles();
@@ -33,7 +36,7 @@ private Q_SLOTS:
 
         journey.pressKey("Alt+4");
         journey.type("200\n\n");
-        QTRY_COMPARE(lineOfLastPrint(journey), QString("210"));
+        QTRY_COMPARE(lineOfLastPrint(journey), depositReceipt);
         QVERIFY(lineOfLastPrint(journey, 10).contains("\"groupName\":\"\"")); // the guest isn't part of a group
         QVERIFY(journey.waitForPrintConfirmation());
 
@@ -53,11 +56,12 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("sign_complete")));
         QVERIFY(!journey.visibleTexts().contains(journey.uiText("sign_here")));
         journey.takeScreenshot("signed");
+        // Flag 20 of a stay: the registration form is signed.
         QVERIFY(hotel.queryValue(
                     "select substr(extra_flag, 20, 1) from master_base where rmno = '807' and sta = 'I'") == "1");
 
         journey.pressKey("Alt+P");
-        QTRY_COMPARE(lineOfLastPrint(journey), QString("201"));
+        QTRY_COMPARE(lineOfLastPrint(journey), registrationForm);
         QVERIFY(journey.waitForPrintConfirmation());
 
         journey.pressKey("Escape");
@@ -88,7 +92,7 @@ private Q_SLOTS:
         journey.pressKey("Return");
         journey.pressKey("Alt+Del");
         journey.pressKey("Alt+P");
-        QTRY_COMPARE(lineOfLastPrint(journey), QString("205"));
+        QTRY_COMPARE(lineOfLastPrint(journey), guestBill);
         QVERIFY(journey.waitForPrintConfirmation());
         QTRY_COMPARE(hotel.queryValue("select group_concat(bill_code) from bill_print_log"), "210,201,205");
 

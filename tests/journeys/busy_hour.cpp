@@ -31,12 +31,16 @@ private Q_SLOTS:
         // guest's check-in and deposit are lost.
         loseReplyToCall("saveWalkIn");
         loseReplyToCall("saveAccount");
-        const QStringList guests[] = {{"2", "506", "Ann Able", "P1230001", "500"},
-                                      {"1", "605", "Bo Baker", "P1230002", "450"}};
+        struct Guest
+        {
+            QString nights, room, name, documentNumber, deposit;
+        };
+        const Guest guests[] = {{"2", "506", "Ann Able", "P1230001", "500"},
+                                {"1", "605", "Bo Baker", "P1230002", "450"}};
         for (const auto &guest : guests) {
             journey.pressKey("Ctrl+W");
-            journey.type(guest[0] + "\t\tST\t" + guest[1] + '\t' + guest[2] + "\t\t02\t" + guest[3] + '\t' +
-                         keysToDeposit + guest[4] + "\n\n");
+            journey.type(guest.nights + "\t\tST\t" + guest.room + '\t' + guest.name + "\t\t02\t" +
+                         guest.documentNumber + '\t' + keysToDeposit + guest.deposit + "\n\n");
         }
         QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "450.00")));
 
@@ -89,7 +93,7 @@ private Q_SLOTS:
                      "master_base m on m.id = a.accnt where a.id > ? order by a.id",
                      {lastAccountLineId}),
                  "506 9000 500; 605 9000 450; 201 2020 58; 201 2020 12; 201 2020 13; 210 9000 523");
-        // No other guest has arrived, left, moved or paid.
+        // No other guest has arrived, left, moved or paid. The numbers are the remaining nights and the balance.
         QCOMPARE(queryNewAccountLines(
                      "select rmno || ' ' || sta || ' ' || cast(julianday(date(dep)) - julianday(date(biz_date)) as "
                      "int) || ' ' || (charge - pay) as line from (select id, sta, rmno, dep, charge, pay from "

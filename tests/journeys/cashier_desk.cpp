@@ -47,9 +47,9 @@ private Q_SLOTS:
         journey.type("499");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("okLabel")));
         QCOMPARE(hotelDatabase.queryValue(
-                     "select r.remark || l.amount from receipt r join receipt_line l on l.receipt_id = r.id "
+                     "select r.remark || ' ' || l.amount from receipt r join receipt_line l on l.receipt_id = r.id "
                      "where l.receipt_no = '10070002'"),
-                 "paper499");
+                 "paper 499");
         QVERIFY(journey.click("499.00") && journey.click(journey.uiText("modify_label")));
         QVERIFY(journey.waitForText(journey.uiText("invoice_rest")));
         journey.type("500.01");

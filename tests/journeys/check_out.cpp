@@ -68,7 +68,7 @@ private Q_SLOTS:
         journey.takeScreenshot("terminal");
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
-        QVERIFY(journey.waitForText("B9;"));
+        QVERIFY(journey.waitForText("B9;")); // the lines are settled by bill 9
         journey.takeScreenshot("gone");
         QTRY_COMPARE(journey.printedFiles().size(), 1);
         QVERIFY(journey.waitForTextGone(journey.uiText("print_success")));
@@ -396,7 +396,7 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.queryValue("select ta_code || pay from account order by id desc"), "9100-150");
+        QCOMPARE(hotel.queryValue("select ta_code || ' ' || pay from account order by id desc"), "9100 -150");
     }
 
     // The user opens the folio while the terminal is working, and then enters the same pre-authorisation again. The

@@ -39,6 +39,7 @@ private Q_SLOTS:
         QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::DOORCARD, "card"));
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("Ctrl+W");
+        // Nights, room type, room, name, type and number of the document, and country.
         journey.type("2\t\tST\t506\tAda Berg\t\t02\tP1230001\t\t\tSE\t");
         journey.pressKey("Alt+A");
         journey.type("Ben Berg\t\t02\tP1230002\t");

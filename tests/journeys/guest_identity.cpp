@@ -6,7 +6,7 @@ class GuestIdentityJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void documentReadAfterTypedNameReplacesGuest()
+    void typedNameAndMemberCardReplaceGuest()
     {
         Journey journey("who-comes");
         QVERIFY(journey.logInAndOpenFolio());
@@ -22,10 +22,9 @@ private Q_SLOTS:
         journey.takeScreenshot("there");
         journey.pressKey("Alt+S");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QTRY_COMPARE(
-            hotel.queryValue("select g.name || g.id_no || m.member_no from master_base m join master_guest g on "
-                             "g.id = m.id where m.rmno = '807' and m.sta = 'I'"),
-            "程立990101197911050336V80002");
+        QTRY_COMPARE(hotel.queryValue("select g.name || ' ' || g.id_no || ' ' || m.member_no from master_base m join "
+                                      "master_guest g on g.id = m.id where m.rmno = '807' and m.sta = 'I'"),
+                     "程立 990101197911050336 V80002");
     }
 };
 

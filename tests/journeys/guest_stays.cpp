@@ -322,7 +322,7 @@ private Q_SLOTS:
                 .first();
         const auto stateAndPhone = [&] {
             return hotel.queryValue(
-                "select m.sta || g.mobile from master_base m join master_guest g on g.id = m.id where "
+                "select m.sta || ' ' || g.mobile from master_base m join master_guest g on g.id = m.id where "
                 "m.id = ?",
                 {value(savedStay, "id")});
         };
@@ -340,7 +340,7 @@ private Q_SLOTS:
         journey.pressKey("Ctrl+A");
         journey.type("13800001111");
         journey.pressKey("Alt+I");
-        QTRY_COMPARE_WITH_TIMEOUT(stateAndPhone(), "I13800001111", 60000);
+        QTRY_COMPARE_WITH_TIMEOUT(stateAndPhone(), "I 13800001111", 60000);
         QVERIFY(journey.waitForText(
             QString(checkedInNotice)
                 .replace("{0}", value(savedStay, "rmno").toString() + ' ' + value(savedStay, "name").toString())));
@@ -447,10 +447,11 @@ private Q_SLOTS:
             journey.type('\t' + now.addSecs(hours * 3600).toString("hhmm") + "\t\t\t\n");
             if (hours > 12)
                 QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
-            QTRY_COMPARE(hotel.queryValue("select rsv_class || round((julianday(dep) - julianday(arr)) * 24) from "
-                                          "master_base where rmno = ? and sta = 'I'",
-                                          {room}),
-                         QStringLiteral("D%1.0").arg(hours));
+            QTRY_COMPARE(
+                hotel.queryValue("select rsv_class || ' ' || round((julianday(dep) - julianday(arr)) * 24) from "
+                                 "master_base where rmno = ? and sta = 'I'",
+                                 {room}),
+                QStringLiteral("D %1.0").arg(hours));
         }
         // If the user has typed the day, too, the stay doesn't end on the next one.
         const auto arrival = QDateTime::currentDateTime();
@@ -690,9 +691,9 @@ private Q_SLOTS:
         QVERIFY(journey.click(uiText("delete_label")));
         QVERIFY(journey.waitForText(uiText("end_date")));
         journey.takeScreenshot("delete");
-        const int limitsLengthBefore = overbookingLimits().size();
+        const auto daysWithLimitBefore = overbookingLimits().split(',').size();
         QVERIFY(journey.click(uiText("okLabel")));
-        QTRY_COMPARE(overbookingLimits().size(), limitsLengthBefore - 2);
+        QTRY_COMPARE(overbookingLimits().split(',').size(), daysWithLimitBefore - 1);
 
         QVERIFY(journey.click(uiText("super_res_set")));
         QVERIFY(journey.waitForText(uiText("overbooking_house")));

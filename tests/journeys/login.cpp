@@ -86,10 +86,11 @@ private Q_SLOTS:
     {
         Journey journey("next-hotel");
         journey.startOtherHotel();
-        for (const auto &[database, name, hours] :
+        // In the first hotel, the night shift lasts all day. In the other one, the morning shift does.
+        for (const auto &[database, name, shiftHours] :
              {std::tuple("hotel.db", " of Nine", "0|24"), {"other.db", " of Ten", "24|24;0|24"}}) {
             HotelDatabase hotel(journey.temporaryFolder.filePath(database));
-            hotel.run("update sys_option set set_value = ? where item = 'cashierTime'", {hours});
+            hotel.run("update sys_option set set_value = ? where item = 'cashierTime'", {shiftHours});
             for (const auto *table : {"master_guest set name = name", "room_type set descript_en = descript_en",
                                       "async_message set body = body", "alarm_clock set body = body"})
                 hotel.run(QStringLiteral("update %1 || ?").arg(table), {name});

@@ -64,9 +64,10 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("queue_accept")));
         journey.takeScreenshot("queue");
         QFile playedSounds(soundFolder.filePath("heard"));
-        QTRY_VERIFY(playedSounds.size() >= 42);
+        const QByteArray expectedSounds = "check_in.wav\ncheck_out.wav\nquick_room.wav\n";
+        QTRY_VERIFY(playedSounds.size() >= expectedSounds.size());
         QVERIFY(playedSounds.open(QFile::ReadOnly));
-        QVERIFY(playedSounds.readAll().startsWith("check_in.wav\ncheck_out.wav\nquick_room.wav\n"));
+        QVERIFY(playedSounds.readAll().startsWith(expectedSounds));
         QVERIFY(journey.click(journey.uiText("queue_accept")));
         QVERIFY(journey.waitForText("ZHOU"));
         QVERIFY(journey.click(journey.uiText("queue_finish")));
@@ -140,7 +141,7 @@ private Q_SLOTS:
         journey.takeScreenshot("cards");
     }
 
-    void roomBoardHandlesLargeHotel_data() { dirtyRoomIsCleanedAndSold_data(); }
+    void roomBoardHandlesLargeHotel_data() { addLanguageRows(); }
     void roomBoardHandlesLargeHotel()
     {
         QFETCH(QString, language);

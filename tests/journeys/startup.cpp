@@ -29,7 +29,7 @@ private Q_SLOTS:
         journey.takeScreenshot("registered");
         journey.type("lin\nmivo\n");
         QVERIFY(journey.waitForText("林晓"));
-        QVERIFY(pressLogOutKeyUntilText(journey, "LIN")); // the user name of the last login is filled in
+        QVERIFY(pressKeyUntilText(journey, "F12", "LIN")); // the user name of the last login is filled in
     }
 
     void unreachableServerAddressIsReplaced()
@@ -72,7 +72,7 @@ private Q_SLOTS:
         journey.takeScreenshot("refused");
         journey.type("lin\nmivo\n");
         QVERIFY(journey.waitForText("Lin Xiao")); // the update is installed automatically
-        QVERIFY(pressLogOutKeyUntilText(journey, "Staff code"));
+        QVERIFY(pressKeyUntilText(journey, "F12", "Staff code"));
     }
 
     void lostSessionResumesAfterPassword()
@@ -121,8 +121,7 @@ private Q_SLOTS:
         for (const auto *typed : {"3", "DK"})
             QVERIFY2(journey.waitForText(typed), typed);
         // The unfinished stay is in the list of open records (F8).
-        QVERIFY(QTest::qWaitFor(
-            [&] { return journey.pressKey("Esc"), journey.visibleTexts().contains("Anna Lindqvist"); }, 15000));
+        QVERIFY(pressKeyUntilText(journey, "Esc", "Anna Lindqvist"));
         journey.pressKey("F8");
         QVERIFY(journey.waitForText("Not saved"));
         journey.type("\n");
@@ -147,10 +146,14 @@ private Q_SLOTS:
     }
 
 private:
-    // Presses F12 until the text appears, because a busy program ignores keys.
-    static bool pressLogOutKeyUntilText(Journey &journey, const QString &text)
+    // Presses the key until the text appears, because a busy program ignores keys.
+    static bool pressKeyUntilText(Journey &journey, const QString &key, const QString &text)
     {
-        return QTest::qWaitFor([&] { return journey.pressKey("F12"), journey.visibleTexts().contains(text); }, 15000);
+        const auto pressAndCheckText = [&] {
+            journey.pressKey(key);
+            return journey.visibleTexts().contains(text);
+        };
+        return QTest::qWaitFor(pressAndCheckText, 15000);
     }
     static void logInAndLoseTheSession(Journey &journey)
     {
@@ -159,9 +162,7 @@ private:
         QVERIFY(journey.waitForText("Lin Xiao"));
         QVERIFY(journey.waitForText("Anna Lindqvist")); // the guest is in the list of arrivals
         journey.sendHotelCommand("lose-sessions");
-        const QString passwordQuestion = "Enter your password to unlock.";
-        QVERIFY(QTest::qWaitFor(
-            [&] { return journey.pressKey("F5"), journey.visibleTexts().contains(passwordQuestion); }, 15000));
+        QVERIFY(pressKeyUntilText(journey, "F5", "Enter your password to unlock."));
         QVERIFY(journey.waitForPasswordPrompt());
     }
 };

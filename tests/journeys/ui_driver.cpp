@@ -251,9 +251,8 @@ QJsonValue executeUiCommand(const QString &command, const QString &argument)
     if (command == "shows")
         return findWidgetByText(argument) != nullptr;
     if (command == "picture")
-        return QApplication::topLevelWidgets().isEmpty()
-                   ? false
-                   : window && QWidget::find(window->winId())->grab().save(argument);
+        return !QApplication::topLevelWidgets().isEmpty() && window &&
+               QWidget::find(window->winId())->grab().save(argument);
     if (command == "sign")
         return drawSignature();
     // The second screen, which faces the guest.

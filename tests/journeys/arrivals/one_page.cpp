@@ -61,10 +61,10 @@ private Q_SLOTS:
         QVERIFY2(keyCount < 40 * 3, qPrintable(QString::number(keyCount)));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto guests =
-            hotel.queryValue("select group_concat(x) from (select m.rmno || g.name || g.id_no || m.sta as x "
-                             "from master_base m join master_guest g on g.id = m.id where g.name like "
+            hotel.queryValue("select group_concat(x) from (select m.rmno || ' ' || g.name || ' ' || g.id_no || ' ' || "
+                             "m.sta as x from master_base m join master_guest g on g.id = m.id where g.name like "
                              "'% Able' order by g.name)");
-        QCOMPARE(guests.toString(), "506Ann AbleP1230001I,506Bo AbleP1230002I");
+        QCOMPARE(guests.toString(), "506 Ann Able P1230001 I,506 Bo Able P1230002 I");
     }
 
     // The hotel's server and the police system receive each guest's data and photo, although the form is closed before
@@ -191,7 +191,8 @@ private Q_SLOTS:
         struct GuestType
         {
             const char *type;
-            QString company, roomType, room, expectedStay;
+            QString company, roomType, room;
+            QString expectedStay; // class of the stay, rate code, price, company and agent
         };
         for (const auto &[type, company, roomType, room, expectedStay] :
              {GuestType{"simple_m_cor", "2", "ST", "506", "F CORP 330.00 2 0"},

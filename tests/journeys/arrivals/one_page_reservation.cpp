@@ -54,10 +54,10 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("resrv_arrange")));
         journey.takeScreenshot("saved");
         QCOMPARE(hotel
-                     .queryValue("select group_concat(rmnum || rmtype || ratecode || real_rate) from rsv_src "
-                                 "where accnt = (select max(id) from master_base)")
+                     .queryValue("select group_concat(rmnum || ' ' || rmtype || ' ' || ratecode || ' ' || real_rate) "
+                                 "from rsv_src where accnt = (select max(id) from master_base)")
                      .toString(),
-                 "2STCORP330,1SUCORP755");
+                 "2 ST CORP 330,1 SU CORP 755");
         QVERIFY(hotel.queryValue("select arr from master_base order by id desc limit 1").toString().contains("21:00"));
     }
 

@@ -145,19 +145,19 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("SMITH JOHN"));
 
         const auto guests = hotelDatabase.queryValue(
-            "select group_concat(x) from (select m.rmno || g.name || g.name2 || m.is_send || g.mobile as x from "
-            "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and m.is_send = 'T' and "
+            "select group_concat(x) from (select m.rmno || '/' || g.name || '/' || g.name2 || '/' || g.mobile as x "
+            "from master_base m join master_guest g on g.id = m.id where m.sta = 'I' and m.is_send = 'T' and "
             "(select count(*) from checked_in_police_record) = 4 order by m.rmno, m.id)");
-        QCOMPARE(guests.toString(), "302SMITH JOHNSmith JohnT,506周敏Zhou MinT13900020002,506郑伟Zheng WeiT13900020003,"
-                                    "703沈若兰Shen RuolanT13900020001");
+        QCOMPARE(guests.toString(), "302/SMITH JOHN/Smith John/,506/周敏/Zhou Min/13900020002,"
+                                    "506/郑伟/Zheng Wei/13900020003,703/沈若兰/Shen Ruolan/13900020001");
         QCOMPARE(hotelDatabase.queryValue(
-                     "select is_resrv || remark || strftime('%H', due_arr) from master_base where rmno = '703' "
-                     "and sta = 'I'"),
-                 "Tlate19");
+                     "select is_resrv || ' ' || remark || ' ' || strftime('%H', due_arr) from master_base where rmno = "
+                     "'703' and sta = 'I'"),
+                 "T late 19");
         QCOMPARE(hotelDatabase.queryValue(
-                     "select a.pay || m.pay_code from account a join master_base m on m.id = a.accnt where "
+                     "select a.pay || ' ' || m.pay_code from account a join master_base m on m.id = a.accnt where "
                      "a.rmno = '506'"),
-                 "3009000"); // the stay records the payment method
+                 "300 9000"); // the stay records the payment method
         QCOMPARE(hotelDatabase.queryValue("select count(*) from police_report").toInt(), 0);
     }
 

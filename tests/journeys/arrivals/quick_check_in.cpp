@@ -279,9 +279,9 @@ private Q_SLOTS:
         journey.takeScreenshot("agent");
         QVERIFY(journey.click(text("okLabel")));
         QTRY_COMPARE(
-            hotel.queryValue("select (date(dep, '-2 hours') = date(arr)) || ratecode || source_id from master_base "
-                             "where rmno = '307' and sta = 'I'"),
-            "1AGENT4");
+            hotel.queryValue("select (date(dep, '-2 hours') = date(arr)) || ' ' || ratecode || ' ' || source_id from "
+                             "master_base where rmno = '307' and sta = 'I'"),
+            "1 AGENT 4");
     }
 
     // The server has lost the session, so the program asks for the password and then continues.
@@ -399,9 +399,8 @@ private Q_SLOTS:
         QVERIFY(journey.click("307"));
         QVERIFY(journey.waitForText("307 Amy"));
         QVERIFY(journey.focusField(journey.uiText("name")));
-        journey.sendHotelCommand(
-            // The scanned guest replaces the half-typed name, even while the server is slow to transliterate it.
-            "slow?ms=700");
+        // The scanned guest replaces the half-typed name, even while the server is slow to transliterate it.
+        journey.sendHotelCommand("slow?ms=700");
         journey.type("Zh");
         QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::SCAN, "lay"));
         QVERIFY(journey.waitForText("307 郑伟"));
@@ -416,8 +415,9 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "703 SMITH JOHN")));
         QCOMPARE(inHouseGuests(journey), "307 郑伟,308 周敏,703 SMITH JOHN,703 陈晓峰");
-        QCOMPARE(hotel.queryValue("select distinct nation || date(birth) from master_guest where id_no = 'P5123456'"),
-                 "US1978-11-02");
+        QCOMPARE(
+            hotel.queryValue("select distinct nation || ' ' || date(birth) from master_guest where id_no = 'P5123456'"),
+            "US 1978-11-02");
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
     }
 

@@ -128,9 +128,9 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(
-            hotel.queryValue("select group_concat(b.ratecode || b.real_rate) from rsv_src b join master_guest g on "
-                             "g.id = b.accnt where g.name = 'Ada Brook'"),
-            "CORP330,CORP755");
+            hotel.queryValue("select group_concat(b.ratecode || ' ' || b.real_rate) from rsv_src b join master_guest g "
+                             "on g.id = b.accnt where g.name = 'Ada Brook'"),
+            "CORP 330,CORP 755");
     }
 
     // Opens an existing reservation from the list of today's arrivals.
@@ -173,7 +173,8 @@ private Q_SLOTS:
         // The first name is typed into the last row. It must stay there when the next row is clicked.
         journey.pressKey("End");
         journey.pressKey("Right");
-        journey.type(expectedNames = "Anna One");
+        expectedNames = "Anna One";
+        journey.type(expectedNames);
         QVERIFY(journey.click("FA") && journey.waitForText(expectedNames));
         journey.pressKey("Right");
         Journey colleague("names-beside", journey);
@@ -247,20 +248,20 @@ private Q_SLOTS:
     void roomNumbersAndGuestsAreTypedInColumns()
     {
         const QString numbers = "605\n206\n506\n", names = "Anna One\nBert Two\nCora Three\n";
-        for (const auto &[count, known, isNumberFirst] :
+        for (const auto &[roomCount, knownGuest, isNumberFirst] :
              {std::tuple(3, QString(), true), {3, "", false}, {4, "Dora", true}, {6, "", false}}) {
             Journey journey("columns");
             HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-            hotel.run("update rsv_src set rmnum = ?, rmtype = 'ST' where accnt = 10108", {count});
+            hotel.run("update rsv_src set rmnum = ?, rmtype = 'ST' where accnt = 10108", {roomCount});
             QVERIFY(journey.logIn("lin"));
             QVERIFY(journey.click("郭小雨"));
             journey.type("\n");
-            QVERIFY(journey.waitForText(QString("0 of %1 rooms assigned").arg(count)));
-            if (!isNumberFirst || !known.isEmpty())
+            QVERIFY(journey.waitForText(QString("0 of %1 rooms assigned").arg(roomCount)));
+            if (!isNumberFirst || !knownGuest.isEmpty())
                 journey.pressKey("Right");
-            if (!known.isEmpty()) {
-                journey.type(known + '\n');
-                QVERIFY(journey.waitForText(known));
+            if (!knownGuest.isEmpty()) {
+                journey.type(knownGuest + '\n');
+                QVERIFY(journey.waitForText(knownGuest));
                 journey.pressKey("Home");
                 journey.type("604\n");
             }
@@ -344,16 +345,16 @@ private Q_SLOTS:
         // who booked.
         const auto storedGuestData = [&] {
             return hotel.queryValue(
-                "select group_concat(distinct g.name || ' ' || g.id_no || g.nation) || max(iif(m.id = "
+                "select group_concat(distinct g.name || '/' || g.id_no || '/' || g.nation) || '/' || max(iif(m.id = "
                 "10123, '', g.mobile)) from master_guest g join master_base m on m.id = g.id where "
                 "m.rsv_id = 10123");
         };
         // The program asks whether this is still the same guest. The default answer is the more likely one, both in the
         // list of rooms and in the form of the reservation.
-        for (const auto &[step, name, left] : {std::tuple("Alt+5", "Sandra Tayler", " P5010123US13900010123"),
-                                               {"Alt+2", "Sandra Tailer", " P5010123US13900010123"},
-                                               {"Alt+5", "Tom Taylor", " CN"},
-                                               {"Alt+2", "Sue Reed", " CN"}}) {
+        for (const auto &[step, name, expectedData] : {std::tuple("Alt+5", "Sandra Tayler", "/P5010123/US/13900010123"),
+                                                       {"Alt+2", "Sandra Tailer", "/P5010123/US/13900010123"},
+                                                       {"Alt+5", "Tom Taylor", "//CN/"},
+                                                       {"Alt+2", "Sue Reed", "//CN/"}}) {
             const bool isTypedInRoomList = step == QLatin1String("Alt+5");
             journey.pressKey(step);
             if (isTypedInRoomList)
@@ -365,7 +366,7 @@ private Q_SLOTS:
                 QVERIFY(journey.waitForNotice(journey.uiText("noLabel")));
                 journey.pressKey("Return");
             }
-            QTRY_COMPARE(storedGuestData().toString(), name + QString(left));
+            QTRY_COMPARE(storedGuestData().toString(), name + QString(expectedData));
         }
 
         // A corrected name also keeps the guest's data at the check-in.
@@ -405,7 +406,8 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
         QTRY_COMPARE(idNoOfGuest("黄子宣"), "990101198612091618");
-        QCOMPARE(hotel.queryValue("select member_no || real_rate from master_base where id = 10016"), "M10016388");
+        QCOMPARE(hotel.queryValue("select member_no || ' ' || real_rate from master_base where id = 10016"),
+                 "M10016 388");
     }
 
     // A colleague changes the number of rooms and the remark while the user types a telephone number.
@@ -608,7 +610,7 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto stayStateAndRoomCount = [&] {
             return hotel.queryValue(
-                "select m.sta || b.rmnum from master_base m join rsv_src b on b.accnt = m.id where m.id "
+                "select m.sta || ' ' || b.rmnum from master_base m join rsv_src b on b.accnt = m.id where m.id "
                 "= 10101");
         };
         // An amount is still held on the card of the guest whose reservation will be cancelled.
@@ -619,19 +621,19 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 1 room assigned"));
         QVERIFY(journey.click(journey.uiText("resrv_cancel_rooms")) && journey.click(journey.uiText("yesLabel")));
-        QTRY_COMPARE(stayStateAndRoomCount(), "X1");
+        QTRY_COMPARE(stayStateAndRoomCount(), "X 1");
         QVERIFY(journey.waitUntil(isHeldAmountShown) && journey.answerNotice(journey.uiText("okLabel")) &&
                 !isHeldAmountShown());
         QVERIFY(journey.click(journey.uiText("resrv_recover_rooms")));
-        QTRY_COMPARE(stayStateAndRoomCount(), "R1");
+        QTRY_COMPARE(stayStateAndRoomCount(), "R 1");
         // A room with a number can be cancelled and restored, too.
         QVERIFY(journey.click(journey.uiText("resrv_arrange_all")));
-        QTRY_COMPARE(stayStateAndRoomCount(), "R0");
+        QTRY_COMPARE(stayStateAndRoomCount(), "R 0");
         QVERIFY(journey.click(journey.uiText("resrv_cancel_rooms")) && journey.click(journey.uiText("yesLabel")));
-        QTRY_COMPARE(stayStateAndRoomCount(), "X0");
+        QTRY_COMPARE(stayStateAndRoomCount(), "X 0");
         QVERIFY(journey.waitUntil(isHeldAmountShown));
         QVERIFY(journey.click("Whole reservation") && journey.click(journey.uiText("resrv_recover")));
-        QTRY_COMPARE(stayStateAndRoomCount(), "R0");
+        QTRY_COMPARE(stayStateAndRoomCount(), "R 0");
         QVERIFY(journey.waitUntil([&] { return !isHeldAmountShown(); }));
         // The reservation is also cancelled together with its room if it was opened from the guest's row in the list.
         journey.pressKey("Escape");
@@ -640,7 +642,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("R10101"));
         journey.type("\n");
         QVERIFY(journey.click(journey.uiText("resrv_cancel")) && journey.click(journey.uiText("yesLabel")));
-        QTRY_COMPARE(stayStateAndRoomCount(), "X0");
+        QTRY_COMPARE(stayStateAndRoomCount(), "X 0");
         QVERIFY(journey.waitUntil(isHeldAmountShown));
         QCOMPARE(hotel.queryValue("select count(*) from cancelled_room where rsv_id = 10101").toInt(), 2);
     }
@@ -652,7 +654,7 @@ private Q_SLOTS:
         Journey journey("upgrade");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto reservedRoomTypes = [&] {
-            return hotel.queryValue("select rmtype || up_rmtype from rsv_src where accnt = 10101");
+            return hotel.queryValue("select rmtype || '/' || up_rmtype from rsv_src where accnt = 10101");
         };
         journey.setHotelOption("walkin/rmno_upgrade_f", "T");
         QVERIFY(journey.logIn("lin"));
@@ -672,11 +674,11 @@ private Q_SLOTS:
         journey.takeScreenshot("asked");
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("master_upgrade_free")));
-        QCOMPARE(reservedRoomTypes(), "ST");
+        QCOMPARE(reservedRoomTypes(), "ST/");
         QVERIFY(selectRoomTypeAndSave("SU"));
         QVERIFY(journey.answerNotice(journey.uiText("master_upgrade_free")));
         QVERIFY(journey.waitForText("0 of 1 room assigned"));
-        QTRY_COMPARE(reservedRoomTypes(), "SUST");
+        QTRY_COMPARE(reservedRoomTypes(), "SU/ST");
     }
 
     // Twenty rooms get numbers, ten guests arrive, and one room is cancelled and restored.

@@ -284,7 +284,8 @@ private Q_SLOTS:
         journey.pressKey("Return");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("houseprice_input_illeg")));
-        QCOMPARE(hotel.queryValue("select ratecode || real_rate from master_base order by id desc limit 1"), "RACK388");
+        QCOMPARE(hotel.queryValue("select ratecode || ' ' || real_rate from master_base order by id desc limit 1"),
+                 "RACK 388");
     }
 
     void saveWaitsForDocumentCheck()
@@ -333,7 +334,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+3");
         QVERIFY(journey.focusField(journey.uiText("res_type_colon")));
         journey.sendHotelCommand("slow?ms=1500");
-        journey.type("\tzz" + QString(4, '\t'));
+        journey.type("\tzz" + QString(4, '\t')); // an unknown code, and the Tabs that lead to the check-in
         QVERIFY(journey.waitForUnknownCodeMessage("zz"));
         QCOMPARE(countCheckIns(), 0);
         journey.sendHotelCommand("slow?ms=0");
@@ -416,7 +417,8 @@ private Q_SLOTS:
         journey.type("02\tP1230002\t" + keysToDeposit);
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QCOMPARE(hotel.queryValue("select ratecode || member_no from master_base order by id desc limit 1"), "RACK");
+        QCOMPARE(hotel.queryValue("select ratecode || '/' || member_no from master_base order by id desc limit 1"),
+                 "RACK/");
         if (hasPowerFailure) {
             journey.restart();
             QVERIFY(journey.logIn("lin"));

@@ -75,8 +75,9 @@ private Q_SLOTS:
             journey.pressKey("Alt+S");
         }
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QTRY_COMPARE(hotel.queryValue("select group_concat(name || id_no) from guest_base where id_no like 'P700000%'"),
-                     "Amy AbelP7000001,Bob BellP7000002");
+        QTRY_COMPARE(
+            hotel.queryValue("select group_concat(name || ' ' || id_no) from guest_base where id_no like 'P700000%'"),
+            "Amy Abel P7000001,Bob Bell P7000002");
 
         // Discarding a profile that never reached the server shows the list again.
         journey.sendHotelCommand("trouble?call=save&kind=lost");
@@ -143,9 +144,10 @@ private Q_SLOTS:
         journey.sendHotelCommand("slow?ms=300");
         journey.type("\n\n"); // the second Enter must not register the guest again
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        QTRY_COMPARE(hotel.queryValue("select m.name || c.level from guest_type t join member_card c on c.card_no = "
-                                      "t.membership_no join member m on m.id = c.member_id where m.id_no = 'P5010005'"),
-                     "Anna LindqvistSIL");
+        QTRY_COMPARE(
+            hotel.queryValue("select m.name || ' ' || c.level from guest_type t join member_card c on c.card_no = "
+                             "t.membership_no join member m on m.id = c.member_id where m.id_no = 'P5010005'"),
+            "Anna Lindqvist SIL");
         QVERIFY(journey.waitForTextGone(journey.uiText("okLabel")));
     }
 

@@ -43,7 +43,7 @@ class ReceivablesJourney : public QObject
     }
     static QString bankTransferLabel(const Journey &journey)
     {
-        return journey.uiText("ar_weishenhe") == u"未审核" ? "银行转账" : "Bank Transfer";
+        return journey.language == u"zh_CN" ? "银行转账" : "Bank Transfer";
     }
     static bool approveAllEntries(Journey &journey)
     {

@@ -144,7 +144,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
                 journey.waitForText(journey.uiText("online_none_question")));
         QVERIFY(journey.click(journey.uiText("noLabel")) && journey.focusField(journey.uiText("rates_room_types")));
-        journey.type("\t\t" + QString("1\t\t").repeated(7));
+        journey.type("\t\t" + QString("1\t\t").repeated(7)); // one room on each weekday
         journey.takeScreenshot("allotment");
         QVERIFY(confirmDialog() && journey.waitForText(journey.uiText("comm_save_success")) &&
                 journey.waitForText("0/1"));

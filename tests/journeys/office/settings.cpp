@@ -22,6 +22,8 @@ private Q_SLOTS:
         HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         hotelDatabase.run("update sys_option set set_value = '1' where item = 'message_cycle'");
         QVERIFY(frontDesk.logIn("lin") && journey.logIn("admin"));
+
+        // The hotel gets another floor.
         QVERIFY(openCodeCatalogue(journey, "catalogue_floor"));
         QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("9\tNinth\tNinth");
@@ -34,9 +36,11 @@ private Q_SLOTS:
         journey.type("\t\t3");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")));
-        QCOMPARE(hotelDatabase.queryValue("select picture || list_order from room_floor where code = '9'").toString(),
-                 "ninth.png3");
+        QCOMPARE(
+            hotelDatabase.queryValue("select picture || ' ' || list_order from room_floor where code = '9'").toString(),
+            "ninth.png 3");
 
+        // The user renames a room type that the hotel group has defined.
         hotelDatabase.run(
             "update room_type set is_group = 'T', descript_short = 'Suite of the group' where code = 'SU'");
         QVERIFY(journey.click(journey.uiText("catalogue_room_type")) && journey.click("SU"));
@@ -47,8 +51,10 @@ private Q_SLOTS:
         journey.type("Suite with a view of the lake");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")));
-        QCOMPARE(hotelDatabase.queryValue("select descript || descript_short from room_type where code = 'SU'"),
-                 "Suite with a view of the lakeSuite of the group");
+        QCOMPARE(hotelDatabase.queryValue("select descript || '/' || descript_short from room_type where code = 'SU'"),
+                 "Suite with a view of the lake/Suite of the group");
+
+        // The new floor gets rooms of a new type.
         QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("LOFT\tLoft\tLoft\tLoft\tLoft\tN\t520");
         journey.pressKey("Alt+S");
@@ -57,6 +63,8 @@ private Q_SLOTS:
 
         QVERIFY(journey.click(journey.uiText("catalogue_room")) && journey.waitForText("201"));
         QVERIFY(journey.click(journey.uiText("catalogue_rooms_add")));
+        // Building, floor, room type, prefix of the room numbers, first and last room, and a digit to avoid. Without
+        // 904 and 914, there are 20 rooms.
         journey.type("A\t9\tLOFT\t9\t01\t22\t4\t");
         QVERIFY(journey.waitForText(language == "en_US" ? "Makes 20 rooms: 901 – 922" : "将增加 20 间：901 – 922"));
         journey.takeScreenshot("rooms-" + language);
@@ -70,6 +78,7 @@ private Q_SLOTS:
         journey.takeScreenshot("refused-" + language);
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("Ninth"));
 
+        // Cheques aren't accepted any more.
         QVERIFY(journey.click(journey.uiText("catalogue_pay")) && journey.click("9300"));
         QVERIFY(journey.click(journey.uiText("catalogue_stop")) && journey.waitForText(journey.uiText("start_use")));
 
