@@ -45,14 +45,14 @@ class ActionsTest : public QObject
          .refusalReason = [](const RoomSelection &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
          .prepare =
              [this](const RoomSelection &, const CompletionHandler &proceed) {
-                 calledActions << "first";
+                 calledActions << "prepare";
                  proceed();
              },
          .question = [](const RoomSelection &c) { return "Sure of " + c.rooms[0] + "?"; },
          .execute =
              [this](const RoomSelection &c, const CompletionHandler &done) {
                  calledActions << c.rooms[0];
-                 const Callback<int> answered = done;
+                 const Callback<int> answered = done; // the reply may contain a value
                  answered(7);
              }},
         {.caption = "Print",
@@ -104,7 +104,7 @@ private Q_SLOTS:
     {
         QCOMPARE(enabledActionCaptions(table, {{"805"}}), QStringList({"Check out", "Remark"}));
         QCOMPARE(enabledActionCaptions(table, {}), QStringList({"Print", "Remark"}));
-        QCOMPARE(enabledActionCaptions(table, {{"703"}, true}), QStringList("Print"));
+        QCOMPARE(enabledActionCaptions(table, {.rooms = {"703"}, .isArchived = true}), QStringList("Print"));
     }
 
     void buttonMenuAndKeyRunTheSameChecks()
@@ -138,11 +138,11 @@ private Q_SLOTS:
 
             selection.rooms = QStringList("703");
             runCheckOut();
-            QCOMPARE(calledActions, QStringList("first"));
+            QCOMPARE(calledActions, QStringList("prepare"));
             QVERIFY(alert(window));
             selection.rooms = QStringList("805"); // a colleague changes the room while the question is open
             alert(window)->findChild<QPushButton *>()->click();
-            QCOMPARE(calledActions, QStringList({"first", "703"}));
+            QCOMPARE(calledActions, QStringList({"prepare", "703"}));
             calledActions.clear();
         }
         QCOMPARE(doneCount, 3);
@@ -341,7 +341,10 @@ private Q_SLOTS:
         const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
             QTest::keyClick(window.windowHandle(), key, modifiers);
         };
-        fromList ? list->grid->setFocus() : bar->findChild<QPushButton *>()->setFocus();
+        if (fromList)
+            list->grid->setFocus();
+        else
+            bar->findChild<QPushButton *>()->setFocus();
         press(Qt::Key_Return);
         QCOMPARE(arrivals.size(), 3);
         press(Qt::Key_Return); // the list hasn't been reloaded yet
@@ -415,7 +418,7 @@ private Q_SLOTS:
         QTest::keyClick(&window, Qt::Key_R, Qt::AltModifier);
         QVERIFY(remark->appOpened());
         QVERIFY(static_cast<Remark *>(remark)->field->hasFocus());
-        selection = {{"805"}, true};
+        selection = {.rooms = {"805"}, .isArchived = true};
         actions->refresh();
         QVERIFY(!remark->appOpened() && !remark->isEnabled());
         QVERIFY(board->findTile("Print")->isHidden());
@@ -492,7 +495,10 @@ private Q_SLOTS:
             rooms.removeOne(room);
             Fault fault;
             fault.kind = Fault::TimedOut;
-            isReplyLost ? done.failureCallback()(fault) : done();
+            if (isReplyLost)
+                done.failureCallback()(fault);
+            else
+                done();
         };
         auto *actions = new SelectedRowActions(
             &list,

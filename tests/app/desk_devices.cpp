@@ -59,7 +59,7 @@ private Q_SLOTS:
         devices->setSimulatedState(IntSocketUtil::PRINT, "close");
         DeskDevices::print(file);
         QTRY_VERIFY(visibleTexts().contains(Language::text("intsocket_closed")));
-        DeskDevices::print(IntSocketUtil::printBill({}, {"RC", "1", "", "a|b"}));
+        DeskDevices::print(IntSocketUtil::printBill({}, {"RC", "1", "", "a|b"})); // "|" separates the parameters
         QVERIFY(visibleTexts().contains(Language::text("kestrin_order_check")));
         TheAlert::closeAllPopups();
         QCOMPARE(window.focusWidget(), field);

@@ -124,16 +124,17 @@ private Q_SLOTS:
     {
         pressKey(Qt::Key_F6);
         QCOMPARE(currentScreenKey(), CLIENT_ROOM);
+        constexpr int allReservations = 6, allStays = 7; // lists of the screen CLIENT_MASTER_INFO
         pressKey(Qt::Key_F2);
         pressKey(Qt::Key_F3);
-        QCOMPARE(currentPage(), 7);
+        QCOMPARE(currentPage(), allStays);
         pressKey(Qt::Key_F7);
         QVERIFY2(currentScreenKey() == CLIENT_MASTER_INFO,
                  "F7 must keep the current screen, as the report screen is missing");
         QTRY_VERIFY(isTextVisible(Language::text("report_model")));
         pressKey(Qt::Key_Return);
         pressKey(Qt::Key_Escape);
-        QCOMPARE(currentPage(), 6);
+        QCOMPARE(currentPage(), allReservations);
         pressKey(Qt::Key_Escape);
         QCOMPARE(currentScreenKey(), CLIENT_ROOM);
         pressKey(Qt::Key_D, Qt::ControlModifier);

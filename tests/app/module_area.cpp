@@ -22,7 +22,8 @@ struct TestScreen : HistroyClient
     QVariant returnHistroyData() override { return page; }
     void opened() override { ++openCount; }
 
-    bool restartsIfAlreadyOpen() const override { return page == 7; }
+    static constexpr int newRecordPage = 7;
+    bool restartsIfAlreadyOpen() const override { return page == newRecordPage; }
     Num unsavedRecordTrayId() const override { return trayItemId; }
     bool checksInvalidInputOnLeave() const override { return trayItemId.hasValue(); }
 
@@ -280,7 +281,7 @@ private Q_SLOTS:
         // The user opens the screen for new records while it is already open. The screen then starts the next record,
         // and the finished one is removed from the history.
         area.openView("b");
-        area.openView("a", 7);
+        area.openView("a", TestScreen::newRecordPage);
         area.openView("a");
         QCOMPARE(shown->page, 0);
         area.pop();

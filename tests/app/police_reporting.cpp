@@ -29,6 +29,7 @@ class PoliceReportingTest : public QObject
     QTemporaryDir temporaryFolder;
     QWidget mainWindow;
 
+    static constexpr int ownHotel = 9, otherHotel = 8;
     static void logIn(int hotel)
     {
         UserDto answer;
@@ -39,6 +40,12 @@ class PoliceReportingTest : public QObject
         UserManager::setToken("t");
         UserManager::setLoginReply(answer);
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
+    }
+
+    // Reports the guest only to the local police system, and doesn't tell the server.
+    static void sendToPolice(const FMasterDto &guest, QLatin1String event)
+    {
+        MasterUtil::sendDataToPolice(guest, event, false);
     }
 
 private Q_SLOTS:
@@ -60,25 +67,25 @@ private Q_SLOTS:
         devices->setSimulatedState(IntSocketUtil::POLICE, "off");
         const auto *queue = PoliceReportQueue::instance();
 
-        logIn(9);
+        logIn(ownHotel);
         FMasterDto guest;
         guest.masterBase.id = 1001;
         guest.masterBase.rmno = "302";
         guest.masterBase.arr = guest.masterGuest.birth = QDateTime::currentDateTime();
         guest.masterGuest.name = "周敏";
         guest.masterGuest.idNo = "990101199005170220";
-        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
-        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
+        sendToPolice(guest, MasterUtil::CHECK_IN);
+        sendToPolice(guest, MasterUtil::CHECK_OUT);
         QTRY_VERIFY(!devices->receivedCommands.isEmpty());
         QTest::qWait(50);
 
-        logIn(8);
+        logIn(otherHotel);
         QCOMPARE(queue->pendingCount(), 0);
 
         // The police system rejects both reports. They are kept, so that they can be sent again.
         devices->setSimulatedState(IntSocketUtil::POLICE, "fail");
         QSignalSpy rejectedReports(queue, &PoliceReportQueue::reportFailed);
-        logIn(9);
+        logIn(ownHotel);
         QTRY_COMPARE(rejectedReports.size(), 2);
         QVERIFY(NoticeBar::hasNotice("police device checkout1001"));
         auto firstRejectedReport = rejectedReports.first().first().value<PoliceReport>();
@@ -87,7 +94,7 @@ private Q_SLOTS:
 
         devices->setSimulatedState(IntSocketUtil::POLICE, "works");
         devices->receivedCommands.clear();
-        logIn(9);
+        logIn(ownHotel);
         QTRY_COMPARE(devices->receivedCommands.size(), 2);
         QVERIFY(devices->receivedCommands[0].startsWith("210|A|checkin|1001|周敏|"));
         QVERIFY(devices->receivedCommands[1].startsWith("210|A|checkout|1001|周敏|"));
@@ -97,18 +104,18 @@ private Q_SLOTS:
 
         // The user discards a report that was rejected again.
         devices->setSimulatedState(IntSocketUtil::POLICE, "fail");
-        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
+        sendToPolice(guest, MasterUtil::CHECK_OUT);
         QTRY_COMPARE(rejectedReports.size(), 3);
         QCOMPARE(PendingTask::all("police/machine").size(), 1);
         MasterUtil::discardPoliceReport(rejectedReports.last().first().value<PoliceReport>());
         QVERIFY(PendingTask::all("police/machine").isEmpty());
 
         // A new report for the same guest, now in another room, replaces the rejected one.
-        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        sendToPolice(guest, MasterUtil::CHECK_IN);
         QTRY_COMPARE(rejectedReports.size(), 4);
         devices->setSimulatedState(IntSocketUtil::POLICE, "works");
         guest.masterBase.rmno = "303";
-        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        sendToPolice(guest, MasterUtil::CHECK_IN);
         QTRY_VERIFY(PendingTask::all("police/machine").isEmpty());
     }
 
@@ -119,22 +126,22 @@ private Q_SLOTS:
         PracticeDevices devices(temporaryFolder.filePath("others"));
         QVERIFY(devices.listen(QHostAddress::LocalHost));
         EncryptedLocalStoreUtil::setItem("fserver_ps", "127.0.0.1:9");
-        logIn(9);
+        logIn(ownHotel);
         FMasterDto guest;
         guest.masterBase.id = 1002;
         guest.masterGuest.idNo = "990101199005170220";
-        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        sendToPolice(guest, MasterUtil::CHECK_IN);
         QTest::qWait(30);
         EventLocator::dispatchEvent(EventTypes::LOGOUT);
         EncryptedLocalStoreUtil::setItem("fserver_ps", QString("127.0.0.1:%1").arg(devices.serverPort()));
-        logIn(8);
+        logIn(otherHotel);
         QTest::qWait(300);
         QCOMPARE(devices.receivedCommands, QStringList());
         // Another process has claimed the report, and ends without sending it. This process sends it then.
         OtherProcess claimingProcess;
         claimingProcess.claimPendingTasks("police/machine");
         const auto originalRetryDelay = std::exchange(PendingTask::retryDelay, std::chrono::milliseconds(50));
-        logIn(9);
+        logIn(ownHotel);
         QTest::qWait(200);
         QCOMPARE(devices.receivedCommands, QStringList());
         claimingProcess.terminate();

@@ -47,7 +47,10 @@ struct RateScreen : ListWithFormScreen<CodeRatecode>
                                    [](const CodeRatecode &typed, const RateSaveCallback &saved) {
                                        storedRates << typed;
                                        storedRates.last().id = 7;
-                                       replyContainsNewId ? saved.operator Callback<Num>()(7) : saved();
+                                       if (replyContainsNewId)
+                                           saved.operator Callback<Num>()(7);
+                                       else
+                                           saved();
                                    },
                                .update =
                                    [](const CodeRatecode &typed, const RateSaveCallback &saved) {

@@ -45,7 +45,9 @@ private Q_SLOTS:
         QFETCH(QString, now);
         const QList<AlarmClock> alarms{unset, lunch, taxi};
         QStringList ringing;
-        for (const auto &alarm : Reminders::filterDueAlarms(alarms, timeOnTestDay(now), 15, 5))
+        constexpr double overdueMinutes = 15, upcomingMinutes = 5;
+        for (const auto &alarm :
+             Reminders::filterDueAlarms(alarms, timeOnTestDay(now), overdueMinutes, upcomingMinutes))
             ringing << alarm.body;
         QTEST(ringing.join(' '), "rings");
     }
@@ -82,18 +84,21 @@ private Q_SLOTS:
             StaticVar::timesArray << call;
             Q_EMIT MessageCentre::getInstance().messagesChanged();
         };
-        const auto shownNotice = [&] { return bar.findChildren<QLabel *>()[1]->text().right(1); };
+        // The text of an alarm ends with its id.
+        const auto isNoticeShown = [&](const char *endOfText) {
+            return bar.findChildren<QLabel *>()[1]->text().endsWith(QLatin1String(endOfText));
+        };
         addAlarm(3, 3);
         NoticeBar::showNotice("card", "card", {}, NoticeBar::WaitingGuest);
-        QCOMPARE(shownNotice(), "d");
+        QVERIFY(isNoticeShown("card"));
         addAlarm(5, 5);
-        QCOMPARE(shownNotice(), "3");
+        QVERIFY(isNoticeShown("3"));
         addAlarm(1, 1);
-        QCOMPARE(shownNotice(), "1");
+        QVERIFY(isNoticeShown("1"));
         NoticeBar::removeNotice("alarm1");
         NoticeBar::removeNotice("alarm3");
         NoticeBar::removeNotice("alarm5");
-        QCOMPARE(shownNotice(), "d");
+        QVERIFY(isNoticeShown("card"));
         StaticVar::timesArray.clear();
     }
 
@@ -137,25 +142,26 @@ private Q_SLOTS:
     {
         const QTemporaryDir folder;
         setStorageFolder(folder.path());
-        const auto isOffered = [](bool isNew) {
+        enum Event { SettingReceived, NextLogin };
+        const auto isOffered = [](Event event) {
             NoticeBar bar;
             Reminders reminders(nullptr);
-            if (isNew)
+            if (event == SettingReceived)
                 Q_EMIT NotificationUtil::getInstance().sharedSettingReceived({{}, "fserver_ps", {}, "203.0.113.9"},
                                                                              "FD2");
             else
                 reminders.showLoginReminders();
             const bool isShown = NoticeBar::hasNotice("settingfserver_ps");
             QTest::qWait(450); // a new notice ignores clicks at first
-            if (!isNew)
+            if (event == NextLogin)
                 for (auto *button : bar.findChildren<QPushButton *>())
                     if (isShown && button->text() == Language::text("noLabel"))
                         button->click();
             return isShown;
         };
-        QVERIFY(isOffered(true));
-        QVERIFY(isOffered(false));
-        QVERIFY2(!isOffered(false), "the user has declined the setting");
+        QVERIFY(isOffered(SettingReceived));
+        QVERIFY(isOffered(NextLogin));
+        QVERIFY2(!isOffered(NextLogin), "the user has declined the setting");
     }
 };
 

@@ -24,14 +24,8 @@ class TrayTest : public QObject
         UserManager::setToken("t");
         UserManager::setLoginReply(answer);
     }
-    static TrayData makeItem(Num id, const QString &label, bool saved = false)
-    {
-        TrayData item;
-        item.id = id;
-        item.label = label;
-        item.isSaved = saved;
-        return item;
-    }
+    static TrayData makeItem(Num id, const QString &label) { return {.id = id, .label = label, .isSaved = false}; }
+    static TrayData makeSavedItem(Num id, const QString &label) { return {.id = id, .label = label, .isSaved = true}; }
     static QString joinItemLabels(TrayManager &tray)
     {
         QStringList joinedLabels;
@@ -74,8 +68,8 @@ private Q_SLOTS:
             TrayManager tray;
             tray.addTray(unsaved);
             tray.addTray(makeItem(2, "new"));
-            tray.addTray(makeItem(3, "unchanged", true));
-            tray.addTray(makeItem(2, "saved since", true));
+            tray.addTray(makeSavedItem(3, "unchanged"));
+            tray.addTray(makeSavedItem(2, "saved since"));
             QVERIFY(tray.hasUnsavedItems());
         }
         TrayManager afterRestart;
@@ -114,8 +108,8 @@ private Q_SLOTS:
         TrayManager tray;
         tray.addTray(makeItem(1000, "unsaved"));
         for (int id = 1; id <= 105; ++id)
-            tray.addTray(makeItem(id, QString::number(id), true));
-        QCOMPARE(tray.trayStack().size(), 21);
+            tray.addTray(makeSavedItem(id, QString::number(id)));
+        QCOMPARE(tray.trayStack().size(), 20 + 1); // the latest viewed stays, and the unsaved one
         QCOMPARE(tray.trayStack().first().label, "105");
         QVERIFY(tray.hasUnsavedItems());
     }

@@ -25,6 +25,7 @@ class UnansweredRequestsTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     Num stayId;
     QVariant lastFolioLineBeforeTest;
+    static constexpr const char *cashDuringStay = "9310", *roomServiceCharge = "2010";
 
     // Posts a payment or a charge, as from a newly opened form. Returns the fault if that fails.
     std::optional<Fault> postLineFromNewForm(const char *paymentOrChargeCode, double amount,
@@ -32,11 +33,12 @@ class UnansweredRequestsTest : public QObject
                                              const QDateTime &formOpenedAt = createUniqueTimestamp(),
                                              const QString &phoneCode = {})
     {
+        const bool isPayment = *paymentOrChargeCode == '9'; // the codes of charges begin with other digits
         Account line;
         line.accnt = stayId;
         line.taCode = paymentOrChargeCode;
-        line.arrangeCode = *paymentOrChargeCode == '9' ? "98" : "20";
-        (*paymentOrChargeCode == '9' ? line.pay : line.charge) = amount;
+        line.arrangeCode = isPayment ? ArrangeCode::Payment : ArrangeCode::FoodAndBeverage;
+        (isPayment ? line.pay : line.charge) = amount;
         line.articleCode = article;
         line.genDate = formOpenedAt;
         // Shared with the callbacks, which may run after this function has returned: a request that got no reply can be
@@ -71,8 +73,8 @@ private Q_SLOTS:
     {
         hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel);
-        // Payments in cash have two codes now: 9000 before the arrival, and 9310 during the stay.
-        hotel->database.run("update code_transaction set code_tag = '2000' where code = '9310'");
+        // Gives payments in cash another code during the stay than before the arrival.
+        hotel->database.run("update code_transaction set code_tag = '2000' where code = ?", {cashDuringStay});
         QVERIFY(fetchCodeTables());
         PendingTask::retryDelay = std::chrono::milliseconds(50);
         PendingRequest::maxTransitTimeAfterDisconnect = std::chrono::seconds(0);
@@ -95,7 +97,7 @@ private Q_SLOTS:
     void repeatedPostingAsksWhetherToPostTwice()
     {
         for (const int expectedPostings : {1, 2})
-            for (const char *code : {"9000", "2020"}) {
+            for (const char *code : {TransactionCode::Cash, TransactionCode::Minibar}) {
                 const double amount = 550 + expectedPostings;
                 failNextCall(*hotel, "saveAccount", "lost");
                 QVERIFY(postLineFromNewForm(code, amount));
@@ -117,31 +119,32 @@ private Q_SLOTS:
     {
         failNextCall(*hotel, "saveAccount", "cut");
         failNextCall(*hotel, "listAccountByAccnt", "fail");
-        QVERIFY(postLineFromNewForm("2020", 66));
-        const auto faultOfNextPosting = postLineFromNewForm("2020", 67);
+        QVERIFY(postLineFromNewForm(TransactionCode::Minibar, 66));
+        const auto faultOfNextPosting = postLineFromNewForm(TransactionCode::Minibar, 67);
         QVERIFY2(faultOfNextPosting && PendingRequest::isAlreadyProcessedFault(*faultOfNextPosting) &&
                      !PendingRequest::isDuplicateOfProcessedRequest(*faultOfNextPosting),
                  "the earlier posting arrived, but this one is still to be sent");
-        QVERIFY(!postLineFromNewForm("2020", 67));
+        QVERIFY(!postLineFromNewForm(TransactionCode::Minibar, 67));
 
         UnansweredRequests::start();
         NoticeBar bar;
         // The reply to a posting is lost. If the user then posts the same amount with another code or article, that is
         // a new charge.
-        for (const auto &[code, article, expectedPostings] : {std::tuple("2010", "", 2), {"2020", "COLA", 4}}) {
+        for (const auto &[code, article, isRepeatedInSameForm, expectedPostings] :
+             {std::tuple(roomServiceCharge, "", true, 2), {TransactionCode::Minibar, "COLA", false, 4}}) {
             failNextCall(*hotel, "saveAccount", "cut");
             failNextCall(*hotel, "listAccountByAccnt", "fail");
             const auto formOpenedAt = createUniqueTimestamp();
-            const auto lostReplyFault = postLineFromNewForm("2020", 58, "WATER", {}, formOpenedAt);
+            const auto lostReplyFault = postLineFromNewForm(TransactionCode::Minibar, 58, "WATER", {}, formOpenedAt);
             QVERIFY(lostReplyFault);
             QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).wasFoundOnServer());
             QVERIFY(bar.isHidden());
             QVERIFY2(!postLineFromNewForm(code, 58, article), code);
             QCOMPARE(postedLineCount(58), expectedPostings);
             // The user repeats the posting whose reply was lost. It must not be charged twice.
-            const bool isRepeatedInSameForm = expectedPostings == 2;
-            const auto repetitionFault = postLineFromNewForm(
-                "2020", 58, "WATER", {}, isRepeatedInSameForm ? formOpenedAt : createUniqueTimestamp());
+            const auto repetitionFault =
+                postLineFromNewForm(TransactionCode::Minibar, 58, "WATER", {},
+                                    isRepeatedInSameForm ? formOpenedAt : createUniqueTimestamp());
             QVERIFY(isRepeatedInSameForm
                         ? !repetitionFault
                         : repetitionFault && PendingRequest::isDuplicateOfProcessedRequest(*repetitionFault));
@@ -151,19 +154,19 @@ private Q_SLOTS:
         for (const int amount : {61, 62}) {
             failNextCall(*hotel, "saveAccount", "cut");
             failNextCall(*hotel, "listAccountByAccnt", "fail");
-            const auto lostReplyFault = postLineFromNewForm("2020", amount);
+            const auto lostReplyFault = postLineFromNewForm(TransactionCode::Minibar, amount);
             QVERIFY(lostReplyFault);
             QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).wasFoundOnServer());
         }
-        QVERIFY(!postLineFromNewForm("2020", 63));
+        QVERIFY(!postLineFromNewForm(TransactionCode::Minibar, 63));
         for (const int amount : {61, 62}) {
-            const auto repetitionFault = postLineFromNewForm("2020", amount);
+            const auto repetitionFault = postLineFromNewForm(TransactionCode::Minibar, amount);
             QVERIFY(repetitionFault && PendingRequest::isDuplicateOfProcessedRequest(*repetitionFault));
             QCOMPARE(postedLineCount(amount), 1);
         }
 
         failNextCall(*hotel, "saveAccount", "lost");
-        QVERIFY(postLineFromNewForm("9000", 112));
+        QVERIFY(postLineFromNewForm(TransactionCode::Cash, 112));
         QTRY_VERIFY(!bar.isHidden());
         const auto noticeLabels = bar.findChildren<QLabel *>();
         QVERIFY(
@@ -193,19 +196,19 @@ private Q_SLOTS:
             arrivedPayment.user = otherUser;
             arrivedPayment.foundAt = QDateTime::currentDateTime().addSecs(-60 * minutes);
             arrivedPayment.save();
-            const auto fault = postLineFromNewForm("9000", 112);
+            const auto fault = postLineFromNewForm(TransactionCode::Cash, 112);
             QVERIFY(fault && PendingRequest::isAlreadyProcessedFault(*fault));
             QCOMPARE(PendingRequest::isDuplicateOfProcessedRequest(*fault), isDuplicate);
             QCOMPARE(fault->faultString.contains("(ANN)"), otherUser != user);
             QCOMPARE(postedLineCount(112), expectedPostings);
-            QVERIFY(!postLineFromNewForm("9000", 112));
+            QVERIFY(!postLineFromNewForm(TransactionCode::Cash, 112));
             QCOMPARE(postedLineCount(112), ++expectedPostings);
         }
         // The lost payment was a deposit. Then a folio line is paid with the same amount, which is a new payment.
         arrivedPayment.user = user;
         arrivedPayment.foundAt = QDateTime::currentDateTime();
         arrivedPayment.save();
-        QVERIFY(!postLineFromNewForm("9000", 112, {}, {lastFolioLineBeforeTest.toDouble()}));
+        QVERIFY(!postLineFromNewForm(TransactionCode::Cash, 112, {}, {lastFolioLineBeforeTest.toDouble()}));
         QCOMPARE(postedLineCount(112), ++expectedPostings);
         // The lost payment was reversed meanwhile. The same amount can be paid again without a question.
         Account line;
@@ -220,7 +223,7 @@ private Q_SLOTS:
                                                 [](const Callback<> &done, const Callback<Fault> &) { done(); },
                                                 {this, [&] { isReversed = true; }}, {});
             QTRY_VERIFY(isReversed);
-            QVERIFY(!postLineFromNewForm("9000", 112));
+            QVERIFY(!postLineFromNewForm(TransactionCode::Cash, 112));
             QCOMPARE(postedLineCount(112), ++expectedPostings);
         }
     }
@@ -266,21 +269,22 @@ private Q_SLOTS:
         };
         failNextCall(*hotel, "saveAccount", "cut");
         failNextCall(*hotel, "listAccountByAccnt", "fail");
-        QVERIFY(postLineFromNewForm("9000", 35, {}, {minibar}));
+        QVERIFY(postLineFromNewForm(TransactionCode::Cash, 35, {}, {minibar}));
         QCOMPARE(acceptedPayments({beer}), {});
         const auto lostPaymentLines = acceptedPayments({beer, minibar});
         QCOMPARE(lostPaymentLines, {paymentLine(35)});
         QCOMPARE(acceptedPayments(QList{minibar} + lostPaymentLines), {});
-        QVERIFY(!postLineFromNewForm("9000", 35, {}, {beer}));
-        QVERIFY(!postLineFromNewForm("9000", 36, {}, QList{minibar} + lostPaymentLines));
-        const auto repetitionFault = postLineFromNewForm("9000", 35, {}, QList{minibar} + lostPaymentLines);
+        QVERIFY(!postLineFromNewForm(TransactionCode::Cash, 35, {}, {beer}));
+        QVERIFY(!postLineFromNewForm(TransactionCode::Cash, 36, {}, QList{minibar} + lostPaymentLines));
+        const auto repetitionFault =
+            postLineFromNewForm(TransactionCode::Cash, 35, {}, QList{minibar} + lostPaymentLines);
         QVERIFY(repetitionFault && PendingRequest::isDuplicateOfProcessedRequest(*repetitionFault));
         QCOMPARE(postedLineCount(35), 2);
 
         // The earlier payment never arrived, so it is sent before the next one.
         failNextCall(*hotel, "saveAccount", "lost");
-        QVERIFY(postLineFromNewForm("9000", 37, {}, {minibar}));
-        const auto nextPaymentFault = postLineFromNewForm("9000", 38, {}, {minibar});
+        QVERIFY(postLineFromNewForm(TransactionCode::Cash, 37, {}, {minibar}));
+        const auto nextPaymentFault = postLineFromNewForm(TransactionCode::Cash, 38, {}, {minibar});
         QVERIFY(nextPaymentFault && nextPaymentFault->resendEarlierRequestAndRetry);
         nextPaymentFault->resendEarlierRequestAndRetry();
         QTRY_COMPARE(postedLineCount(38), 1);
@@ -292,12 +296,12 @@ private Q_SLOTS:
         const Num water = 9, juice = 10;
         failNextCall(*hotel, "saveAccount", "cut");
         failNextCall(*hotel, "listAccountByAccnt", "fail");
-        QVERIFY(postLineFromNewForm("9000", 39, {}, {water}));
-        const auto fault = postLineFromNewForm("9000", 40);
+        QVERIFY(postLineFromNewForm(TransactionCode::Cash, 39, {}, {water}));
+        const auto fault = postLineFromNewForm(TransactionCode::Cash, 40);
         QVERIFY(fault && PendingRequest::isAlreadyProcessedFault(*fault));
         QCOMPARE(acceptedPayments({water}), {paymentLine(39)});
         failNextCall(*hotel, "saveAccount", "lost");
-        const auto lostReplyFault = postLineFromNewForm("9000", 41, {}, {juice});
+        const auto lostReplyFault = postLineFromNewForm(TransactionCode::Cash, 41, {}, {juice});
         QVERIFY(lostReplyFault);
         const auto lostRequest = PendingRequest::find(*lostReplyFault).value(0);
         bool isSent = false;
@@ -327,13 +331,13 @@ private Q_SLOTS:
         };
         double amount = 300;
         for (const auto &[code, repeatedCode, changePayment, isStillPosted] :
-             {std::tuple("9000", "9310", std::function<void(double)>(), true),
-              {"9000", "9000", splitPayment, true},
-              {"9000", "9000", reversePayment, false},
-              {"9200", "9200", reversePayment, false}})
+             {std::tuple(TransactionCode::Cash, cashDuringStay, std::function<void(double)>(), true),
+              {TransactionCode::Cash, TransactionCode::Cash, splitPayment, true},
+              {TransactionCode::Cash, TransactionCode::Cash, reversePayment, false},
+              {TransactionCode::Alipay, TransactionCode::Alipay, reversePayment, false}})
             for (const auto &[wasSentAgain, isRepeatedInSameForm] :
                  {std::pair(false, false), {true, false}, {false, true}}) {
-                const bool isOnPhone = QLatin1String(code) == u"9200";
+                const bool isOnPhone = QLatin1String(code) == QLatin1String(TransactionCode::Alipay);
                 const QString phoneCode = isOnPhone ? "280000000000000001" : "";
                 failNextCall(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
                 failNextCall(*hotel, isOnPhone ? "getLastScan" : "listAccountByAccnt", "fail");
