@@ -1,6 +1,7 @@
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/member/member_service.h"
+#include "hotel/shared/constants.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "peers/hotel_fixture.h"
 #include "screens/stay/guests/document_scanner.h"
@@ -45,6 +46,17 @@ class GuestIdentityTest : public QObject
         stay->replaceRecord(record);
     }
     MasterGuest &shownGuest() { return guests->at(shownGuestIndex).masterGuest; }
+    static QString nameNumberAndPhone(const MasterGuest &guest)
+    {
+        return guest.name + '/' + guest.idNo + '/' + guest.mobile;
+    }
+    QString allGuestNames() const
+    {
+        QStringList names;
+        for (int i = 0; i < guests->count(); ++i)
+            names << guests->at(i).masterGuest.name;
+        return names.join(", ");
+    }
     void typeName(const QString &typed)
     {
         shownGuest().name = typed;
@@ -99,7 +111,7 @@ class GuestIdentityTest : public QObject
         stay.masterGuest.name = name;
         stay.masterGuest.idCode = "02";
         stay.masterGuest.idNo = idNo;
-        stay.masterGuest.sex = "1";
+        stay.masterGuest.sex = StaticConst::SEX_MALE;
         stay.masterGuest.nation = "SG";
         stay.masterGuest.mobile = "13800001111";
         if (idNo.isEmpty())
@@ -158,7 +170,7 @@ private Q_SLOTS:
             guests->assignMemberCard(guests->at(0), "self", "V90");
         waitForReplies();
         QCOMPARE(guests->at(0).masterBase.memberNo, "V90");
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Li WeiP90013900009999");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "Li Wei/P900/13900009999");
         QVERIFY(!(shownGuest().profileId.orZero() > 0));
         QVERIFY(shownGuest().birth.date() != QDate(1980, 1, 2));
         QVERIFY(canSaveAfterAnswer());
@@ -168,7 +180,7 @@ private Q_SLOTS:
     {
         auto record = DataUtil::generateInitFMasterDto();
         record.masterGuest.name = "Main";
-        record.masterGuest.sex = "1";
+        record.masterGuest.sex = StaticConst::SEX_MALE;
         record.masterGuest.nation = "SE";
         record.masterGuest.race = "HA";
         openForm(record, {.showsOneLinePerGuest = true});
@@ -178,18 +190,22 @@ private Q_SLOTS:
         document.name = "KIM YUNA";
         document.idType = "02";
         document.idNo = "M12O45678";
-        document.sex = "2";
+        document.sex = StaticConst::SEX_FEMALE;
         document.country = "KR";
         document.race = "CX";
         document.birth = QDate(1991, 2, 3);
         scanDocument(document);
         waitForReplies();
-        QCOMPARE(shownGuest().name + shownGuest().sex + shownGuest().nation, "KIM YUNA2KR");
+        QCOMPARE(shownGuest().name, "KIM YUNA");
+        QCOMPARE(shownGuest().sex, StaticConst::SEX_FEMALE);
+        QCOMPARE(shownGuest().nation, "KR");
         typeIdNo("M12045678");
         waitForReplies();
         QVERIFY(canSaveAfterAnswer());
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().sex + shownGuest().nation + shownGuest().race,
-                 "KIM YUNAM120456782KRCX");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "KIM YUNA/M12045678/");
+        QCOMPARE(shownGuest().sex, StaticConst::SEX_FEMALE);
+        QCOMPARE(shownGuest().nation, "KR");
+        QCOMPARE(shownGuest().race, "CX");
         QCOMPARE(shownGuest().birth.date(), document.birth);
     }
 
@@ -208,13 +224,15 @@ private Q_SLOTS:
         shownGuestIndex = 1;
         waitForReplies();
         QVERIFY(canSaveAfterAnswer());
-        QCOMPARE(shownGuest().sex + shownGuest().nation + shownGuest().mobile, "1SG13800001111");
+        QCOMPARE(shownGuest().sex, StaticConst::SEX_MALE);
+        QCOMPARE(shownGuest().nation, "SG");
+        QCOMPARE(shownGuest().mobile, "13800001111");
         typeName("Ben Berg");
         typeIdNo("P200");
         waitForReplies();
         QVERIFY(canSaveAfterAnswer());
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile + guests->at(1).masterBase.memberNo,
-                 "Ben BergP200");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "Ben Berg/P200/");
+        QCOMPARE(guests->at(1).masterBase.memberNo, "");
         QVERIFY(!(shownGuest().profileId.orZero() > 0));
     }
 
@@ -227,7 +245,7 @@ private Q_SLOTS:
         typeName("Wang Fang");
         waitForReplies();
         QVERIFY(canSaveAfterAnswer("noLabel"));
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Wang FangP10013800001111");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "Wang Fang/P100/13800001111");
         QCOMPARE(shownGuest().profileId.orZero(), 31.);
     }
 
@@ -240,7 +258,7 @@ private Q_SLOTS:
         typeName("Ben Berg");
         waitForReplies();
         QVERIFY(canSaveAfterAnswer());
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Ben Berg");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "Ben Berg//");
     }
 
     // Two guests were saved with each other's document number by mistake. Both numbers are then scanned or typed
@@ -267,7 +285,10 @@ private Q_SLOTS:
             document.idType = "02";
             document.idNo = number;
             document.birth = birth;
-            isRead ? scanDocument(document) : this->typeIdNo(number);
+            if (isRead)
+                scanDocument(document);
+            else
+                typeIdNo(number);
             waitForReplies();
         };
         scanCorrectDocument("BERG BEN", "P300", QDate(1990, 1, 2));
@@ -275,11 +296,10 @@ private Q_SLOTS:
         scanCorrectDocument("WANG XIAOMING", "P301", QDate(1980, 1, 2));
         QVERIFY(canSaveAfterAnswer());
         const auto summaryOf = [this](int guest) {
-            const auto &person = guests->at(guest).masterGuest;
-            return person.name.toLower() + person.idNo + person.mobile;
+            return nameNumberAndPhone(guests->at(guest).masterGuest).toLower();
         };
-        QCOMPARE(summaryOf(0), isRead ? "berg benP30013800001111" : "ben bergP30013800001111");
-        QCOMPARE(summaryOf(1), "wang xiaomingP30113800002222");
+        QCOMPARE(summaryOf(0), isRead ? "berg ben/p300/13800001111" : "ben berg/p300/13800001111");
+        QCOMPARE(summaryOf(1), "wang xiaoming/p301/13800002222");
     }
 
     void bothSwappedNumbersMustBeCorrected()
@@ -310,11 +330,13 @@ private Q_SLOTS:
         QSignalSpy assignedDocuments(guests, &RoomGuests::requestedDocumentAssigned);
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         QCOMPARE(assignedDocuments.value(0).value(0), 1);
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Mr Berg13800001111");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "Mr Berg//13800001111");
         shownGuestIndex = 1;
         scanDocument(makeDocument("BERG BEN", "P200"));
-        QCOMPARE(shownGuest().name + shownGuest().idNo, "KIM YUNAM12045678");
-        QCOMPARE(guests->at(0).masterGuest.idNo + guests->at(0).masterGuest.mobile, "P20013800001111");
+        QCOMPARE(shownGuest().name, "KIM YUNA");
+        QCOMPARE(shownGuest().idNo, "M12045678");
+        QCOMPARE(guests->at(0).masterGuest.idNo, "P200");
+        QCOMPARE(guests->at(0).masterGuest.mobile, "13800001111");
 
         // Two guests were booked as "Mr Berg" and "Ms Kim", without document numbers. Each document is assigned by the
         // family name.
@@ -322,7 +344,7 @@ private Q_SLOTS:
         openForm(record);
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         scanDocument(makeDocument("BERG BEN", "P200"));
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "BERG BENP20013800001111");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "BERG BEN/P200/13800001111");
         QCOMPARE(guests->at(1).masterGuest.name, "KIM YUNA");
 
         // A brother and a sister were booked with only their family name and a title. The sister's document is assigned
@@ -333,7 +355,7 @@ private Q_SLOTS:
         auto sistersDocument = makeDocument("李娜", "990101198803121226");
         sistersDocument.idType = "01";
         scanDocument(sistersDocument);
-        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "李先生李娜");
+        QCOMPARE(allGuestNames(), "李先生, 李娜");
 
         // Two guests are booked, but a stranger's document is scanned first, and replaces the first guest. When the
         // first guest's own document is scanned, the user can undo this. The second guest is still expected.
@@ -343,7 +365,7 @@ private Q_SLOTS:
         scanDocument(makeDocument("BERG BEN", "P200"));
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         visibleButton("yesLabel")->click();
-        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "KIM YUNALee Jun");
+        QCOMPARE(allGuestNames(), "KIM YUNA, Lee Jun");
 
         // The second guest was booked with a wrong character that sounds the same. The document is still assigned to
         // this guest.
@@ -352,13 +374,13 @@ private Q_SLOTS:
         openForm(record);
         scanDocument(makeDocument("张伟", "P200"));
         scanDocument(makeDocument("陈静", "P201"));
-        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "张伟陈静");
+        QCOMPARE(allGuestNames(), "张伟, 陈静");
 
         // The user has added an empty line for a second guest. The scanned document is assigned to this line.
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         QVERIFY(guests->addGuest());
         scanDocument(makeDocument("BERG BEN", "P200"));
-        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
+        QCOMPARE(allGuestNames(), "Zhang San, BERG BEN");
 
         // The names of twins differ in one character, like after a typing error. The second document must not silently
         // replace the first twin.
@@ -366,7 +388,7 @@ private Q_SLOTS:
         scanDocument(makeDocument("王晓明", "P200"));
         scanDocument(makeDocument("王晓亮", "P201"));
         visibleButton("add_one_house")->click();
-        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "王晓明王晓亮");
+        QCOMPARE(allGuestNames(), "王晓明, 王晓亮");
     }
 
     // A document with another number is scanned for a guest who already has one. Its holder may replace the guest or
@@ -396,17 +418,14 @@ private Q_SLOTS:
         };
         openFormWithGuest();
         scanDocument(makeDocument("ZHANG SAN", "P101")); // a new document of the same guest
-        QCOMPARE(shownGuest().idNo + shownGuest().mobile, "P10113800001111");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "ZHANG SAN/P101/13800001111");
         for (const auto &[answer, expectedNames] :
              {std::pair("yesLabel", "BERG BEN"), {"add_one_house", "Zhang San, BERG BEN"}}) {
             openFormWithGuest();
             scanDocument(makeDocument("BERG BEN", "P200"));
-            QCOMPARE(shownGuest().name + shownGuest().mobile, "Zhang San13800001111");
+            QCOMPARE(nameNumberAndPhone(shownGuest()), "Zhang San/P100/13800001111");
             visibleButton(answer)->click();
-            QStringList names;
-            for (int i = 0; i < guests->count(); ++i)
-                names << guests->at(i).masterGuest.name;
-            QCOMPARE(names.join(", "), expectedNames);
+            QCOMPARE(allGuestNames(), expectedNames);
         }
         // The scanner may read a document although the user hasn't clicked its button. The user has to decide about
         // this document, too.
@@ -416,7 +435,7 @@ private Q_SLOTS:
         QTRY_VERIFY(visibleButton("add_one_house"));
         QTest::qWait(500); // a new question ignores clicks at first
         visibleButton("add_one_house")->click();
-        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
+        QCOMPARE(allGuestNames(), "Zhang San, BERG BEN");
     }
 
     // Two documents were scanned, but the user has closed the notices about them. The save asks about their holders,
@@ -473,7 +492,7 @@ private Q_SLOTS:
             QTRY_VERIFY(visibleButton("add_one_house"));
             removeGuestReplacementQuestion();
             QVERIFY(canSaveAfterAnswer("yesLabel"));
-            QCOMPARE(shownGuest().name + QString::number(guests->count()), documentName + QString("1"));
+            QCOMPARE(allGuestNames(), documentName);
         }
         // A document is scanned while the form is hidden by another step. It must not replace the guest whom the user
         // has typed.
@@ -491,7 +510,7 @@ private Q_SLOTS:
         QTRY_VERIFY(visibleButton("add_one_house"));
         removeGuestReplacementQuestion();
         QVERIFY(canSaveAfterAnswer("add_one_house"));
-        QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "Zhou MinZHANG SAN");
+        QCOMPARE(allGuestNames(), "Zhou Min, ZHANG SAN");
         // A second passport with the same name is scanned. The save doesn't ask about it, because it belongs to the
         // same guest.
         openForm(DataUtil::generateInitFMasterDto());
@@ -564,10 +583,7 @@ private Q_SLOTS:
             question->closeWithoutAnswer();
             guests->disallowReplacingWithoutAsking();
             QVERIFY(canSaveAfterAnswer(*answer ? answer : nullptr));
-            QStringList names;
-            for (int i = 0; i < guests->count(); ++i)
-                names << guests->at(i).masterGuest.name;
-            QCOMPARE(names.join(", "), expectedNames);
+            QCOMPARE(allGuestNames(), expectedNames);
             inputPause.reset();
         }
     }
@@ -588,7 +604,8 @@ private Q_SLOTS:
             openForm(stay);
             QVERIFY(!this->stay->hasUnsavedEdits());
             scanDocument(passport);
-            QCOMPARE(shownGuest().name + shownGuest().language, QString("BERG BEN") + language);
+            QCOMPARE(shownGuest().name, "BERG BEN");
+            QCOMPARE(shownGuest().language, language);
         }
         // The reservation contains only the guest's name. When the user enters the country at the check-in, the
         // language is derived from it.
@@ -608,7 +625,8 @@ private Q_SLOTS:
         typeName("陈静");
         shownGuest().nation = "CN";
         guests->handleCountryEdited(1);
-        QCOMPARE(guests->at(0).masterGuest.language + shownGuest().language, "KC");
+        QCOMPARE(guests->at(0).masterGuest.language, "K");
+        QCOMPARE(shownGuest().language, "C");
     }
 
     // A Chinese guest is added to a foreigner's room, so the form starts with the document type "passport". The typed
@@ -618,7 +636,7 @@ private Q_SLOTS:
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Ben Berg", "P301"));
         QVERIFY(guests->addGuest());
         shownGuestIndex = 1;
-        shownGuest().sex = "2";
+        shownGuest().sex = StaticConst::SEX_FEMALE;
         typeName("陈静");
         typeIdNo("990101198803121220"); // the correct last digit is 6
         QTRY_COMPARE(QByteArray(guests->findGuestFieldError(1).text), "card_no_exception");
@@ -636,7 +654,8 @@ private Q_SLOTS:
         card.idType = "01";
         card.birth = QDate(1988, 3, 12);
         scanDocument(card);
-        QCOMPARE(shownGuest().idNo + QString::number(guests->count()), "9901011988031212261");
+        QCOMPARE(guests->count(), 1);
+        QCOMPARE(shownGuest().idNo, "990101198803121226");
         QCOMPARE(shownGuest().birth.date(), card.birth);
     }
 
@@ -673,7 +692,7 @@ private Q_SLOTS:
         typeName("Wang Xiaoming");
         typeIdNo("P300");
         waitForReplies();
-        QCOMPARE(shownGuest().name + shownGuest().mobile, "Wang Xiaoming13900003000");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "Wang Xiaoming/P300/13900003000");
     }
 
     void bookerKeepsPhoneWhenScannedSecond()
@@ -684,10 +703,10 @@ private Q_SLOTS:
         QVERIFY(guests->addGuest());
         shownGuestIndex = 1;
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "KIM YUNAM1204567813800001111");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "KIM YUNA/M12045678/13800001111");
         scanDocument(makeDocument("LI WEI", "P201"));
         visibleButton("yesLabel")->click();
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "LI WEIP201");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "LI WEI/P201/");
         // Another person's document is scanned by mistake and replaces the booker. When the booker's own document is
         // scanned, the booker gets the phone number of the reservation back.
         for (const auto *booked : {"Kim Yuna", "Ms Kim"}) {
@@ -695,22 +714,22 @@ private Q_SLOTS:
             scanDocument(makeDocument("BERG BEN", "P200"));
             scanDocument(makeDocument("KIM YUNA", "M12045678"));
             visibleButton("yesLabel")->click();
-            QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "KIM YUNAM1204567813800001111");
+            QCOMPARE(nameNumberAndPhone(shownGuest()), "KIM YUNA/M12045678/13800001111");
         }
         // Mr Smith has booked the room, but his wife's passport is scanned first. His phone number must not be assigned
         // to her.
-        const auto makeSmithPassport = [](const char *name, const char *idNo, const char *sex) {
+        const auto makeSmithPassport = [](const char *name, const char *idNo, QLatin1String sex) {
             auto passport = makeDocument(name, idNo);
             passport.sex = sex;
             passport.birth = QDate(1980, 3, 5);
             return passport;
         };
         openForm(createStayRecord(StaySta::RESERVED.data(), "Mr Smith", ""));
-        scanDocument(makeSmithPassport("SMITH MARY", "P500", "2"));
-        QCOMPARE(shownGuest().name + shownGuest().mobile, "SMITH MARY");
-        scanDocument(makeSmithPassport("SMITH JOHN", "P501", "1"));
+        scanDocument(makeSmithPassport("SMITH MARY", "P500", StaticConst::SEX_FEMALE));
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "SMITH MARY/P500/");
+        scanDocument(makeSmithPassport("SMITH JOHN", "P501", StaticConst::SEX_MALE));
         visibleButton("add_one_house")->click();
-        QCOMPARE(guests->at(1).masterGuest.name + guests->at(1).masterGuest.mobile, "SMITH JOHN13800001111");
+        QCOMPARE(nameNumberAndPhone(guests->at(1).masterGuest), "SMITH JOHN/P501/13800001111");
     }
 
     // The user types another guest's name over that of the booker. Sex and country are only required once the new guest
@@ -737,11 +756,10 @@ private Q_SLOTS:
         typeName("Li Wei");
         waitForReplies();
         QString summary; // shown beside the form
-        connect(stay.get(), &ShownStay::recordChanged, this,
-                [&] { summary = shownGuest().name + shownGuest().mobile; });
+        connect(stay.get(), &ShownStay::recordChanged, this, [&] { summary = nameNumberAndPhone(shownGuest()); });
         QVERIFY(canSaveAfterAnswer("yesLabel"));
-        QCOMPARE(summary, "Li Wei");
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile, "Li WeiP200");
+        QCOMPARE(summary, "Li Wei/P200/");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "Li Wei/P200/");
     }
 
     void newPassportKeepsGuest()
@@ -755,8 +773,9 @@ private Q_SLOTS:
         QCOMPARE(shownGuest().name, "Wang Xiaoming");
         typeIdNo("P301");
         waitForReplies();
-        QCOMPARE(shownGuest().name + shownGuest().idNo + shownGuest().mobile + shownGuest().nation + shownGuest().race,
-                 "Wang XiaomingP30113900003000MYHU");
+        QCOMPARE(nameNumberAndPhone(shownGuest()), "Wang Xiaoming/P301/13900003000");
+        QCOMPARE(shownGuest().nation, "MY");
+        QCOMPARE(shownGuest().race, "HU");
     }
 };
 

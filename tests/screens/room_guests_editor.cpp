@@ -3,6 +3,7 @@
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "base/user_action.h"
+#include "hotel/shared/constants.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "peers/device_fixture.h"
 #include "peers/hotel_fixture.h"
@@ -27,6 +28,7 @@ class RoomGuestsEditorTest : public QObject
     std::unique_ptr<ShownStay> stay;
     RoomGuestsEditor *guestsEditor = nullptr;
     QLineEdit *nextFormField = nullptr;
+    const QString readDocumentCommand = "101|E|10"; // the command for the document scanner
 
     const MasterGuest &enteredGuest(int index)
     {
@@ -34,17 +36,17 @@ class RoomGuestsEditorTest : public QObject
         return index == 0 ? (*stay)->masterGuest : (*stay)->masterLiveList[index - 1].masterGuest;
     }
     void typeIdNo(const QString &idNo) { typeIntoField("id_card_no", idNo); }
-    // Types into the field with this caption, in the line that has the focus.
+    // Types into the field with this caption, in the row of the guest that has the focus.
     void typeIntoField(const char *caption, const QString &text)
     {
-        for (auto *line : guestsEditor->findChildren<QLineEdit *>())
-            if (line->accessibleName() == Language::text(caption) &&
-                line->parentWidget()->isAncestorOf(QApplication::focusWidget())) {
+        for (auto *field : guestsEditor->findChildren<QLineEdit *>())
+            if (field->accessibleName() == Language::text(caption) &&
+                field->parentWidget()->isAncestorOf(QApplication::focusWidget())) {
                 UserActionId::begin();
-                line->setFocus();
-                line->selectAll();
-                QTest::keyClicks(line, text);
-                return QTest::keyClick(line, Qt::Key_Tab);
+                field->setFocus();
+                field->selectAll();
+                QTest::keyClicks(field, text);
+                return QTest::keyClick(field, Qt::Key_Tab);
             }
         QFAIL("no guest has the focus");
     }
@@ -64,7 +66,7 @@ class RoomGuestsEditorTest : public QObject
     }
     static bool clickButton(const char *caption)
     {
-        const auto isPressed = [&] {
+        const auto findAndClick = [&] {
             for (auto *widget : QApplication::allWidgets())
                 if (auto *button = qobject_cast<QPushButton *>(widget);
                     button && button->isVisible() && button->text() == Language::text(caption)) {
@@ -73,7 +75,7 @@ class RoomGuestsEditorTest : public QObject
                 }
             return false;
         };
-        return QTest::qWaitFor(isPressed, 60000);
+        return QTest::qWaitFor(findAndClick, 60000);
     }
 
 private Q_SLOTS:
@@ -149,30 +151,30 @@ private Q_SLOTS:
     // guest.
     void documentLeftOnSlowScannerIsNotAssigned()
     {
-        practiceDevices->setSimulatedState("101", "slow");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "slow");
         auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         scanner->readAlreadyPlacedDocuments();
         practiceDevices->receivedCommands.clear();
-        QTRY_VERIFY(practiceDevices->receivedCommands.contains("101|E|10"));
+        QTRY_VERIFY(practiceDevices->receivedCommands.contains(readDocumentCommand));
         scanner->readAlreadyPlacedDocuments();
         QTest::qWait(100);
-        practiceDevices->setSimulatedState("101", "done");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "done");
         QTRY_VERIFY(!scanReplies.isEmpty());
         QTest::qWait(100);
         QCOMPARE(enteredGuest(0).name, "");
-        practiceDevices->setSimulatedState("101", "works");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "works");
     }
 
     // An empty scanner hasn't replied to the request that is sent when the form opens.
     void firstClickScansAfterUnansweredRequest()
     {
-        practiceDevices->setSimulatedState("101", "stall");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "stall");
         practiceDevices->receivedCommands.clear();
         auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         QSignalSpy scanned(scanner, &DocumentScanner::documentScanned);
-        QTRY_COMPARE(practiceDevices->receivedCommands.count("101|E|10"), 1);
-        practiceDevices->setSimulatedState("101", "works");
+        QTRY_COMPARE(practiceDevices->receivedCommands.count(readDocumentCommand), 1);
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "works");
         scanner->click();
         QTRY_COMPARE(scanned.size(), 1);
     }
@@ -185,10 +187,10 @@ private Q_SLOTS:
         auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(scanReplies.size(), 1);
-        practiceDevices->setSimulatedState("101", "slow");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "slow");
         practiceDevices->receivedCommands.clear();
         scanner->click();
-        QTRY_VERIFY(practiceDevices->receivedCommands.contains("101|E|10"));
+        QTRY_VERIFY(practiceDevices->receivedCommands.contains(readDocumentCommand));
         const auto *nameField = qobject_cast<QLineEdit *>(QApplication::focusWidget());
         QVERIFY(nameField);
         const auto typeText = [this](const QString &text) {
@@ -197,13 +199,13 @@ private Q_SLOTS:
         };
         typeText("Zheng");
         QSignalSpy scanned(scanner, &DocumentScanner::documentScanned);
-        practiceDevices->setSimulatedState("101", "done");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "done");
         QTRY_COMPARE(scanned.size(), 1);
         const auto scannedName = scanned[0][0].value<ScannedGuest>().name;
         QTRY_COMPARE(nameField->text(), scannedName);
         typeText(" Wei");
         QCOMPARE(nameField->text(), scannedName);
-        practiceDevices->setSimulatedState("101", "works");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "works");
     }
 
     // The user may request all documents before the first scan, request each one separately, or scan them without a
@@ -237,7 +239,7 @@ private Q_SLOTS:
             document.idNo = QString("P77%1").arg(name);
             Q_EMIT scanner->documentScanned(document);
         }
-        QCOMPARE(enteredGuest(0).name + enteredGuest(1).name + enteredGuest(2).name, "AnnCyBo");
+        QCOMPARE(enteredGuest(0).name + ' ' + enteredGuest(1).name + ' ' + enteredGuest(2).name, "Ann Cy Bo");
     }
 
     void unknownDocumentReplacesNoGuest()
@@ -262,7 +264,8 @@ private Q_SLOTS:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
         scanDocument("Eve");
         guestsEditor->addGuest();
-        QCOMPARE(enteredGuest(1).name + enteredGuest(1).mobile, "Eve");
+        QCOMPARE(enteredGuest(1).name, "Eve");
+        QCOMPARE(enteredGuest(1).mobile, "");
         // A sharer is deleted while the next line contains another guest. This guest must not get the deleted sharer's
         // phone number either.
         NoticeBar bar(&window);
@@ -295,11 +298,13 @@ private Q_SLOTS:
     // ID number, without waiting for the server.
     void idNumberSetsSexAndCountry()
     {
-        (*stay)->masterGuest.sex = "2";
+        (*stay)->masterGuest.sex = StaticConst::SEX_FEMALE;
         (*stay)->masterGuest.nation = "SE";
         guestsEditor->addGuest();
         typeIdNo("990101198404120031");
-        QCOMPARE(enteredGuest(0).sex + enteredGuest(1).sex + enteredGuest(1).nation, "21CN");
+        QCOMPARE(enteredGuest(0).sex, StaticConst::SEX_FEMALE);
+        QCOMPARE(enteredGuest(1).sex, StaticConst::SEX_MALE);
+        QCOMPARE(enteredGuest(1).nation, "CN");
     }
 
     // The user has typed a passport number, but no country. The police require the country of foreign guests, so the
@@ -338,7 +343,9 @@ private Q_SLOTS:
         bool isAllowed = false;
         guestsEditor->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
-        QCOMPARE(enteredGuest(1).name + enteredGuest(1).idNo + enteredGuest(1).nation, "Ann AbleP7654321KR");
+        QCOMPARE(enteredGuest(1).name, "Ann Able");
+        QCOMPARE(enteredGuest(1).idNo, "P7654321");
+        QCOMPARE(enteredGuest(1).nation, "KR");
         typeIntoField("name", "Ben Berg"); // too different for a typing error
         guestsEditor->runSaveChecks({});
         QVERIFY(clickButton("noLabel"));
@@ -414,8 +421,10 @@ private Q_SLOTS:
         typeIdNo("990101198803121226");
         QTRY_COMPARE(enteredGuest(0).name, "沈若兰");
         typeIdNo("P7654321");
-        QCOMPARE(enteredGuest(0).name + enteredGuest(0).sex + enteredGuest(0).nation + enteredGuest(0).mobile,
-                 "Ben Berg1CN13800002222");
+        QCOMPARE(enteredGuest(0).name, "Ben Berg");
+        QCOMPARE(enteredGuest(0).sex, StaticConst::SEX_MALE);
+        QCOMPARE(enteredGuest(0).nation, "CN");
+        QCOMPARE(enteredGuest(0).mobile, "13800002222");
         QVERIFY(!enteredGuest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
     }
 
@@ -446,7 +455,9 @@ private Q_SLOTS:
         typeIntoField("cellphone", "13800002222");
         runChecksAndAnswer("yesLabel");
         QTRY_COMPARE(allowedSaves, 3);
-        QCOMPARE(enteredGuest(0).name + enteredGuest(0).idNo + enteredGuest(0).mobile, "Ben Berg13800002222");
+        QCOMPARE(enteredGuest(0).name, "Ben Berg");
+        QCOMPARE(enteredGuest(0).idNo, "");
+        QCOMPARE(enteredGuest(0).mobile, "13800002222");
         QVERIFY(!enteredGuest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
         // The guest has no passport number. The first validation fails with a warning, the second one succeeds.
         (*stay)->masterGuest.idCode = "02";
@@ -463,16 +474,17 @@ private Q_SLOTS:
         restored.isTray = true;
         restored.masterLiveList = {restored.cloneEx()};
         restored.masterGuest.name = "周敏";
-        restored.masterGuest.sex = "2";
+        restored.masterGuest.sex = StaticConst::SEX_FEMALE;
         auto &sharer = restored.masterLiveList[0].masterGuest;
         sharer.name = "郑伟";
-        sharer.sex = "1";
+        sharer.sex = StaticConst::SEX_MALE;
         stay->replaceRecord(restored);
         guestsEditor->setPageValues();
         bool isAllowed = false;
         guestsEditor->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
-        QCOMPARE(enteredGuest(0).sex + enteredGuest(1).sex, "21");
+        QCOMPARE(enteredGuest(0).sex, StaticConst::SEX_FEMALE);
+        QCOMPARE(enteredGuest(1).sex, StaticConst::SEX_MALE);
     }
 
     // When a reservation is opened, the guest's preferences are loaded by the ID number. They are shown, but don't
@@ -552,14 +564,15 @@ private Q_SLOTS:
             booked.masterBase.setMemberCard(previousCard);
             booked.masterGuest.name = "Ida";
             booked.masterGuest.idNo = "P1";
-            booked.masterGuest.sex = "2";
+            booked.masterGuest.sex = StaticConst::SEX_FEMALE;
             booked.masterGuest.nation = "CN";
             stay->replaceRecord(booked);
             guestsEditor->setPageValues();
             guestsEditor->focusMainGuestName();
             typeIdNo("990101198803121226");
             QTRY_COMPARE((*stay)->masterBase.memberNo, "V80001");
-            QCOMPARE(enteredGuest(0).sex + enteredGuest(0).nation, "2CN");
+            QCOMPARE(enteredGuest(0).sex, StaticConst::SEX_FEMALE);
+            QCOMPARE(enteredGuest(0).nation, "CN");
             (*stay)->masterBase.ratecodeCategory = "M";
             typeIdNo("P1");
             QCOMPARE(enteredGuest(0).name, "Ida");
@@ -737,7 +750,7 @@ private Q_SLOTS:
         auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(scanReplies.size(), 1);
-        practiceDevices->setSimulatedState("101", "stall");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "stall");
         scanner->click();
         QTest::qWait(600);
         scanner->click();
@@ -746,7 +759,7 @@ private Q_SLOTS:
         bool isAllowed = false;
         guestsEditor->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
-        practiceDevices->setSimulatedState("101", "works");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "works");
         QVERIFY(timeSinceSave.elapsed() > 900);
     }
 
@@ -761,7 +774,7 @@ private Q_SLOTS:
         scanner->click();
         QTRY_VERIFY(guestsEditor->isHidden());
         QTRY_VERIFY(!guestsEditor->scannedGuestsByIdNo().value(enteredGuest(0).idNo).pic.isEmpty());
-        QTRY_VERIFY(!practiceDevices->setSimulatedState("101", "lay")); // the scanner is free again
+        QTRY_VERIFY(!practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "lay")); // the scanner is free again
     }
 
     // The first document's photo never arrives. The device sends photos without an ID number, so the next photo could
@@ -778,14 +791,14 @@ private Q_SLOTS:
         });
         practiceDevices->receivedCommands.clear(); // from previous tests
         scanner.connectScanner(&window);
-        QTRY_VERIFY(practiceDevices->receivedCommands.contains("101|E|10"));
+        QTRY_VERIFY(practiceDevices->receivedCommands.contains(readDocumentCommand));
         QTest::qWait(50);
-        practiceDevices->setSimulatedState("101", "blind");
-        practiceDevices->setSimulatedState("101", "lay");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "blind");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "lay");
         QTRY_COMPARE(scannedIdNos.size(), 1);
         QTRY_VERIFY(!practiceDevices->receivedCommands.filter("101|F|" + scannedIdNos[0]).isEmpty());
-        practiceDevices->setSimulatedState("101", "works");
-        practiceDevices->setSimulatedState("101", "lay");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "works");
+        practiceDevices->setSimulatedState(IntSocketUtil::SCAN, "lay");
         QTRY_COMPARE(scannedIdNos.size(), 2);
         FMasterDto pair = **stay;
         pair.masterGuest.idNo = scannedIdNos[0];
@@ -801,12 +814,12 @@ private Q_SLOTS:
     {
         EncryptedLocalStoreUtil::setItem("fserver_membercard",
                                          QString("127.0.0.1:%1").arg(practiceDevices->serverPort()));
-        practiceDevices->setSimulatedState("208", "stall");
+        practiceDevices->setSimulatedState(IntSocketUtil::MEMCARD, "stall");
         MemberCardReaderButton reader;
         QSignalSpy cardsRead(&reader, &MemberCardReaderButton::cardRead);
         reader.connectReader(&reader);
-        QTRY_VERIFY(!practiceDevices->receivedCommands.filter("208|4").isEmpty());
-        practiceDevices->setSimulatedState("208", "works");
+        QTRY_VERIFY(!practiceDevices->receivedCommands.filter("208|4").isEmpty()); // a request to read the card
+        practiceDevices->setSimulatedState(IntSocketUtil::MEMCARD, "works");
         reader.click();
         QTRY_COMPARE(cardsRead.size(), 1);
     }
