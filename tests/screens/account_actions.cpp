@@ -22,13 +22,13 @@ class AccountActionsTest : public QObject
 
     QTemporaryDir temporaryFolder;
 
-    static ShownFolio createShownFolio(const char *sta, const char *kind = "F")
+    static ShownFolio createShownFolio(QLatin1String sta, QLatin1String rsvClass = StayClass::ORDINARY)
     {
         ShownFolio view;
         view.stay.masterBase.id = view.stay.masterBase.masterId = 10001;
         view.stay.masterBase.rsvId = 9001;
         view.stay.masterBase.sta = sta;
-        view.stay.masterBase.rsvClass = kind;
+        view.stay.masterBase.rsvClass = rsvClass;
         return view;
     }
     static AccountTransRmDto createFolioLine(const char *code, const char *arrangeCode, int closeId = 0)
@@ -73,40 +73,41 @@ private Q_SLOTS:
     void actionsFollowStateOfStay()
     {
         const char *changingActions = "settle_room scan_pay folio_post folio_adjust folio_article folio_room_charge";
-        QVERIFY(offersActions(createShownFolio("I"), changingActions));
-        QVERIFY(offersActions(createShownFolio("I"), "suspend print_bills invoice daily_roomrate folio_back"));
+        QVERIFY(offersActions(createShownFolio(StaySta::IN_HOUSE), changingActions));
+        QVERIFY(offersActions(createShownFolio(StaySta::IN_HOUSE),
+                              "suspend print_bills invoice daily_roomrate folio_back"));
 
-        auto archivedStay = createShownFolio("O");
+        auto archivedStay = createShownFolio(StaySta::CHECKED_OUT);
         archivedStay.stay.msType = "history";
         archivedStay.isHistory = true;
         QVERIFY(hidesActions(archivedStay, changingActions));
         QVERIFY(offersActions(archivedStay, "print_bills folio_back"));
-        QVERIFY(hidesActions(createShownFolio("O", "H"), changingActions)); // a closed house account
-        QVERIFY(offersActions(createShownFolio("I", "H"), "folio_post settle_room"));
+        QVERIFY(hidesActions(createShownFolio(StaySta::CHECKED_OUT, StayClass::HOUSE_ACCOUNT), changingActions));
+        QVERIFY(offersActions(createShownFolio(StaySta::IN_HOUSE, StayClass::HOUSE_ACCOUNT), "folio_post settle_room"));
         QVERIFY(hidesActions(ShownFolio(), changingActions));
         QVERIFY(hidesActions(ShownFolio(), "print_bills invoice"));
-        QVERIFY2(offersActions(createShownFolio("O"), "folio_post settle_room"),
+        QVERIFY2(offersActions(createShownFolio(StaySta::CHECKED_OUT), "folio_post settle_room"),
                  "late charges can be posted after check-out");
 
         // A stay without open lines can't be checked out if it has ended or never begun.
-        auto notArrived = createShownFolio("R");
+        auto notArrived = createShownFolio(StaySta::RESERVED);
         notArrived.isEmpty = true;
         QVERIFY(hidesActions(notArrived, "settle_room"));
-        auto departed = createShownFolio("O");
+        auto departed = createShownFolio(StaySta::CHECKED_OUT);
         departed.isEmpty = true;
-        departed.stay.masterLinkList = {createShownFolio("O").stay};
+        departed.stay.masterLinkList = {createShownFolio(StaySta::CHECKED_OUT).stay};
         QVERIFY(hidesActions(departed, "settle_room scan_pay"));
         departed.onlyOpenLines = false;
         QVERIFY(hidesActions(departed, "scan_pay"));
         departed.onlyOpenLines = true;
         departed.onlyThisRoom = false;
         QVERIFY(hidesActions(departed, "settle_linked settle_rooms"));
-        departed.stay.masterLinkList << createShownFolio("I").stay;
+        departed.stay.masterLinkList << createShownFolio(StaySta::IN_HOUSE).stay;
         QVERIFY(offersActions(departed, "settle_linked settle_rooms"));
         // A single room and all linked rooms are settled in different views. In the wrong view, the message names the
         // right one.
-        auto linked = createShownFolio("I");
-        linked.stay.masterLinkList = {createShownFolio("I").stay};
+        auto linked = createShownFolio(StaySta::IN_HOUSE);
+        linked.stay.masterLinkList = {createShownFolio(StaySta::IN_HOUSE).stay};
         for (const bool thisRoom : {true, false}) {
             linked.onlyThisRoom = thisRoom;
             QVERIFY(offersActions(linked, "settle_room settle_linked settle_rooms"));
@@ -118,13 +119,13 @@ private Q_SLOTS:
             QCOMPARE(refusalReasonOf("settle_linked"), thisRoom ? "settle_all_linked" : "");
         }
 
-        auto reservation = createShownFolio("R");
+        auto reservation = createShownFolio(StaySta::RESERVED);
         reservation.stay.masterBase.rsvId = 10001;
         reservation.stay.masterLinkList.resize(1);
         QVERIFY(hidesActions(reservation, "suspend folio_room_charge"));
         QVERIFY(offersActions(reservation, "settle_room settle_linked"));
 
-        auto marketplace = createShownFolio("I");
+        auto marketplace = createShownFolio(StaySta::IN_HOUSE);
         QVERIFY(hidesActions(marketplace, "marketplace_settle"));
         marketplace.stay.masterSub.webClass = "TAOBAO_FACE";
         QVERIFY(offersActions(marketplace, "marketplace_settle settle_room"));
@@ -134,7 +135,7 @@ private Q_SLOTS:
     // have to leave, too.
     void guestWithoutSharersIsDetected()
     {
-        const auto singleGuest = createShownFolio("I");
+        const auto singleGuest = createShownFolio(StaySta::IN_HOUSE);
         auto coGuest = singleGuest, couple = singleGuest, linkedRooms = singleGuest, otherRoom = singleGuest;
         coGuest.stay.masterBase.id = 10002;
         couple.stay.masterLiveList = {coGuest.stay};
@@ -145,22 +146,23 @@ private Q_SLOTS:
         QVERIFY(!linkedRooms.haveRoomsOneGuestInTotal({10001, 10003}));
         QVERIFY(!couple.haveRoomsOneGuestInTotal({10001}));
         QVERIFY2(!coGuest.haveRoomsOneGuestInTotal({10002}), "checking out a sharer checks out the whole room");
-        QVERIFY(!createShownFolio("I", "H").haveRoomsOneGuestInTotal({10001}));
+        QVERIFY(!createShownFolio(StaySta::IN_HOUSE, StayClass::HOUSE_ACCOUNT).haveRoomsOneGuestInTotal({10001}));
     }
 
     void actionsFollowSelectedLines()
     {
         const char *lineActions = "settle_lines folio_transfer folio_split folio_reverse";
-        auto folio = createShownFolio("I");
+        auto folio = createShownFolio(StaySta::IN_HOUSE);
         QVERIFY(hidesActions(folio, lineActions));
-        folio.selectedLines = {createFolioLine("2020", "20")};
+        folio.selectedLines = {createFolioLine(TransactionCode::Minibar, ArrangeCode::FoodAndBeverage)};
         QVERIFY(offersActions(folio, lineActions));
         folio.onlyOpenLines = false; // also shows settled lines
         QVERIFY(offersActions(folio, "folio_reverse"));
         folio.onlyOpenLines = true;
         folio.selectedLines[0].closeId = 77;
         QVERIFY(hidesActions(folio, "folio_reverse"));
-        folio.selectedLines = {createFolioLine("2020", "20"), createFolioLine("1000", "10")};
+        folio.selectedLines = {createFolioLine(TransactionCode::Minibar, ArrangeCode::FoodAndBeverage),
+                               createFolioLine(TransactionCode::RoomCharge, ArrangeCode::Rooms)};
         QVERIFY(offersActions(folio, "settle_lines folio_transfer"));
         QVERIFY(hidesActions(folio, "folio_reverse folio_split"));
         folio.onlyOpenLines = false;
@@ -171,7 +173,7 @@ private Q_SLOTS:
 
         // Only one settlement can be reversed at a time.
         for (int i = 0; i < 2; ++i) {
-            folio.selectedLines[i].closeFlag = "B";
+            folio.selectedLines[i].closeFlag = Account::Settled;
             folio.selectedLines[i].closeId = 77;
         }
         QVERIFY(offersActions(folio, "settle_back"));
@@ -186,15 +188,15 @@ private Q_SLOTS:
             insertCodeRow<CodeTransaction>({{"code", code},
                                             {"codeTag", tag},
                                             {"catPosting", posting},
-                                            {"arrangeCode", "98"},
+                                            {"arrangeCode", ArrangeCode::Payment},
                                             {"isShow", "T"},
                                             {"appScope", "F"}});
         };
-        const auto defaultPaymentCode = [](PaymentForm::Purpose purpose, double amount, bool guestsLeave = false,
-                                           bool isReserved = false) {
+        enum Stage { BeforeArrival, InHouse, CheckOut };
+        const auto defaultPaymentCode = [](PaymentForm::Purpose purpose, double amount, Stage stage = InHouse) {
             PaymentForm payment;
-            payment.isCheckOut = guestsLeave;
-            payment.setIsBeforeArrival(isReserved);
+            payment.isCheckOut = stage == CheckOut;
+            payment.setIsBeforeArrival(stage == BeforeArrival);
             payment.resetForNewPayment(purpose, amount);
             return payment.paymentCode().code;
         };
@@ -207,12 +209,12 @@ private Q_SLOTS:
             addCashCode("9002", "2000");
             QCOMPARE(defaultPaymentCode(PaymentForm::Deposit, 300), "9002");
             QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, 300), "9002");
-            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, 300, true), isRefund ? "9002" : "9003");
-            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, -300, true), "9003");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, 300, CheckOut), isRefund ? "9002" : "9003");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, -300, CheckOut), "9003");
             addCashCode("9001", "1000");
             QCOMPARE(defaultPaymentCode(PaymentForm::Deposit, 300), "9002");
-            QCOMPARE(defaultPaymentCode(PaymentForm::Deposit, 300, false, true), "9001");
-            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, 300, false, true), "9002");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Deposit, 300, BeforeArrival), "9001");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, 300, BeforeArrival), "9002");
             clearCodeTables();
             insertCodeRow<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         }

@@ -43,7 +43,7 @@ private Q_SLOTS:
         if (!from.isEmpty())
             area.openView(from);
         BillView form;
-        form.billCode = "201";
+        form.billCode = "201"; // registration form
         form.billDataId = "10006";
         form.immediatelyPrint = true;
         BillUtil::openViewer(form);
@@ -67,7 +67,7 @@ private Q_SLOTS:
         guestWindow->setAttribute(Qt::WA_DeleteOnClose);
         auto *signatureArea = new ReportSignWnd("Bill 807", guestWindow);
         guestWindow->show();
-        const auto sign = [signatureArea] {
+        const auto signAccountBill = [signatureArea] {
             signatureArea->open({.parameters = {{"serviceId", "10006"}, {"extraFlagIndex", "21"}}});
             QTest::mouseClick(signatureArea->findChild<SignatureField *>(), Qt::LeftButton);
             for (auto *button : signatureArea->findChildren<QPushButton *>())
@@ -75,13 +75,13 @@ private Q_SLOTS:
                     button->click();
         };
         failNextCall(*hotel, "updateGuestSignAndPic");
-        sign();
+        signAccountBill();
         QTRY_VERIFY(NoticeBar::hasNotice("Bill 807"));
-        sign();
+        signAccountBill();
         QTRY_VERIFY(!NoticeBar::hasNotice("Bill 807"));
 
         failNextCall(*hotel, "updateGuestSignAndPic");
-        sign();
+        signAccountBill();
         guestWindow->close(); // before the reply
         QTRY_VERIFY(NoticeBar::hasNotice("Bill 807"));
     }
@@ -90,11 +90,12 @@ private Q_SLOTS:
     {
         const QDir previews(temporaryFolder.filePath("previewTemp"));
         QVERIFY(previews.mkpath("."));
-        const QStringList recentFiles{"i_1000000.pdf", "i_9000000.pdf", "i_12x.pdf", "x_5.pdf", "i_5.txt"};
-        for (const auto &name : recentFiles + QStringList{"i_999999.pdf", "i_5.doc"})
+        // The name of a preview contains the time in milliseconds. The last three files aren't previews.
+        const QStringList keptFiles{"i_1000000.pdf", "i_9000000.pdf", "i_12x.pdf", "x_5.pdf", "i_5.txt"};
+        for (const auto &name : keptFiles + QStringList{"i_999999.pdf", "i_5.doc"})
             QVERIFY(QFile(previews.filePath(name)).open(QFile::WriteOnly));
         deleteOldPreviews(1'600'000);
-        for (const auto &name : recentFiles)
+        for (const auto &name : keptFiles)
             QVERIFY2(previews.exists(name), qPrintable(name));
         QVERIFY(!previews.exists("i_999999.pdf") && !previews.exists("i_5.doc"));
         deleteOldPreviews();

@@ -41,8 +41,8 @@ class BreakfastTest : public QObject
     }
     void setCardOnReader(const QString &lockNumber)
     {
-        practiceDevices->setSimulatedState("206", lockNumber.isEmpty() ? "card"
-                                                                       : "card," + lockNumber + ",,,1,C" + lockNumber);
+        practiceDevices->setSimulatedState(
+            IntSocketUtil::DOORCARD, lockNumber.isEmpty() ? "card" : "card," + lockNumber + ",,,1,C" + lockNumber);
     }
     // Also waits until the reader has noticed that the card is gone.
     void removeCard()
@@ -71,7 +71,7 @@ private Q_SLOTS:
         for (const auto *item : {"check_and_use", "not_in_account"})
             setHotelOption("package", item, "T");
         PosBfStation mealStation;
-        mealStation.taCode = "2000";
+        mealStation.taCode = TransactionCode::Breakfast;
         hotel->database.save(mealStation);
 
         window.resize(1024, 768);
@@ -181,10 +181,10 @@ private Q_SLOTS:
         const int mealsBefore = recordedMealCount();
         QTRY_COMPARE(recordedMealCount(), mealsBefore + 1);
         const auto previousCommandCount = practiceDevices->receivedCommands.size();
-        practiceDevices->setSimulatedState("206", "slow");
+        practiceDevices->setSimulatedState(IntSocketUtil::DOORCARD, "slow");
         QTRY_VERIFY(practiceDevices->receivedCommands.size() > previousCommandCount);
         button(station, "vuz_stop")->click();
-        practiceDevices->setSimulatedState("206", "done");
+        practiceDevices->setSimulatedState(IntSocketUtil::DOORCARD, "done");
         QTest::qWait(200);
         button(station, "vuz_cycle_readcard")->click();
         QTest::qWait(200);
@@ -203,7 +203,7 @@ private Q_SLOTS:
         lostRequest.key = "earlier";
         lostRequest.what = QVariantMap{
             {"accnt", value(meal, "accnt")}, {"rmno", room}, {"code", value(meal, "code")}, {"quantity", "1"}};
-        lostRequest.last = 1e6;
+        lostRequest.last = 1e6; // no meal has a higher id, so the request hasn't arrived
         lostRequest.sentAt = QDateTime::currentDateTime().addSecs(-600);
         lostRequest.until = QDateTime::currentDateTime().addSecs(-60);
         lostRequest.program = QCoreApplication::applicationPid();
@@ -215,7 +215,7 @@ private Q_SLOTS:
         QTRY_VERIFY(isMealGranted());
         QCOMPARE(recordedMealCount(), mealsBefore + 1);
 
-        lostRequest.last = 0;
+        lostRequest.last = 0; // now the last meal counts as the result of this request
         lostRequest.save();
         removeCard();
         setCardOnReader("0" + room);
@@ -246,7 +246,7 @@ private Q_SLOTS:
     void missingReaderIsReported()
     {
         practiceDevices->close();
-        practiceDevices->setSimulatedState("206", "close");
+        practiceDevices->setSimulatedState(IntSocketUtil::DOORCARD, "close");
         const auto showsText = [&](const QString &part) {
             return std::ranges::any_of(station->findChildren<QLabel *>(),
                                        [&](auto *label) { return label->isVisible() && label->text().contains(part); });

@@ -35,7 +35,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&form));
         QComboBox *shift = nullptr;
         for (auto *box : form.findChildren<QComboBox *>())
-            if (box->findData(4) >= 0)
+            if (box->findData(4) >= 0) // the code of the night shift
                 shift = box;
         QVERIFY(shift);
         QCOMPARE(shift->currentIndex(), Night);

@@ -27,6 +27,7 @@ private Q_SLOTS:
         QCOMPARE(MarqueeClient::joinAnnouncementTexts(current.first(1)), " A\n");
     }
 
+    // Each row is named after its direction, such as "hrl": horizontally from right to left.
     void textScrollsThroughMarquee_data()
     {
         QTest::addColumn<QSize>("text");

@@ -13,6 +13,14 @@ class PriceSheetTest : public QObject
     SheetTable table{&priceModel};
 
     QString price(int day, int rmtype) const { return priceModel.index(day, rmtype).data().toString(); }
+    // Returns the prices of a room type, such as "300 350".
+    QString pricesOfDays(const QList<int> &days, int rmtype = 0) const
+    {
+        QStringList texts;
+        for (const int day : days)
+            texts << price(day, rmtype);
+        return texts.join(' ');
+    }
     int changedPriceCount() const
     {
         const auto &sheet = priceModel.shownPriceSheet();
@@ -68,7 +76,7 @@ private Q_SLOTS:
         pressKey(Qt::Key_Up);
         type("300"); // the same price as before
         pressKey(Qt::Key_Return);
-        QCOMPARE(price(0, 0) + ' ' + price(1, 0) + ' ' + price(2, 0), "310 320.5 300");
+        QCOMPARE(pricesOfDays({0, 1, 2}), "310 320.5 300");
         QCOMPARE(changedPriceCount(), 2);
         table.setCurrentIndex(priceModel.index(0, 0));
         pressKey(Qt::Key_Delete);
@@ -83,12 +91,12 @@ private Q_SLOTS:
         type("350");
         pressKey(Qt::Key_Return);
         QCOMPARE(changedPriceCount(), 7);
-        QCOMPARE(price(3, 0) + price(4, 0) + price(10, 0) + price(11, 0), "300350350300");
+        QCOMPARE(pricesOfDays({3, 4, 10, 11}), "300 350 350 300");
         table.selectRows(-2, 28);
         type("360");
         pressKey(Qt::Key_Return);
         QCOMPARE(changedPriceCount(), 29); // until the end of January
-        QCOMPARE(price(28, 0) + price(29, 0), "360300");
+        QCOMPARE(pricesOfDays({28, 29}), "360 300");
     }
 
     void pricesAreCopied()
@@ -97,21 +105,21 @@ private Q_SLOTS:
         type("400");
         pressKey(Qt::Key_Return);
         table.copyFirstSelectedRowDown(); // copies the cell above
-        QCOMPARE(price(1, 1) + price(2, 1), "400");
+        QCOMPARE(pricesOfDays({1, 2}, 1), "400 ");
         pressKey(Qt::Key_Down, Qt::ShiftModifier);
         pressKey(Qt::Key_Down, Qt::ShiftModifier);
         table.copyFirstSelectedRowDown();
-        QCOMPARE(price(3, 1) + price(4, 1), "400");
+        QCOMPARE(pricesOfDays({3, 4}, 1), "400 ");
         // Pastes from the top left cell of the selection. Empty and invalid cells keep the old price.
         QApplication::clipboard()->setText("\t2\r\n\r\nnone\t3\r\n");
         table.setCurrentIndex(priceModel.index(10, 0));
         pressKey(Qt::Key_Down, Qt::ShiftModifier);
         pressKey(Qt::Key_V, Qt::ControlModifier);
-        QCOMPARE(price(10, 0) + price(10, 1) + ' ' + price(11, 0) + price(11, 1) + ' ' + price(12, 0) + price(12, 1),
-                 "3002 300 3003");
+        QCOMPARE(pricesOfDays({10, 11, 12}), "300 300 300");
+        QCOMPARE(pricesOfDays({10, 11, 12}, 1), "2  3");
         QApplication::clipboard()->setText("7");
         pressKey(Qt::Key_V, Qt::ControlModifier);
-        QCOMPARE(price(10, 0) + price(11, 0) + price(12, 0), "77300");
+        QCOMPARE(pricesOfDays({10, 11, 12}), "7 7 300");
     }
 };
 

@@ -111,6 +111,7 @@ private Q_SLOTS:
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
+        // Two guests join the guest in room 501.
         hotel->database.runAll("update master_base set rmno = '501', master_id = 10021 where id in (10012, 10013)");
         const SearchScreen screen;
         QTest::keyClicks(screen.search, "501");
@@ -130,19 +131,19 @@ private Q_SLOTS:
         QWidget screen, mail;
         auto *search = new QuickSearch;
         Column{search}.attachTo(&screen);
-        for (auto *window : {&screen, &mail}) {
-            window->resize(400, 300);
-            window->show();
-            window->activateWindow();
-            QVERIFY(QTest::qWaitForWindowActive(window));
-            if (window == &mail)
-                break;
-            UserActionId::begin();
-            search->setFocus();
-            QTest::keyClicks(search, "303");
-            QTest::keyClick(search, Qt::Key_Return);
-            QVERIFY(TypeAhead::queuesNewInput());
-        }
+        const auto showAndActivate = [](QWidget &window) {
+            window.resize(400, 300);
+            window.show();
+            window.activateWindow();
+            return QTest::qWaitForWindowActive(&window);
+        };
+        QVERIFY(showAndActivate(screen));
+        UserActionId::begin();
+        search->setFocus();
+        QTest::keyClicks(search, "303");
+        QTest::keyClick(search, Qt::Key_Return);
+        QVERIFY(TypeAhead::queuesNewInput());
+        QVERIFY(showAndActivate(mail));
         QTRY_VERIFY(!TypeAhead::queuesNewInput());
         const auto refusal = Language::text("search_refused", "303");
         for (const auto *note : mail.findChildren<QLabel *>())

@@ -17,7 +17,7 @@ private Q_SLOTS:
 
     void everyActionHasTextAndUniqueKey()
     {
-        QStringList keys{"S"};
+        QStringList keys{"S"}; // the shortcut of the screen itself
         for (const auto &action : receivableActions()) {
             QVERIFY2(Language::hasText(action.caption), action.caption);
             const auto key = action.shortcut.toString();

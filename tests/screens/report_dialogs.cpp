@@ -28,11 +28,11 @@ class ReportDialogsTest : public QObject
         const auto today = QDate::currentDate();
         if (value.typeId() == QMetaType::QString) {
             const auto text = value.toString();
-            return '\'' +
-                   (text.startsWith(today.toString(Qt::ISODate))               ? "now"
-                    : text.startsWith(today.addDays(-1).toString(Qt::ISODate)) ? "yesterday"
-                                                                               : text) +
-                   '\'';
+            if (text.startsWith(today.toString(Qt::ISODate)))
+                return "'now'";
+            if (text.startsWith(today.addDays(-1).toString(Qt::ISODate)))
+                return "'yesterday'";
+            return '\'' + text + '\'';
         }
         if (value.typeId() != QMetaType::QDateTime)
             return value.toString();

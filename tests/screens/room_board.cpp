@@ -89,8 +89,8 @@ private Q_SLOTS:
         for (const auto *number : {"205", "206", "305", "503", "810", "2051", "8-02"}) {
             RealTimeRoomSta room;
             room.rmno = number;
-            room.roomSta = "D";
-            room.occSta = rooms.isEmpty() ? "O" : "V";
+            room.roomSta = RoomSta::DIRTY;
+            room.occSta = rooms.isEmpty() ? RoomOccupancy::OCCUPIED : RoomOccupancy::VACANT;
             rooms << room;
         }
         chart.setRooms(rooms);
@@ -102,7 +102,10 @@ private Q_SLOTS:
         connect(&chart, &ChartContainer::roomActivated, this, [&] { isFinished = true; });
         QFETCH(QString, keys);
         for (const auto key : keys)
-            key == u'\n' ? QTest::keyClick(&chart, Qt::Key_Return) : QTest::keyClick(&chart, key.toLatin1());
+            if (key == u'\n')
+                QTest::keyClick(&chart, Qt::Key_Return);
+            else
+                QTest::keyClick(&chart, key.toLatin1());
         QTEST(chart.selectItems().join(u',') + (isFinished ? "!" : ""), "picked");
     }
 
@@ -112,7 +115,7 @@ private Q_SLOTS:
             const QStringList rooms{"101", "B 12", "B 13"};
             return rooms.value(rooms.indexOf(typed.toUpper()));
         });
-        panel.openForChange(*RoomChanges::find("C"));
+        panel.openForChange(*RoomChanges::find(RoomChanges::Clean));
         QStringList enteredRooms;
         connect(&panel, &RoomStateChangePanel::roomNumbersEdited, this,
                 [&](const QStringList &rooms) { enteredRooms = rooms; });
@@ -125,7 +128,7 @@ private Q_SLOTS:
     void roomIsClosedForChosenPeriod()
     {
         RoomStateChangePanel panel([](const QString &) { return QString(); });
-        panel.openForChange(*RoomChanges::find("O"));
+        panel.openForChange(*RoomChanges::find(RoomChanges::StartOutOfOrder));
         QVERIFY(QTest::qWaitForWindowActive(&panel));
         const auto dateFields = panel.findChildren<DateField *>();
         QCOMPARE(dateFields.size(), 2);
@@ -212,7 +215,7 @@ private Q_SLOTS:
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel && fetchCodeTables());
         RoomRateEditor rateEditor;
-        rateEditor.queryRate(QuickStays::createDefaultStay({}, false), "ST", 1);
+        rateEditor.queryRate(QuickStays::createDefaultStay(), "ST", 1);
         QTRY_VERIFY(rateEditor.currentRate() > Money(0));
         auto *price = rateEditor.findChild<QLineEdit *>();
         price->selectAll();

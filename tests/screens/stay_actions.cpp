@@ -25,7 +25,8 @@ class StayActionsTest : public QObject
         stay.masterBase.rsvClass = StayClass::ORDINARY;
         return stay;
     }
-    static FMasterDto createStayInRoom(double id, double room, const QString &name, const QString &sta = "I")
+    static FMasterDto createStayInRoom(double id, double room, const QString &name,
+                                       const QString &sta = StaySta::IN_HOUSE)
     {
         auto guest = createStayRecord(sta);
         guest.masterBase.id = id;
@@ -104,21 +105,22 @@ private Q_SLOTS:
     // The question before a cancellation mentions the deposits, but not those of guests who are already in the house.
     void cancellationMentionsDeposits()
     {
-        auto reservation = createStayRecord("R");
+        auto reservation = createStayRecord(StaySta::RESERVED);
         reservation.masterBase.rsvId = 7;
         reservation.masterBase.pay = 300;
-        for (const auto *sta : {"R", "I"}) {
+        for (const auto sta : {StaySta::RESERVED, StaySta::IN_HOUSE}) {
             auto room = createStayInRoom(8, 8, "Ann", sta);
             room.masterBase.pay = 20;
             room.masterLiveList = {room};
             reservation.masterLinkList << room;
         }
         ResrvListDto room;
-        room.sta = "R";
+        room.sta = StaySta::RESERVED;
         room.pay = 20;
         const auto questionOf = [&](const QString &caption, bool areAllRoomsSelected) {
-            const SelectedRooms selectedRooms{
-                std::make_shared<FMasterDto>(reservation), {room}, {}, false, false, areAllRoomsSelected};
+            const SelectedRooms selectedRooms{.reservation = std::make_shared<FMasterDto>(reservation),
+                                              .rooms = {room},
+                                              .areAllRoomsSelectedAndReserved = areAllRoomsSelected};
             ShownStay shownStay;
             for (const auto &action : selectedRoomActions() + reservationActions(shownStay, {}))
                 if (caption == QLatin1String(action.caption))
@@ -217,7 +219,7 @@ private Q_SLOTS:
         auto main = createStayInRoom(7, 7, "Ann");
         main.masterLiveList = {createStayInRoom(8, 7, "Bo")};
         main.masterLinkList = {createStayInRoom(20, 20, "Cy"), createStayInRoom(21, 20, "Di"),
-                               createStayInRoom(30, 30, "Eve", "O")};
+                               createStayInRoom(30, 30, "Eve", StaySta::CHECKED_OUT)};
         QStringList names;
         for (const auto &row : BatchModifyDto::createRowsForLinkedStays(main))
             names << row.name;

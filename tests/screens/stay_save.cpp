@@ -8,6 +8,7 @@
 #include "hotel/doorcard/door_card_manager.h"
 #include "hotel/guest/guest_identity.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/room/room.h"
 #include "hotel/stay/stay_service.h"
 #include "local/store/key_value_store.h"
 #include "peers/device_fixture.h"
@@ -42,6 +43,19 @@ class StaySaveTest : public QObject
             "select rmno, name from master_base m join master_guest g on g.id = m.id where m.id = ?", {id})[0];
         return {id, value(row, "rmno").toString(), value(row, "name").toString()};
     }
+    QString findNextReservedStay()
+    {
+        return hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> '' order by arr")
+            .toString();
+    }
+    // Returns the last reserved stay of a main guest. Tests that check it in leave the next ones to the other tests.
+    Num findLastReservedMainGuest()
+    {
+        return hotel->database
+            .queryValue(
+                "select id from master_base where sta = 'R' and rmno <> '' and master_id = id order by arr desc")
+            .toDouble();
+    }
 
 private Q_SLOTS:
     void initTestCase()
@@ -53,9 +67,7 @@ private Q_SLOTS:
 
     void checkInReportsReservedGuestToPolice()
     {
-        const auto stay =
-            hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> '' order by arr")
-                .toString();
+        const auto stay = findNextReservedStay();
         failNextCall(*hotel, "checkIn", "cut");
         // A colleague has entered the guest's name since the list was loaded.
         CheckIns::checkInReservedStays(0, {{stay, seenStay(stay).rmno, "NoName"}}, {}, {});
@@ -96,9 +108,7 @@ private Q_SLOTS:
     // While the user is asked about the changed room, a colleague checks the guest in.
     void stayIsLoadedAgainAfterQuestion()
     {
-        const auto stay =
-            hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> '' order by arr")
-                .toString();
+        const auto stay = findNextReservedStay();
         const auto setStatus = [&](const QString &status) {
             hotel->database.run("update master_base set sta = ? where id = ?", {status, stay});
         };
@@ -120,14 +130,12 @@ private Q_SLOTS:
     // The list still shows the former room, but a colleague has moved the guest to a room that isn't clean.
     void dirtyRoomIsNoticedAfterMove()
     {
-        const auto stay =
-            hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> '' order by arr")
-                .toString();
+        const auto stay = findNextReservedStay();
         const auto current = seenStay(stay);
         const auto setRoomState = [&](const QString &state) {
             hotel->database.run("update room_no set room_sta = ? where code = ?", {state, current.rmno});
         };
-        setRoomState("D");
+        setRoomState(RoomSta::DIRTY);
         QWidget desk;
         desk.show();
         bool isActionDone = false;
@@ -137,22 +145,18 @@ private Q_SLOTS:
         QTRY_VERIFY(clickButton(desk, "cancelLabel"));
         QVERIFY(isActionDone);
         QCOMPARE(hotel->database.queryValue("select sta from master_base where id = ?", {stay}), "R");
-        setRoomState("R");
+        setRoomState(RoomSta::CLEAN);
     }
 
     // The connection is lost while two guests are checked in.
     void reloadAfterLostReplyKeepsGuestsCheckedIn()
     {
-        const Num id =
-            hotel->database
-                .queryValue("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
-                            "by arr desc")
-                .toDouble();
+        const Num id = findLastReservedMainGuest();
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         stay.masterLiveList << StayDesk::createSharer(stay);
         stay.masterLiveList[0].masterGuest.name = "Ulla Strand";
         failNextCall(*hotel, "checkIn", "cut");
-        failNextCall(*hotel, "findByMasterId", "fail&times=2");
+        failNextCalls(*hotel, "findByMasterId", "fail", 2);
         bool isSaved = false;
         Fault lost;
         StayDesk::saveGuestsAndCheckIn(stay, stay, {}, {this, [&](const FMasterDto &) { isSaved = true; }},
@@ -160,20 +164,16 @@ private Q_SLOTS:
         QTRY_VERIFY(lost.retry);
         lost.retry();
         QTRY_VERIFY(isSaved);
-        QCOMPARE(hotel->database.queryValue("select group_concat(sta, '') from master_base where master_id = ?",
+        QCOMPARE(hotel->database.queryValue("select group_concat(sta) from master_base where master_id = ?",
                                             {id.toDouble()}),
-                 "II");
+                 "I,I");
     }
 
     // The server has confirmed the check-in, but the request that reloads the stay fails. The form still has to show
     // both guests as checked in.
     void failedReloadShowsSharerCheckedIn()
     {
-        const Num id =
-            hotel->database
-                .queryValue("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
-                            "by arr desc")
-                .toDouble();
+        const Num id = findLastReservedMainGuest();
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         stay.masterLiveList = {StayDesk::createSharer(stay)};
         stay.masterLiveList[0].masterGuest.name = "Siv Dahl";
@@ -181,7 +181,8 @@ private Q_SLOTS:
         std::optional<FMasterDto> saved;
         StayDesk::saveGuestsAndCheckIn(stay, stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
         QTRY_VERIFY(saved);
-        QCOMPARE(saved->masterBase.sta + saved->masterLiveList.value(0).masterBase.sta, "II");
+        QCOMPARE(saved->masterBase.sta, StaySta::IN_HOUSE);
+        QCOMPARE(saved->masterLiveList.value(0).masterBase.sta, StaySta::IN_HOUSE);
         hotel->database.run("update master_base set sta = iif(id = master_id, 'R', 'D') where master_id = ?",
                             {id.toDouble()}); // frees one of the last reservations for other tests
     }
@@ -217,9 +218,10 @@ private Q_SLOTS:
         QTRY_VERIFY(clickButton(desk, "yesLabel"));
         QTRY_VERIFY(isSaved);
         QCOMPARE(hotel->database.queryValue(
-                     "select m.remark || g.mobile from master_base m join master_guest g on g.id = m.id where m.id = ?",
+                     "select m.remark || ' ' || g.mobile from master_base m join master_guest g on g.id = m.id where "
+                     "m.id = ?",
                      {id.toDouble()}),
-                 "late13900001111");
+                 "late 13900001111");
         // If the colleague saves again during the retry, the user has to save again.
         const auto saveColleaguesEditAgain = [&](const FMasterDto &, const FMasterDto &) {
             setMobile("13900001112", ++attempts % 2 ? "+20 seconds" : "+40 seconds");
@@ -245,6 +247,7 @@ private Q_SLOTS:
                                {this, [&](const FMasterDto &answer) { saved = answer; }},
                                {this, [&](const Fault &fault) { lost = fault; }});
         QTRY_VERIFY(lost.retry);
+        // The lost request might still arrive, so the program wouldn't send it again yet.
         PendingRequest::find(lost).value(0).deleteFromStore();
         lost.retry();
         QTRY_VERIFY(saved);
@@ -252,7 +255,8 @@ private Q_SLOTS:
                             {saved->masterBase.id.toDouble()}); // frees one of the last rooms
     }
 
-    // The reply is lost, and the user closes the form before the program knows the outcome.
+    // A guest comes for a room that another person has booked. The police have registered the guest already. The reply
+    // to the check-in is lost, and the user closes the form before the program knows the outcome.
     void guestInReservedRoomReplacesBooker_data()
     {
         QTest::addColumn<bool>("isUpdateFailing");
@@ -296,13 +300,14 @@ private Q_SLOTS:
         delete save;
         QVERIFY(clickButton(desk, "close_label"));
         QTRY_VERIFY(PendingRequest::find("stay " + guest.serialVersionUID.toString())->isDone);
-        QCOMPARE(hotel->database.queryValue("select sta || name || id_no from master_base join master_guest using (id) "
-                                            "where id = ?",
-                                            {room.id.toDouble()}),
-                 isUpdateFailing ? "IAnn BookerB100" : "IIda FalkP200");
+        QCOMPARE(hotel->database.queryValue(
+                     "select sta || '/' || name || '/' || id_no from master_base join master_guest using (id) "
+                     "where id = ?",
+                     {room.id.toDouble()}),
+                 isUpdateFailing ? "I/Ann Booker/B100" : "I/Ida Falk/P200");
         QCOMPARE(NoticeBar::hasNotice("guest not saved " + room.rmno), isUpdateFailing);
         QTest::qWait(300);
-        QCOMPARE(devices->receivedCommands, QStringList()); // the police already have the guest's registration
+        QCOMPARE(devices->receivedCommands, QStringList()); // no second report to the police
         setHotelOption("interface", "send_to_police", "F");
         // Frees one of the last reservations for other tests.
         hotel->database.run("update master_base set sta = 'R', is_send = 'F' where id = ?", {room.id.toDouble()});
@@ -400,7 +405,7 @@ private Q_SLOTS:
         auto editedStay = loaded;
         editedStay.masterBase.remark = "quiet";
         failNextCall(*hotel, "updateMaster", "slow");
-        failNextCall(*hotel, "updatePoliceSendFlag", "fail&times=2");
+        failNextCalls(*hotel, "updatePoliceSendFlag", "fail", 2);
         auto *save = new StaySave(editedStay, loaded);
         QSignalSpy saved(save, &StaySave::saved);
         save->start();
@@ -450,25 +455,28 @@ private Q_SLOTS:
         auto walkIn = reserved;
         walkIn.masterLiveList = {FMasterDto()};
         walkIn.masterLiveList[0].masterGuest.name = "John Smith";
+        const auto runFollowUp = [](const FMasterDto &saved) {
+            StaySaveFollowUp{.isGuestDataFromPolice = true}.run(saved, saved);
+        };
         UnregisteredGuests::showGuestWithoutStayNotice(walkIn, reserved);
         QVERIFY(showsText(Language::text("quick_reg_model")));
         auto stay = reserved;
         stay.masterBase.id = 7;
         stay.masterBase.rmno = "703";
         stay.masterBase.sta = StaySta::IN_HOUSE;
-        StaySaveFollowUp{.isGuestDataFromPolice = true}.run(stay, stay);
+        runFollowUp(stay);
         QVERIFY(showsText(Language::text("scan_document")));
         auto otherRoom = stay; // another room of the same reservation
         otherRoom.masterBase.id = 8;
         otherRoom.masterBase.rmno = "705";
         otherRoom.masterGuest.name = "Bo Berg";
-        StaySaveFollowUp{.isGuestDataFromPolice = true}.run(otherRoom, otherRoom);
+        runFollowUp(otherRoom);
         QVERIFY(showsText("703"));
         auto stayWithSharer = stay;
         stayWithSharer.masterLiveList = {stay};
         stayWithSharer.masterLiveList[0].masterGuest.name = "SMITH JOHN";
         stayWithSharer.masterLiveList[0].masterGuest.idNo = "P5123456";
-        StaySaveFollowUp{.isGuestDataFromPolice = true}.run(stayWithSharer, stayWithSharer);
+        runFollowUp(stayWithSharer);
         QVERIFY(!NoticeBar::hasNotice("unreadJohn Smith"));
     }
 
@@ -518,8 +526,9 @@ private Q_SLOTS:
         QVERIFY(clickButton(desk, "okLabel"));
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(failed[0][0].value<Fault>().isUserInformed);
-        QCOMPARE(hotel->database.queryValue("select name || mobile from master_guest where id = ?", {id.toDouble()}),
-                 "Eva Lund");
+        QCOMPARE(
+            hotel->database.queryValue("select name || '/' || mobile from master_guest where id = ?", {id.toDouble()}),
+            "Eva Lund/");
     }
 
     // The user enters another guest for a reserved room. Meanwhile, a colleague has checked in the first one.
@@ -527,15 +536,15 @@ private Q_SLOTS:
     {
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
-        const auto setStatus = [&](const char *sta) {
+        const auto setStatus = [&](QLatin1String sta) {
             hotel->database.run("update master_base set sta = ? where id = ?", {sta, id.toDouble()});
         };
-        setStatus("R");
+        setStatus(StaySta::RESERVED);
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
         editedStay.masterGuest.name = "Berta Lind";
         MasterUtil::clearReplacedGuestAndSetDefaults(editedStay, loaded);
-        setStatus("I");
+        setStatus(StaySta::IN_HOUSE);
         const auto current = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         const std::pair reloadedForm(StayDesk::mergeUserEdits(current, editedStay, loaded),
                                      StayDesk::createBaseForNextMerge(current, editedStay, loaded));
@@ -546,7 +555,7 @@ private Q_SLOTS:
                          Language::text("stay_given_meanwhile", loaded.masterBase.rmno, loaded.masterGuest.name));
         }
         // The colleague undoes the check-in. The save must not check in the new guest.
-        setStatus("R");
+        setStatus(StaySta::RESERVED);
         QString sentStatus;
         bool isSaved = false;
         mergeAndSaveEdits(
@@ -554,7 +563,7 @@ private Q_SLOTS:
             {this, [&](const FMasterDto &stay, const FMasterDto &) { sentStatus = stay.masterBase.sta; }});
         QTRY_VERIFY(isSaved);
         QCOMPARE(sentStatus, StaySta::RESERVED);
-        setStatus("I");
+        setStatus(StaySta::IN_HOUSE);
     }
 
     // A room was checked in without a name. The user then enters two guests, and the reply to this save is lost.
@@ -571,7 +580,7 @@ private Q_SLOTS:
         editedStay.masterLiveList << StayDesk::createSharer(editedStay);
         editedStay.masterLiveList.last().masterGuest.name = "Per Lunde";
         failNextCall(*hotel, "saveOrUpdateCheckInPeople", "cut");
-        failNextCall(*hotel, "findByMasterId", "fail&times=2");
+        failNextCalls(*hotel, "findByMasterId", "fail", 2);
         auto *save = new StaySave(editedStay, loaded);
         save->sendCustomRequest = [=](const auto &...answers) {
             StayDesk::saveGuestsAndCheckIn(editedStay, loaded, {}, answers...);
@@ -655,7 +664,9 @@ private Q_SLOTS:
         hotel->database.run("update master_guest set mobile = '13900000001' where id = ?", {id.toDouble()});
         hotel->database.run("update master_base set extra_flag = '1' || substr(extra_flag, 2) where id = ?",
                             {id.toDouble()});
-        for (const bool keepsOwnValue : {false, true}) {
+        for (const auto &[answer, isSaved, colleaguesPhone, expectedContacts] :
+             {std::tuple("noLabel", false, "301", "13900000001//301"),
+              {"yesLabel", true, "302", "13900000002/anna@example.com/302"}}) {
             auto *save = new StaySave(editedStay, loaded);
             auto marks = loaded.masterBase.extraFlag;
             save->followUp.applyGuestChangeToForm = {this, [&](Num, const auto &change) {
@@ -666,14 +677,14 @@ private Q_SLOTS:
             QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
             save->start();
             QTRY_VERIFY(desk.findChild<TheAlert *>());
-            hotel->database.run("update master_guest set phone = ? where id = ?",
-                                {keepsOwnValue ? "302" : "301", id.toDouble()});
-            QVERIFY(clickButton(desk, keepsOwnValue ? "yesLabel" : "noLabel"));
-            QTRY_COMPARE((keepsOwnValue ? saved : failed).size(), 1);
-            QCOMPARE(hotel->database.queryValue("select mobile || email || phone from master_guest where id = ?",
-                                                {id.toDouble()}),
-                     keepsOwnValue ? "13900000002anna@example.com302" : "13900000001301");
-            QCOMPARE(marks.startsWith('1'), keepsOwnValue);
+            hotel->database.run("update master_guest set phone = ? where id = ?", {colleaguesPhone, id.toDouble()});
+            QVERIFY(clickButton(desk, answer));
+            QTRY_COMPARE((isSaved ? saved : failed).size(), 1);
+            QCOMPARE(
+                hotel->database.queryValue(
+                    "select mobile || '/' || email || '/' || phone from master_guest where id = ?", {id.toDouble()}),
+                expectedContacts);
+            QCOMPARE(marks.startsWith('1'), isSaved);
             QTRY_VERIFY(!desk.findChild<TheAlert *>());
         }
     }
@@ -768,7 +779,8 @@ private Q_SLOTS:
         room.masterLiveList.last().masterGuest.name = "Ylva Berg";
         const auto loaded = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), room);
         auto editedStay = loaded;
-        // The question is only asked if the minute differs from that of the former departure, which is 12:00.
+        // One minute ago, or two if that would be the minute 0: the question is only asked if the minute differs from
+        // that of the former departure, which is 12:00.
         const auto now = QDateTime::currentDateTime();
         editedStay.masterBase.dep = now.addSecs(now.time().minute() == 1 ? -120 : -60);
         auto *save = new StaySave(editedStay, loaded);
@@ -852,19 +864,19 @@ private Q_SLOTS:
         };
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto previousStay = before;
-        const auto changeStay = [&](int days, const QString &room) {
+        const auto changeStay = [&](int extraDays, const QString &room) {
             auto changedStay = before;
-            changedStay.masterBase.dep = before.masterBase.dep.addDays(days);
+            changedStay.masterBase.dep = before.masterBase.dep.addDays(extraDays);
             changedStay.masterBase.rmno = room;
             OutdatedCards::updateNoticesAfterStayChange(std::exchange(previousStay, changedStay), changedStay);
         };
-        const auto staysWithoutNotice = [&] {
+        const auto noNoticeAppears = [&] {
             QTest::qWait(200);
             return !bar.isVisible();
         };
         changeStay(0, rmno);
         changeStay(-1, rmno);
-        QVERIFY(staysWithoutNotice());
+        QVERIFY(noNoticeAppears());
         changeStay(2, rmno);
         QTRY_VERIFY(NoticeBar::hasNotice(endsEarlyText));
         changeStay(0, rmno); // the longer stay was a typing error
@@ -880,14 +892,14 @@ private Q_SLOTS:
         hotel->database.run("update doorcard_business set \"end\" = ? where accnt = ?",
                             {before.masterBase.dep.addDays(3), id.toDouble()});
         changeStay(3, rmno);
-        QVERIFY(staysWithoutNotice());
+        QVERIFY(noNoticeAppears());
         changeStay(4, rmno);
         QTRY_VERIFY(NoticeBar::hasNotice(endsEarlyText));
         hotel->database.run("update doorcard_log set num = 0 where accnt = ?", {id.toDouble()});
         Q_EMIT DoorCardManager::instance()->roomCardCancelled(rmno);
         QTRY_VERIFY(!NoticeBar::hasNotice(endsEarlyText));
         changeStay(5, rmno);
-        QVERIFY(staysWithoutNotice());
+        QVERIFY(noNoticeAppears());
     }
 
     // No room of this type is free any more when the walk-in is saved, for example because a colleague has sold the

@@ -277,19 +277,19 @@ private Q_SLOTS:
         named->masterGuest.idNo = "P1";
         QVERIFY(!guests.validate());
         named->masterGuest.nation = "SE";
-        named->masterGuest.sex = "2";
+        named->masterGuest.sex = StaticConst::SEX_FEMALE;
         QVERIFY(guests.validate());
     }
 
     // The user has mistyped the hour or the year of the departure.
     void invalidDepartureIsMarkedAtItsField_data()
     {
-        QTest::addColumn<int>("field");
+        QTest::addColumn<bool>("isTime");
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("reason");
-        QTest::addRow("before the arrival") << 1 << "1400"
+        QTest::addRow("before the arrival") << true << "1400"
                                             << "outhotel_no_lg_inlivetime";
-        QTest::addRow("far away") << 0 << "40990101"
+        QTest::addRow("far away") << false << "40990101"
                                   << "nights_at_most";
     }
     void invalidDepartureIsMarkedAtItsField()
@@ -299,11 +299,12 @@ private Q_SLOTS:
         record.masterBase.dep = QDateTime(QDate::currentDate(), QTime(23, 59));
         stay.replaceRecord(record);
         roomStep->opened();
-        MaskedDateField *const fields[] = {roomStep->findChildren<DateField *>().at(1),
-                                           roomStep->findChildren<TimeField *>().at(1)};
-        QFETCH(int, field);
+        QFETCH(bool, isTime);
         QFETCH(QString, typed);
-        fields[field]->setFocus(Qt::TabFocusReason);
+        MaskedDateField *departureField = roomStep->findChildren<DateField *>().at(1);
+        if (isTime)
+            departureField = roomStep->findChildren<TimeField *>().at(1);
+        departureField->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), typed);
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QFETCH(QString, reason);
@@ -315,8 +316,9 @@ private Q_SLOTS:
     // card would end.
     void invalidHourKeepsFormerValue()
     {
-        const auto typeInvalidTime = [](StayScreenStep &step, int field) {
-            step.findChildren<TimeField *>().at(field)->setFocus(Qt::TabFocusReason);
+        const auto typeInvalidTime = [](StayScreenStep &step) {
+            auto *endTime = step.findChildren<TimeField *>().at(1); // departure, or end of the time the room is held
+            endTime->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "12:75");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
             step.getPageValues();
@@ -327,14 +329,14 @@ private Q_SLOTS:
         record.masterBase.cutoffDate = QDateTime(record.masterBase.arr.date(), QTime(20, 0));
         stay.replaceRecord(record);
         roomStep->opened();
-        QVERIFY(typeInvalidTime(*roomStep, 1));
+        QVERIFY(typeInvalidTime(*roomStep));
         QCOMPARE(stay->masterBase.dep, record.masterBase.dep);
 
         BookerAndGuestStep guestStep(stay, new BookerAndGuestNameFields(stay));
         guestStep.setPageValues();
         guestStep.show();
         QVERIFY(QTest::qWaitForWindowActive(&guestStep));
-        QVERIFY(typeInvalidTime(guestStep, 1));
+        QVERIFY(typeInvalidTime(guestStep));
         QCOMPARE(stay->masterBase.cutoffDate, record.masterBase.cutoffDate);
         guestStep.hide();
         roomStep->activateWindow();
@@ -519,7 +521,8 @@ private Q_SLOTS:
             QCOMPARE(prices.pricedFields().stayPeriod().dep.date(), laterArrival.addDays(8));
         }
         // A long stay keeps its length when the arrival changes.
-        insertCodeRow<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
+        insertCodeRow<CodeBase>(
+            {{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", RateFlag::LONG_STAY}});
         blocksStep.findChildren<SingleChoiceButtonBar *>()[1]->button(2)->click();
         typeArrival(laterArrival.addDays(3).toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().stayPeriod().nights(), 30);
@@ -681,12 +684,13 @@ private Q_SLOTS:
 
         // If nothing was known about the former guest, the defaults of the form are kept.
         record.masterGuest.idNo = "";
-        record.masterGuest.sex = "1";
+        record.masterGuest.sex = StaticConst::SEX_MALE;
         record.masterGuest.nation = "CN";
         reservation.replaceRecord(record);
         names->guestName->setText("Lin Xiao");
         names->fetchLatinGuestName();
-        QCOMPARE(reservation->masterGuest.sex + reservation->masterGuest.nation, "1CN");
+        QCOMPARE(reservation->masterGuest.sex, StaticConst::SEX_MALE);
+        QCOMPARE(reservation->masterGuest.nation, "CN");
     }
 
     // The user types the booker's name and corrects it repeatedly. The guest's name follows these corrections until the
@@ -836,11 +840,12 @@ private Q_SLOTS:
     {
         FMasterClient stays;
         ResrvClient reservations;
-        const std::tuple<StayScreen &, QString, QString> cases[] = {{stays, "masterStep2", "use"},
-                                                                    {stays, "masterStep3", "list"},
-                                                                    {stays, "masterStep6", "account"},
-                                                                    {reservations, "s4", "account"},
-                                                                    {reservations, "s5", "list"}};
+        const QString depositStep = "s4", roomsStep = "s5"; // of a reservation
+        const std::tuple<StayScreen &, QString, QString> cases[] = {{stays, StaticConst::MASTER_STEP2, "use"},
+                                                                    {stays, StaticConst::MASTER_STEP3, "list"},
+                                                                    {stays, StaticConst::MASTER_STEP6, "account"},
+                                                                    {reservations, depositStep, "account"},
+                                                                    {reservations, roomsStep, "list"}};
         for (const auto &[screen, step, use] : cases) {
             FMasterDto record;
             record.masterBase.id = 7;
@@ -853,7 +858,8 @@ private Q_SLOTS:
 
     void viewingRatesKeepsMemberCard()
     {
-        insertCodeRow<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "M"}, {"flag", "5"}});
+        insertCodeRow<CodeBase>(
+            {{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "M"}, {"flag", RateFlag::MEMBER}});
         MasterStepContainer3 rates(stay, *pricing);
         auto record = makeStayInHouse();
         record.masterBase.ratecodeCategory = "M";
