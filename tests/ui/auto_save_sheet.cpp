@@ -72,7 +72,8 @@ class AutoSaveSheetTest : public QObject
         return fault;
     }
 
-    void openSheet(bool isRowRecord)
+    enum RecordOnServer { RecordPerCell, RecordPerRow };
+    void openSheet(RecordOnServer record)
     {
         const auto loadYear = [this](const QString &year, const ListCallback &show) {
             loadedYears += year;
@@ -90,7 +91,7 @@ class AutoSaveSheetTest : public QObject
                                                                  .valueColumns = {{"value1", "Jan"}, {"value2", "Feb"}},
                                                                  .save = recordSaveRequest,
                                                                  .fetchCurrentValue = returnColleaguesValue,
-                                                                 .isRecordPerRow = isRowRecord,
+                                                                 .isRecordPerRow = record == RecordPerRow,
                                                                  .createExternalEditorOpener = createEditorOpener});
         sheet->resize(400, 300);
         sheet->show();
@@ -102,7 +103,7 @@ class AutoSaveSheetTest : public QObject
     }
 
 private Q_SLOTS:
-    void init() { openSheet(false); }
+    void init() { openSheet(RecordPerCell); }
     void cleanup()
     {
         sheet.reset();
@@ -166,7 +167,7 @@ private Q_SLOTS:
     void valuesOfOneRecordAreSentInSequence()
     {
         cleanup();
-        openSheet(true);
+        openSheet(RecordPerRow);
         type("11\n21\n12\n");
         QCOMPARE(sentRequests.size(), 2);
         QCOMPARE(formatSaveRequest(sentRequests[1]), "2026 FOOD Jan 12.00");
@@ -214,7 +215,7 @@ private Q_SLOTS:
         QCOMPARE(loadedYears, QStringList("2026"));
     }
 
-    void headerClickKeepsInvalidCellFocused()
+    void invalidCellKeepsFocus()
     {
         type("5o");
         sheet->setFocus();

@@ -423,7 +423,7 @@ private Q_SLOTS:
         auto *field = screen.field;
         screen.pressKeys(">lin\n");
         (*answersByText.find("lin"))(guestRows.first(1));
-        QTRY_COMPARE(field->text() + field->translate(), "1024林晓雯");
+        QTRY_COMPARE(field->text() + ' ' + field->translate(), "1024 林晓雯");
         QTRY_VERIFY(screen.nextField->hasFocus());
         // If two guests match, or if the user has pressed Tab instead of Enter, they have to choose one.
         for (const auto &[keys, found] : {std::pair("lee\n", guestRows), std::pair("kim>", guestRows.last(1))}) {
@@ -541,7 +541,7 @@ private Q_SLOTS:
         QCOMPARE(pendingAnswers.size(), 2);
         pendingAnswers[1]("Harbour");
         pendingAnswers[0]("Meadow");
-        QCOMPARE(field->text() + field->translate(), "13Harbour");
+        QCOMPARE(field->text() + ' ' + field->translate(), "13 Harbour");
         QVERIFY(!field->selectedItem().isValid());
         QCOMPARE(screen.emittedSignals, "!.");
     }
@@ -596,14 +596,16 @@ private Q_SLOTS:
             QCOMPARE(screen.field->translate(), name);
         }
         screen.pressKeys(">9000>");
-        QCOMPARE(screen.field->text() + screen.field->translate() + screen.emittedSignals, "9000Notes!.");
+        QCOMPARE(screen.field->text() + ' ' + screen.field->translate(), "9000 Notes");
+        QCOMPARE(screen.emittedSignals, "!.");
         // Opening the list shows all other codes.
         focusField(screen.previousField);
         screen.pressKeys(">v");
         QCOMPARE(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(),
                  createPaymentMethodRows().size());
         screen.pressKeys("!>");
-        QCOMPARE(screen.field->text() + screen.field->translate() + screen.emittedSignals, "9000Notes!..");
+        QCOMPARE(screen.field->text() + ' ' + screen.field->translate(), "9000 Notes");
+        QCOMPARE(screen.emittedSignals, "!..");
     }
 
     void lateCodesValidateTypedText()

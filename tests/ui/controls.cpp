@@ -29,7 +29,7 @@ struct NameListEditTile : TileWithList
         rows.append(QVariantMap{{"id", rows.size()}, {"name", name->text()}});
         opened();
     }
-    // Returns the first letters of the visible buttons.
+    // Returns the first letters of the visible buttons, such as "CO" for Cancel and OK.
     QString visibleButtonInitials() const
     {
         QString letters;
@@ -146,9 +146,9 @@ private Q_SLOTS:
             way(ChoiceBox::choicesFromLanguageFile("auto_2413_arr", {}));
         period.setValue("Q");
         way.setValue("F");
-        QCOMPARE(period.currentText() + way.currentText(), "QuarterManual");
+        QCOMPARE(period.currentText() + ' ' + way.currentText(), "Quarter Manual");
         Language::setLocale("zh_CN");
-        QCOMPARE(period.currentText() + way.currentText(), "季手动");
+        QCOMPARE(period.currentText() + ' ' + way.currentText(), "季 手动");
         const ChoiceBox::Choices defaultChoices{{"F", "cms_manual_label"}};
         QCOMPARE(ChoiceBox::choicesFromLanguageFile("all", defaultChoices), defaultChoices); // "all" is a plain text
     }

@@ -257,7 +257,10 @@ private Q_SLOTS:
             code->invalidateSuggestedRecords();
             code->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "WLK");
-            byMouse ? QTest::mouseClick(ok, Qt::LeftButton) : pressKeyInFocusedWidget(Qt::Key_Return);
+            if (byMouse)
+                QTest::mouseClick(ok, Qt::LeftButton);
+            else
+                pressKeyInFocusedWidget(Qt::Key_Return);
             QVERIFY2(acceptedCount == 0 && answer, "OK must wait until the list is loaded");
             (*answer)(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
             QTRY_COMPARE(acceptedCount, 1);
@@ -272,8 +275,9 @@ private Q_SLOTS:
 
     void clickOutsideClosesOnlyNonModalPanels()
     {
+        constexpr bool isModal = true;
         auto *panel = new NameInputPanel(openButton);
-        panel->open(openButton, {}, true);
+        panel->open(openButton, {}, isModal);
         QTest::mouseClick(panel->content(), Qt::LeftButton);
         panel->list->showPopup();
         QTest::mouseClick(panel->list->view()->viewport(), Qt::LeftButton);
@@ -281,7 +285,7 @@ private Q_SLOTS:
         panel->close();
 
         int closedCount = 0;
-        panel->CalloutPanel::open(openButton, false, {this, [&] { ++closedCount; }});
+        panel->CalloutPanel::open(openButton, !isModal, {this, [&] { ++closedCount; }});
         panel->list->showPopup();
         QTest::mouseClick(panel->list->view()->viewport(), Qt::LeftButton);
         QVERIFY2(panel->isOpen(), "a click into the panel's own list must not close it");
@@ -290,13 +294,14 @@ private Q_SLOTS:
 
         // The callback runs when the panel closes, and may open it again. If the open panel is then opened at another
         // button, only the latest callback runs.
-        panel->CalloutPanel::open(openButton, false,
-                                  {this, [&] {
-                                       panel->CalloutPanel::open(otherButton, false, {this, [&] { closedCount = 10; }});
-                                   }});
+        panel->CalloutPanel::open(
+            openButton, !isModal,
+            {this, [&] {
+                 panel->CalloutPanel::open(otherButton, !isModal, {this, [&] { closedCount = 10; }});
+             }});
         panel->close();
         QVERIFY(panel->isOpen());
-        panel->CalloutPanel::open(openButton, false, {this, [&] { ++closedCount; }});
+        panel->CalloutPanel::open(openButton, !isModal, {this, [&] { ++closedCount; }});
         panel->close();
         QCOMPARE(closedCount, 1);
     }

@@ -29,6 +29,7 @@ struct LoggingDropField : DropField
     QToolButton *button() { return edit->findChild<QToolButton *>(); }
 
     QWidget *panelLabel = nullptr;
+    // o: the list was opened. l: the text was committed, L: with an open list. c: the user has finished editing.
     QString eventLog;
 };
 } // namespace

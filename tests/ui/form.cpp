@@ -386,19 +386,32 @@ private Q_SLOTS:
         });
         const std::tuple<const char *, std::function<void()>, bool> cases[] = {
             {"another field is edited next", [&] { typeInField(name, "Wu"); }, true},
-            {"a valid value is typed", [&] { typeInField(market, "WLK"), typeInField(day, "20240507"); }, false},
+            {"a valid value is typed",
+             [&] {
+                 typeInField(market, "WLK");
+                 typeInField(day, "20240507");
+             },
+             false},
             {"the next edit updates other fields",
-             [&] { updatesOtherFields = true, typeInField(name, "Wu"), updatesOtherFields = false; }, true},
+             [&] {
+                 updatesOtherFields = true;
+                 typeInField(name, "Wu");
+                 updatesOtherFields = false;
+             },
+             true},
             {"another record is shown", [&] { fields.show(stay); }, false},
-            {"the fields are hidden", [&] { market->hide(), day->hide(); }, false}};
+            {"the fields are hidden",
+             [&] {
+                 market->hide();
+                 day->hide();
+             },
+             false}};
         for (const auto &[caseName, nextInput, returnsToField] : cases)
             for (auto *field : {static_cast<DropField *>(market), static_cast<DropField *>(day)}) {
-                market->setVisible(true), day->setVisible(true);
+                market->show();
+                day->show();
                 fields.show(stay);
-                typeInField(field, field == day ? "2024"
-                                                  "13"
-                                                  "33"
-                                                : "ZZ");
+                typeInField(field, field == day ? "20241333" : "ZZ");
                 nextInput();
                 QVERIFY2(acceptsValues(fields) != returnsToField, caseName);
                 QVERIFY2(field->property("error").toBool() == returnsToField, caseName);
@@ -683,7 +696,7 @@ private Q_SLOTS:
         submitAndCountSaves();
         serverRecord["count"] = 5; // while the question is open
         answerConflict("yesLabel");
-        QCOMPARE(serverRecord["name"].toString() + serverRecord["count"].toString(), "Leigh5");
+        QCOMPARE(serverRecord["name"].toString() + ' ' + serverRecord["count"].toString(), "Leigh 5");
 
         store.modify(serverRecord, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saveCount; }});
         QCOMPARE(std::pair(saveCount, sendCount), std::pair(5, 3));
@@ -696,7 +709,7 @@ private Q_SLOTS:
         const QVariantMap changedPart{{"modifyUser", "WANG"}, {"modifyDatetime", "2026-05-01"}};
         changesBeforeSend = {{"count", 9}, {"part", changedPart}};
         submitAndCountSaves();
-        QCOMPARE(serverRecord["name"].toString() + serverRecord["count"].toString(), "Lea9");
+        QCOMPARE(serverRecord["name"].toString() + ' ' + serverRecord["count"].toString(), "Lea 9");
         name->setText("Leo");
         changesBeforeSend = {{"count", 9}};
         submitAndCountSaves();

@@ -675,8 +675,11 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         for (const bool isFocusLast : {false, true}) {
             grid.clearFocus();
-            isFocusLast ? grid.selectRow(0) : grid.setFocus();
-            isFocusLast ? grid.setFocus() : grid.selectRow(0);
+            if (!isFocusLast)
+                grid.setFocus();
+            grid.selectRow(0);
+            if (isFocusLast)
+                grid.setFocus();
             QVERIFY(grid.testAttribute(Qt::WA_InputMethodEnabled));
         }
         grid.setCurrentIndex(grid.model()->index(0, 2));

@@ -81,10 +81,10 @@ private Q_SLOTS:
         QCOMPARE(value(list.grid->selectedItem(), "id"), 2); // the first remaining row
         QCOMPARE(sentQueries.size(), 1);
         list.resetSearchAndRows();
-        QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "todayS");
+        QCOMPARE(fields[0]->text() + '/' + fields[1]->text() + '/' + state->value(), "/today/S");
         QVERIFY(list.grid->rows().isEmpty());
         list.searchBar->reset();
-        QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "today");
+        QCOMPARE(fields[0]->text() + '/' + fields[1]->text() + '/' + state->value(), "/today/");
         // Hidden advanced fields aren't part of the search.
         const auto buttons = list.searchBar->findChildren<QPushButton *>();
         auto *more = *std::ranges::find_if(buttons, &QPushButton::isCheckable);

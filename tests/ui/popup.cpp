@@ -32,14 +32,14 @@ private Q_SLOTS:
         QTest::addColumn<int>("requestedDefault");
         QTest::addColumn<int>("key");
         QTest::addColumn<int>("answer");
-        const int yesNo = TheAlert::YES | TheAlert::NO;
-        QTest::addRow("Esc on OK alone cancels") << int(TheAlert::OK) << 4 << int(Qt::Key_Escape) << 8;
-        QTest::addRow("Esc on a question is No") << yesNo << 4 << int(Qt::Key_Escape) << 2;
-        QTest::addRow("Esc prefers Cancel") << (yesNo | TheAlert::CANCEL) << 4 << int(Qt::Key_Escape) << 8;
-        QTest::addRow("first button replaces a missing default") << yesNo << 4 << int(Qt::Key_Return) << 1;
-        QTest::addRow("second button is the default") << yesNo << 2 << int(Qt::Key_Enter) << 2;
-        QTest::addRow("arrow and space") << yesNo << 1 << int(Qt::Key_Right) << 2;
-        QTest::addRow("no buttons requested") << 0 << 4 << int(Qt::Key_Return) << 4;
+        const int yes = TheAlert::YES, no = TheAlert::NO, ok = TheAlert::OK, cancel = TheAlert::CANCEL;
+        QTest::addRow("Esc on OK alone cancels") << ok << ok << int(Qt::Key_Escape) << cancel;
+        QTest::addRow("Esc on a question is No") << (yes | no) << ok << int(Qt::Key_Escape) << no;
+        QTest::addRow("Esc prefers Cancel") << (yes | no | cancel) << ok << int(Qt::Key_Escape) << cancel;
+        QTest::addRow("first button replaces a missing default") << (yes | no) << ok << int(Qt::Key_Return) << yes;
+        QTest::addRow("second button is the default") << (yes | no) << no << int(Qt::Key_Enter) << no;
+        QTest::addRow("arrow and space") << (yes | no) << yes << int(Qt::Key_Right) << no;
+        QTest::addRow("no buttons requested") << 0 << ok << int(Qt::Key_Return) << ok;
     }
     void messageBoxRepliesOnce()
     {

@@ -18,12 +18,12 @@ private Q_SLOTS:
                     return cell;
             return CalendarOrClockCell();
         };
-        const auto expectedCellText = [](int month, int day, const QString &price, bool isPreview = false) {
+        const auto createDayPrice = [](int month, int day, const QString &price, bool isPreview = false) {
             return RPVo{QDateTime(QDate(2024, month, day), QTime(13, 0)), price, isPreview, "0x0000FF"};
         };
         pad.setVisibleDays(QDate(2024, 1, 3), 90); // from a Wednesday to a Monday
-        pad.addPriceToDatePad({expectedCellText(1, 2, "1"), expectedCellText(1, 3, "2"), expectedCellText(1, 3, "3"),
-                               expectedCellText(4, 6, "4", true)});
+        pad.addPriceToDatePad({createDayPrice(1, 2, "1"), createDayPrice(1, 3, "2"), createDayPrice(1, 3, "3"),
+                               createDayPrice(4, 6, "4", true)});
         QCOMPARE(pad.actualDays(), 95);
         QCOMPARE(grid->cells().size(), 98);
         QVERIFY(!cellOfDay(1, 2).enabled && cellOfDay(1, 2).secondLineText.isEmpty());

@@ -21,11 +21,11 @@ private Q_SLOTS:
     {
         QTest::addColumn<double>("factor");
         QTest::addColumn<int>("fit");
-        QTest::addRow("1.234") << 1.23 << -1;
-        QTest::addRow("0.2") << 0.5 << -1;
-        QTest::addRow("12") << 8.0 << -1;
-        QTest::addRow("0") << 1.0 << 0;
-        QTest::addRow("large") << 1.0 << 0;
+        QTest::addRow("1.234") << 1.23 << int(PageZoom::None);
+        QTest::addRow("0.2") << 0.5 << int(PageZoom::None);
+        QTest::addRow("12") << 8.0 << int(PageZoom::None);
+        QTest::addRow("0") << 1.0 << int(PageZoom::ActualSize);
+        QTest::addRow("large") << 1.0 << int(PageZoom::ActualSize);
     }
     void initialZoomFollowsHotelOption()
     {
@@ -100,7 +100,10 @@ private Q_SLOTS:
         QList<ReportView::PagesXmlCallback> pendingCallbacks;
         ReportView view;
         view.open([&](const ReportDocument::PageRange &pages, const ReportView::PagesXmlCallback &answer) {
-            pages.first ? void(pendingCallbacks << answer) : answer(first.toXml());
+            if (pages.first == 0)
+                answer(first.toXml());
+            else
+                pendingCallbacks << answer;
         });
         bool isPrintFinished = false;
         view.print("first", 1, {this, [&](bool) { isPrintFinished = true; }});

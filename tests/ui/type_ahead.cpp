@@ -114,8 +114,8 @@ private Q_SLOTS:
     // The guest's phone is scanned while the focus is still in the amount field, or before the form is open.
     void scannedCodeIsNotTypedAsAmount_data()
     {
-        QTest::addColumn<bool>("hasCode");
-        QTest::addColumn<bool>("waits");
+        QTest::addColumn<bool>("hasCodeField");
+        QTest::addColumn<bool>("isInputPaused");
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("amount");
         const QString code = "281234567890123456";
@@ -128,31 +128,32 @@ private Q_SLOTS:
     }
     void scannedCodeIsNotTypedAsAmount()
     {
-        QFETCH(bool, hasCode);
-        QFETCH(bool, waits);
+        QFETCH(bool, hasCodeField);
+        QFETCH(bool, isInputPaused);
         QFETCH(QString, typed);
         QWidget window;
         NumericTextinput amount;
         QLineEdit code;
         QVERIFY(showAndFocusField(window, amount));
         window.layout()->addWidget(&code);
-        code.setVisible(hasCode && !waits);
+        code.setVisible(hasCodeField && !isInputPaused);
         TypeAhead::registerScannedCodeField(&code);
         amount.setValue(200);
         amount.selectAll();
-        int enterCount = 0;
-        connect(&code, &QLineEdit::returnPressed, &window, [&] { ++enterCount; });
-        connect(&amount, &QLineEdit::returnPressed, &window, [&] { enterCount += 10; });
-        auto inputPause = waits ? TypeAhead::pauseInput() : nullptr;
+        int enterCountInCode = 0, enterCountInAmount = 0;
+        connect(&code, &QLineEdit::returnPressed, &window, [&] { ++enterCountInCode; });
+        connect(&amount, &QLineEdit::returnPressed, &window, [&] { ++enterCountInAmount; });
+        auto inputPause = isInputPaused ? TypeAhead::pauseInput() : nullptr;
         for (const auto key : typed)
             QTest::keyClick(window.windowHandle(), key == '\n' ? Qt::Key_Return : Qt::Key(key.unicode()));
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
-        code.setVisible(hasCode);
+        code.setVisible(hasCodeField);
         inputPause.reset();
         const bool isCode = typed.size() > 10;
-        QTRY_COMPARE(enterCount, !isCode ? 10 : hasCode ? 1 + int(typed.count('\n')) : 0);
+        QTRY_COMPARE(enterCountInCode, isCode && hasCodeField ? 1 + int(typed.count('\n')) : 0);
+        QTRY_COMPARE(enterCountInAmount, isCode ? 0 : 1);
         QTEST(amount.text(), "amount");
-        QCOMPARE(code.text(), isCode && hasCode ? typed.section('\n', 0, 0) : QString());
+        QCOMPARE(code.text(), isCode && hasCodeField ? typed.section('\n', 0, 0) : QString());
         waitForTypingPause();
     }
 
@@ -553,7 +554,10 @@ private Q_SLOTS:
             amount.setText("706");
             amount.selectAll();
             waitForTypingPause();
-            isAmount ? void(rejectField(&amount, "enter_amount")) : pressKeys("K");
+            if (isAmount)
+                rejectField(&amount, "enter_amount");
+            else
+                pressKeys("K");
             pressKeys("7");
             QTest::keyClick(window.windowHandle(), Qt::Key_A, Qt::ControlModifier);
             pressKeys("45");
@@ -926,7 +930,10 @@ private Q_SLOTS:
         inputPause = TypeAhead::pauseInput();
         for (const bool isByKey : {true, false}) {
             QTest::keyClick(window.windowHandle(), Qt::Key_Return);
-            isByKey ? QTest::keyClick(window.windowHandle(), Qt::Key_Escape) : clickWidget(cancel);
+            if (isByKey)
+                QTest::keyClick(window.windowHandle(), Qt::Key_Escape);
+            else
+                clickWidget(cancel);
             QCOMPARE(cancelCount, isByKey ? 3 : 4);
             QVERIFY(!TypeAhead::isInputQueued());
         }
@@ -1428,7 +1435,10 @@ private Q_SLOTS:
                     return false;
                 lastKey = key.key();
                 letters += key.text();
-                letters == "wang " ? send({}, "王") : send(letters, {});
+                if (letters == "wang ")
+                    send({}, "王");
+                else
+                    send(letters, {});
                 return true;
             }
             void commit() override { send({}, letters); }
