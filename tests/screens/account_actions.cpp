@@ -141,12 +141,12 @@ private Q_SLOTS:
         couple.stay.masterLiveList = {coGuest.stay};
         otherRoom.stay.masterBase.id = otherRoom.stay.masterBase.masterId = 10003;
         linkedRooms.stay.masterLinkList = {otherRoom.stay};
-        QVERIFY(singleGuest.haveRoomsOneGuestInTotal({10001}));
-        QVERIFY(linkedRooms.haveRoomsOneGuestInTotal({10003}));
-        QVERIFY(!linkedRooms.haveRoomsOneGuestInTotal({10001, 10003}));
-        QVERIFY(!couple.haveRoomsOneGuestInTotal({10001}));
-        QVERIFY2(!coGuest.haveRoomsOneGuestInTotal({10002}), "checking out a sharer checks out the whole room");
-        QVERIFY(!createShownFolio(StaySta::IN_HOUSE, StayClass::HOUSE_ACCOUNT).haveRoomsOneGuestInTotal({10001}));
+        QVERIFY(singleGuest.hasOnlyOneGuest({10001}));
+        QVERIFY(linkedRooms.hasOnlyOneGuest({10003}));
+        QVERIFY(!linkedRooms.hasOnlyOneGuest({10001, 10003}));
+        QVERIFY(!couple.hasOnlyOneGuest({10001}));
+        QVERIFY2(!coGuest.hasOnlyOneGuest({10002}), "checking out a sharer checks out the whole room");
+        QVERIFY(!createShownFolio(StaySta::IN_HOUSE, StayClass::HOUSE_ACCOUNT).hasOnlyOneGuest({10001}));
     }
 
     void actionsFollowSelectedLines()

@@ -341,7 +341,7 @@ private Q_SLOTS:
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         const auto pendingFollowUp =
-            StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = {id.toString()}, .stayBeforeChange = before});
+            StayChangeFollowUp::storeFollowUp({.stayIds = {id.toString()}, .stayBeforeChange = before});
         hotel->database.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;

@@ -758,7 +758,7 @@ private Q_SLOTS:
             }
             // The user corrects the name in the second row, and types on. The next letter must not change another row.
             grid.setCurrentIndex(grid.model()->index(1, 2));
-            grid.markCurrentRowAsSelectedByUser(true);
+            grid.setCurrentRowSelectedByUser(true);
             for (const char letter : {'y', 'z'}) {
                 QTest::keyClick(QApplication::focusWidget(), letter);
                 QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);

@@ -94,7 +94,7 @@ SignaturePlaceholderParameters SignaturePlaceholderParameters::fromXml(const QSt
     return placeholder;
 }
 
-bool SignaturePlaceholderParameters::hasSignatureAnchor(const QString &xml)
+bool SignaturePlaceholderParameters::hasSignaturePlaceholder(const QString &xml)
 {
     const auto report = ReportDocument::fromXml(xml);
     return report && findSignaturePlaceholder(*report);

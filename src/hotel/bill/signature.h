@@ -17,7 +17,7 @@ struct SignaturePlaceholderParameters
     // Finds the placeholder in the pages of the bill. `serviceName` is the type of the record that the signature
     // belongs to. If it is empty, the bill has to contain it.
     static SignaturePlaceholderParameters fromXml(const QString &xml, const QString &serviceName = {});
-    static bool hasSignatureAnchor(const QString &xml);
+    static bool hasSignaturePlaceholder(const QString &xml);
     QString operator[](const char *name) const { return parameters.value(QLatin1String(name)); }
     // The index of the flag that marks the stay as signed.
     int extraFlagIndex() const { return (*this)["extraFlagIndex"].toInt(); }

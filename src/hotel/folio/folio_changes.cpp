@@ -230,19 +230,19 @@ void FolioChanges::fetchSettlementContainingAllLines(const FolioOperationParamet
         }
         found(commonSettlement);
     };
-    fetchLinesOfRooms(request.accounts, false, {UserManager::sessionContext(), findCommonSettlement}, failed);
+    fetchLinesOfAccounts(request.accounts, false, {UserManager::sessionContext(), findCommonSettlement}, failed);
 }
 
-void FolioChanges::fetchLinesOfRooms(QList<Num> accounts, bool openOnly, const Callback<QList<Account>> &listed,
-                                     const Callback<Fault> &failed)
+void FolioChanges::fetchLinesOfAccounts(QList<Num> accounts, bool openOnly, const Callback<QList<Account>> &listed,
+                                        const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto account = accounts.takeFirst();
     const auto listRemainingAccounts = [=](const QList<Account> &lines) {
         if (accounts.isEmpty())
             return listed(lines);
-        fetchLinesOfRooms(accounts, openOnly, {login, [=](const QList<Account> &others) { listed(lines + others); }},
-                          failed);
+        fetchLinesOfAccounts(accounts, openOnly, {login, [=](const QList<Account> &others) { listed(lines + others); }},
+                             failed);
     };
     const bool onlyThisRoom = true;
     AccountFacadeService::listAccountByAccnt(account, onlyThisRoom, openOnly, {login, listRemainingAccounts}, failed);

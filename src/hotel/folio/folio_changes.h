@@ -40,8 +40,8 @@ void fetchSettlementContainingAllLines(const FolioOperationParameters &request,
                                        const Callback<std::optional<Num>> &found, const Callback<Fault> &failed);
 // Lists the lines of these accounts, including those of the other guests in the same rooms. For the account of a
 // reservation, only its own lines are listed, not those of the reservation's rooms.
-void fetchLinesOfRooms(QList<Num> accounts, bool openOnly, const Callback<QList<Account>> &listed,
-                       const Callback<Fault> &failed);
+void fetchLinesOfAccounts(QList<Num> accounts, bool openOnly, const Callback<QList<Account>> &listed,
+                          const Callback<Fault> &failed);
 // Adds a charge that the server posts every night.
 void addFixedCharge(const FixedCharge &charge, const Callback<> &done, const Callback<Fault> &failed);
 

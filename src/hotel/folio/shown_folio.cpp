@@ -88,7 +88,7 @@ QList<Num> ShownFolio::accountsInRooms(const QList<Num> &rooms) const
     return accounts;
 }
 
-bool ShownFolio::haveRoomsOneGuestInTotal(const QList<Num> &rooms) const
+bool ShownFolio::hasOnlyOneGuest(const QList<Num> &rooms) const
 {
     const auto accounts = accountsInRooms(rooms);
     const auto onlyGuest = accounts.size() == 1 ? findGuestByAccount(accounts[0]) : std::nullopt;

@@ -44,7 +44,7 @@ struct ShownFolio
     // The accounts of all guests in these rooms.
     QList<Num> accountsInRooms(const QList<Num> &rooms) const;
     // Whether these rooms have only one guest. False for a house account, which belongs to no guest.
-    bool haveRoomsOneGuestInTotal(const QList<Num> &rooms) const;
+    bool hasOnlyOneGuest(const QList<Num> &rooms) const;
     // Returns the SQL condition for the lines that can be part of an invoice. The alias of the table must be "a".
     QString invoiceableLineCondition() const;
 };

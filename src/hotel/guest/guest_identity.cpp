@@ -84,7 +84,7 @@ GuestFacts GuestFacts::fromSourceData(GuestDataSource source, const QVariant &so
     const bool isCard = source == GuestDataSource::Card || (source == GuestDataSource::Member && idNo.isEmpty());
     GuestFacts facts{isCard ? FactSource::MemberCard : FactSource::IdNumber,
                      MasterUtil::factsFromSource(source, sourceData)};
-    if (source == GuestDataSource::SelectedRow)
+    if (source == GuestDataSource::ScannedOrSelectedRow)
         facts.source = FactSource::ScannedOrSelected;
     if (facts.source == FactSource::IdNumber)
         facts.values[IdNoField] = idNo;

@@ -15,7 +15,7 @@ constexpr struct
     std::array<const char *, 5> fieldNameInEachSource; // field names in the source's data, by GuestDataSource
     bool isOnDocument = false;
 } fields[] = {
-    // Profile, IdNumber, Member, Card, SelectedRow
+    // Profile, IdNumber, Member, Card, ScannedOrSelectedRow
     {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
     {"name2", {"guestBase.name2", nullptr, nullptr, "memberInfoDto.memberBase.name2", "name2"}, true},
     {"idCode", {"guestBase.idCode", nullptr, "idCode", "memberInfoDto.memberBase.idCode", "idType"}, true},
@@ -215,7 +215,7 @@ bool MasterUtil::isPartialNameOf(const MasterGuest &booked, const MasterGuest &g
 
 bool MasterUtil::isPartialNameOf(const MasterGuest &booked, const ScannedGuest &document)
 {
-    return isPartialNameOf(booked, guestFromSource(GuestDataSource::SelectedRow, scannedGuestToRow(document)));
+    return isPartialNameOf(booked, guestFromSource(GuestDataSource::ScannedOrSelectedRow, scannedGuestToRow(document)));
 }
 
 bool MasterUtil::hasIdNoOrProfile(const MasterGuest &guest)
@@ -261,7 +261,7 @@ bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
 
 bool MasterUtil::isSameGuest(const MasterGuest &guest, const ScannedGuest &document)
 {
-    return isSameGuest(guest, guestFromSource(GuestDataSource::SelectedRow, scannedGuestToRow(document)));
+    return isSameGuest(guest, guestFromSource(GuestDataSource::ScannedOrSelectedRow, scannedGuestToRow(document)));
 }
 
 QVariantMap MasterUtil::scannedGuestToRow(const ScannedGuest &document)

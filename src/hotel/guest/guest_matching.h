@@ -4,7 +4,7 @@
 #include "hotel/stay/stay.h"
 
 // Sources of guest data: profiles, the identity number itself, members, a scanned card, or a selected list row.
-enum class GuestDataSource { Profile, IdNumber, Member, Card, SelectedRow };
+enum class GuestDataSource { Profile, IdNumber, Member, Card, ScannedOrSelectedRow };
 
 namespace MasterUtil {
 

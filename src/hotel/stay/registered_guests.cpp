@@ -31,7 +31,7 @@ void applyPoliceRecord(FMasterDto &stay, const PoliceGuestLog &guest)
     auto row = toMap(QVariant::fromValue(guest));
     row["idType"] = guest.idCode;
     row["id"] = 0.; // the record's own id isn't that of a guest profile
-    MasterUtil::applyFoundGuestData(stay, stay, GuestDataSource::SelectedRow, row);
+    MasterUtil::applyFoundGuestData(stay, stay, GuestDataSource::ScannedOrSelectedRow, row);
     stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
     stay.masterBase.isSend = "T";
 }

@@ -125,7 +125,7 @@ QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, cons
 {
     const bool allowsTerminal = areTerminalPaymentsAllowed(filter),
                allowsMemberCards = areMemberCardPaymentsAllowed(filter);
-    const QString excludedScanPayCode = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
+    const QString excludedScanPayCode = filter.includesAlipay ? QString() : ScanPayUtils::getAlipayPayCode();
     const QStringList reserved = paymentCodesForbiddenForUser();
     auto codes = activePaymentCodes(order, filter.excludesCheckoutOnlyPayments);
     codes.removeIf([&](const CodeTransaction &code) {

@@ -18,7 +18,7 @@ struct PaymentFilter
     bool excludesCheckoutOnlyPayments = false; // excludes payments that are only allowed at check-out
     QString scope = QStringLiteral("FAP");
     bool includesTbaCategory = false; // payments of the posting category "TBA"
-    bool scanPay = true;
+    bool includesAlipay = true;
 };
 
 // Whether the hotel receives money at once. Returns false for pre-authorisations, and for the cash code that is used at

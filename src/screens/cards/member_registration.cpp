@@ -88,13 +88,13 @@ void fillInScannedDocument(FieldTable *fields, QVariantMap &prefilledValues, con
     if (fields->text("idNo") != enteredMember.idNo)
         enteredMember.idNo.clear(); // the user has removed or corrected a wrong number
     const auto documentRow = MasterUtil::scannedGuestToRow(document);
-    const auto documentHolder = MasterUtil::guestFromSource(GuestDataSource::SelectedRow, documentRow);
+    const auto documentHolder = MasterUtil::guestFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
     const bool isOtherPerson = !MasterUtil::isSameName(enteredMember, documentHolder) ||
                                MasterUtil::areDifferentPeople(enteredMember, documentHolder);
     if (!enteredMember.name.isEmpty() && isOtherPerson)
         return;
     // Also replaces what the user has typed, such as a wrong ID number.
-    const auto documentValues = MasterUtil::factsFromSource(GuestDataSource::SelectedRow, documentRow);
+    const auto documentValues = MasterUtil::factsFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
     for (const auto &[field, fact] : documentValues.asKeyValueRange())
         if (!fact.toString().isEmpty()) {
             prefilledValues[field] = fact;

@@ -278,11 +278,11 @@ void ResrvList::selectFirstEmptyCell()
 {
     if (!dgDetail->currentIndex().isValid()) {
         dgDetail->selectRow(0);
-        dgDetail->markCurrentRowAsSelectedByUser(false);
+        dgDetail->setCurrentRowSelectedByUser(false);
     }
     if (!dgDetail->isCurrentRowSelectedByUser() && !dgDetail->isCellForUserToFill(dgDetail->cellReceivingTypedText()))
         dgDetail->selectCellToFill();
-    dgDetail->markCurrentRowAsSelectedByUser(reservationRooms.size() == 1);
+    dgDetail->setCurrentRowSelectedByUser(reservationRooms.size() == 1);
 }
 
 void ResrvList::mergeReservationRoomsIntoGrid()
@@ -301,7 +301,7 @@ void ResrvList::mergeReservationRoomsIntoGrid()
     if (const auto refusedCell = indexOfCell(lastTypedCell.line, lastTypedCell.column);
         refusedCell.isValid() && dgDetail->isCellForUserToFill(refusedCell)) {
         dgDetail->setCurrentIndex(refusedCell);
-        return dgDetail->markCurrentRowAsSelectedByUser(false);
+        return dgDetail->setCurrentRowSelectedByUser(false);
     }
     const auto currentCell = indexOfCell(editedLine, cell.column());
     if (lastTypedCell.line == NoLine || !wasCellToFill || dgDetail->isCellForUserToFill(currentCell))

@@ -92,10 +92,7 @@ public:
     // Whether the user has selected the current row. False if it became the current one automatically, for example with
     // Enter in the row above.
     bool isCurrentRowSelectedByUser() const { return currentRowReason == SelectedByUser; }
-    void markCurrentRowAsSelectedByUser(bool chosen)
-    {
-        currentRowReason = chosen ? SelectedByUser : ReachedAutomatically;
-    }
+    void setCurrentRowSelectedByUser(bool chosen) { currentRowReason = chosen ? SelectedByUser : ReachedAutomatically; }
 
     // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell still has to
     // be filled. A frame shows the cell that receives typed text. Enter goes down to the next cell to fill. When the

@@ -68,7 +68,7 @@ private Q_SLOTS:
             {{"name", "Typed"}, {"sex", "2"}, {"division", ""}});
         row("unknown ID card number", GuestDataSource::IdNumber, QVariantMap(), false,
             {{"name", "Typed"}, {"sex", "1"}});
-        row("guest selected from a list", GuestDataSource::SelectedRow,
+        row("guest selected from a list", GuestDataSource::ScannedOrSelectedRow,
             QVariantMap{{"id", 31.}, {"name", "郑伟"}, {"sex", "女"}, {"idType", "01"}, {"birth", "19850923"}}, false,
             {{"name", "郑伟"}, {"sex", "2"}, {"idNo", ""}, {"birth", QDate(1985, 9, 23).startOfDay()}});
     }

@@ -141,7 +141,7 @@ void BillViewerClient::startGuestSignature()
                hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
     if (!hasGuestScreen && !hasTablet && !hasPad)
         TheAlert::show(Language::text("sign_no_configuration"));
-    else if (!SignaturePlaceholderParameters::hasSignatureAnchor(view->xml()))
+    else if (!SignaturePlaceholderParameters::hasSignaturePlaceholder(view->xml()))
         TheAlert::show(Language::text("cannot_sign"));
     else if (hasGuestScreen)
         startSignatureOnSecondScreen(bill);

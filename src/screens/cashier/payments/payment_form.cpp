@@ -254,7 +254,8 @@ static LocalDBUtil::PaymentFilter payWayFilterForPurpose(PaymentForm::Purpose pu
                 .includesReceivables = true,
                 .scope = "F"};
     case PaymentForm::Sale:
-        return {.includesPreAuthorisations = false, .includesMemberPayments = true, .scope = "F", .scanPay = false};
+        return {
+            .includesPreAuthorisations = false, .includesMemberPayments = true, .scope = "F", .includesAlipay = false};
     case PaymentForm::Receivable:
         break;
     }

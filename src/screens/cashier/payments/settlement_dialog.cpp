@@ -231,7 +231,7 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
             handleSettlement({});
     };
     const bool openOnly = true;
-    FolioChanges::fetchLinesOfRooms(createSettlementParameters().accounts, openOnly,
+    FolioChanges::fetchLinesOfAccounts(createSettlementParameters().accounts, openOnly,
                                     {this, latestBalanceRequest(checkLines)}, {this, failed});
 }
 
@@ -302,7 +302,7 @@ void SettlementDialog::confirmCheckOut(const ShownFolio &view, const QList<Num> 
                                        const CompletionHandler &proceed, const QString &notice)
 {
     auto *login = UserManager::sessionContext();
-    const auto showQuestions = [=, isOneGuest = view.haveRoomsOneGuestInTotal(rooms),
+    const auto showQuestions = [=, isOneGuest = view.hasOnlyOneGuest(rooms),
                                 hasNights = hasUnchargedNights(view, rooms)](QStringList questions) {
         if (!notice.isEmpty())
             questions.prepend(notice);

@@ -222,7 +222,7 @@ void MasterStepContainer2::closed()
 {
     StayScreenStep::closed();
     guestForm->clearErrorsFromSaving();
-    guestForm->showMainOrOtherFields(false);
+    guestForm->setOtherFieldsShown(false);
 }
 
 void MasterStepContainer2::addGuest()
@@ -248,7 +248,7 @@ void MasterStepContainer2::showGuestAfterAddOrRemove(int index)
 {
     shownGuestIndex = index;
     rebuildGuestSelectionButtons();
-    guestForm->showMainOrOtherFields(false);
+    guestForm->setOtherFieldsShown(false);
     showGuestAt(index);
     stay.notifyRecordChanged();
     nameinput->setFocus();
@@ -308,7 +308,7 @@ bool MasterStepContainer2::validate()
         const auto fault = guests->findGuestFieldError(i);
         if (!fault.field)
             continue;
-        guestForm->showMainOrOtherFields(false);
+        guestForm->setOtherFieldsShown(false);
         showGuestOrBlockAtIndex(i);
         return rejectField(guestForm->inputOfField(fault.field), fault.text);
     }

@@ -86,13 +86,13 @@ GuestForm::GuestForm(SuggestDataInput *name)
     for (auto *fields : {mainFields, otherFields})
         connect(fields, &FieldTable::edited, this, &GuestForm::edited);
     connect(moreBtn, &QPushButton::clicked, this, [this] {
-        showMainOrOtherFields(!mainInfo->isHidden());
+        setOtherFieldsShown(!mainInfo->isHidden());
         findNextFocusableWidget(this, this)->setFocus(Qt::TabFocusReason);
     });
-    showMainOrOtherFields(false);
+    setOtherFieldsShown(false);
 }
 
-void GuestForm::showMainOrOtherFields(bool showsOtherFields)
+void GuestForm::setOtherFieldsShown(bool showsOtherFields)
 {
     mainInfo->setVisible(!showsOtherFields);
     otherInfo->setVisible(showsOtherFields);

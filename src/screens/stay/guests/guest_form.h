@@ -26,7 +26,7 @@ public:
 
     // Switches between the main fields and the less common ones.
     QPushButton *const moreBtn;
-    void showMainOrOtherFields(bool showsOtherFields);
+    void setOtherFieldsShown(bool showsOtherFields);
 
     // `name` is a field name as in MasterUtil::guestFieldValue(), for example "idNo".
     QWidget *inputOfField(QByteArrayView name) const;

@@ -409,7 +409,7 @@ void RoomGuests::replaceGuest(int guest, const QVariant &row)
     person.idNo = knownIdentity.value("idNo").toString();
     if (enteredIdNo != idNo)
         discardIdNoNotices(enteredIdNo);
-    auto newFacts = GuestFacts::fromSourceData(GuestDataSource::SelectedRow, row);
+    auto newFacts = GuestFacts::fromSourceData(GuestDataSource::ScannedOrSelectedRow, row);
     if (hasSwappedIdNo(guest, value(row, "name").toString(), idNo))
         newFacts.userIdentityDecision = IdentityMatch::Same;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });

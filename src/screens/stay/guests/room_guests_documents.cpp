@@ -409,7 +409,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
     if (shownIndex < 0)
         return {};
     options.writeInputToGuestsCallback();
-    const auto scannedPerson = MasterUtil::guestFromSource(GuestDataSource::SelectedRow, document);
+    const auto scannedPerson = MasterUtil::guestFromSource(GuestDataSource::ScannedOrSelectedRow, document);
     QList<DocumentOwnerCandidate> guests;
     for (int i = 0; i < count(); ++i) {
         guests << collectDataForDocumentMatch(i);

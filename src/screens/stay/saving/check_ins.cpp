@@ -55,7 +55,7 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
     const auto followUp =
-        StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = stays, .isBatch = stays.size() > 1});
+        StayChangeFollowUp::storeFollowUp({.stayIds = stays, .isBatch = stays.size() > 1});
     const auto handleFault = [=](const Fault &fault) {
         failed(fault);
         // If the reply was lost, the server may have checked the guests in. Asks for the outcome in the background,
@@ -202,7 +202,7 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
              if (!isRequestedGuest)
                  results->roomTakenMessages << Language::text("stay_given_meanwhile", rmno, name);
              results->followUpsByRoomNumber[checkedInStay.masterBase.rmno] =
-                 StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = {checkedInStay.masterBase.id.toString()},
+                 StayChangeFollowUp::storeFollowUp({.stayIds = {checkedInStay.masterBase.id.toString()},
                                                                  .isBatch = stays.size() > 1,
                                                                  .isConfirmedByServer = true});
              finishAfterLastReply();
@@ -216,7 +216,7 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
 void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDto> &done)
 {
     const auto id = guest.masterBase.id;
-    const auto followUp = StayChangeFollowUp::storeFollowUpBeforeSending(
+    const auto followUp = StayChangeFollowUp::storeFollowUp(
         {.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
     FMasterFacadeService::deleteMaster({}, id,
                                        {UserManager::sessionContext(),

@@ -17,7 +17,7 @@ StayChangeFollowUp::StayChangeFollowUp(const Change &change, const PendingTask &
     , storedTask(storedTask)
 {}
 
-std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUpBeforeSending(const Change &change)
+std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUp(const Change &change)
 {
     const auto *prefix = change.stayBeforeChange.isNew() ? "in " : "";
     if (change.removesGuest)
@@ -36,7 +36,7 @@ void StayChangeFollowUp::loadStaysAndRun()
     storedTask.releaseClaim();
     change.isConfirmedByServer = true;
     change.sentAt = QDateTime::currentDateTime();
-    storeFollowUpBeforeSending(change)->runFollowUpForSucceededChanges();
+    storeFollowUp(change)->runFollowUpForSucceededChanges();
 }
 
 void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)

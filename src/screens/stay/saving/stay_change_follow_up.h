@@ -8,7 +8,7 @@
 // to the police. The tasks are stored before the change is sent. So they are done even if the server's reply is lost or
 // the program ends.
 //
-//     const auto followUp = StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = {id}, .stayBeforeChange =
+//     const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = {id}, .stayBeforeChange =
 //     stay}); changeStay(id, {login, [=] { followUp->discardStoredFollowUp(); }},
 //                {login, [=](const Fault &fault) { followUp->checkOutcomeAfterFault(fault); }});
 class StayChangeFollowUp : public std::enable_shared_from_this<StayChangeFollowUp>
@@ -25,7 +25,7 @@ public:
         QDateTime sentAt = QDateTime::currentDateTime();
     };
     // Stores the follow-up. Call before the change is sent.
-    static std::shared_ptr<StayChangeFollowUp> storeFollowUpBeforeSending(const Change &change);
+    static std::shared_ptr<StayChangeFollowUp> storeFollowUp(const Change &change);
     StayChangeFollowUp(const Change &change, const PendingTask &storedTask);
 
     const QStringList &changedStayIds() const { return change.stayIds; }

@@ -95,7 +95,7 @@ void StaySave::sendSaveRequest()
     const bool needsStoredFollowUp = areAllGuestsStored && !followUp.isGuestDataFromPolice &&
                                      StaySaveFollowUp::needsPoliceReport(loaded, expectedStay);
     const auto pendingFollowUp = needsStoredFollowUp
-                                     ? StayChangeFollowUp::storeFollowUpBeforeSending(
+                                     ? StayChangeFollowUp::storeFollowUp(
                                            {.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
                                      : nullptr;
     const auto handleSaved = [this, pendingFollowUp](const FMasterDto &received) {
