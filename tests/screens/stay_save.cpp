@@ -543,7 +543,7 @@ private Q_SLOTS:
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
         editedStay.masterGuest.name = "Berta Lind";
-        MasterUtil::clearReplacedGuestAndSetDefaults(editedStay, loaded);
+        GuestMatching::clearReplacedGuestAndSetDefaults(editedStay, loaded);
         setStatus(StaySta::IN_HOUSE);
         const auto current = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         const std::pair reloadedForm(StayDesk::mergeUserEdits(current, editedStay, loaded),

@@ -2,7 +2,7 @@
 
 #include "hotel/shared/constants.h"
 
-using namespace MasterUtil;
+using namespace GuestMatching;
 
 bool isUnnamed(const MasterGuest &guest)
 {
@@ -37,8 +37,8 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
     const auto hasTypo = [&](Guest guest) {
         const auto &name = guest.dataInForm.name;
         return guest.dataInForm.idNo.isEmpty() &&
-               (MasterUtil::differsByOneTypo(name, holder.name) ||
-                (!holder.name2.isEmpty() && MasterUtil::differsByOneTypo(name, holder.name2)));
+               (GuestMatching::differsByOneTypo(name, holder.name) ||
+                (!holder.name2.isEmpty() && GuestMatching::differsByOneTypo(name, holder.name2)));
     };
     const auto hasSimilarName = [&](Guest guest) {
         return (guest.dataInForm.idNo.isEmpty() && isPartialNameOf(guest.dataInForm, holder)) ||

@@ -57,7 +57,7 @@ void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
             guestType.vip = other.guestType.vip;
         fillEmptyFieldGroups(guestType, other.guestType, {{"vip"}, {"latency"}});
     }
-    if (!MasterUtil::isBlackListed(QVariant::fromValue<GuestInfoDto>(other)))
+    if (!GuestMatching::isBlackListed(QVariant::fromValue<GuestInfoDto>(other)))
         return;
     guestType.sysCat = GuestCategory::BLACKLISTED;
     if (!other.guestBlack)

@@ -7,7 +7,7 @@
 
 namespace {
 
-using MasterUtil::areDifferentPeople;
+using GuestMatching::areDifferentPeople;
 
 const QByteArray NameField("name"), LatinNameField("name2"), IdNoField("idNo"),
     MemberCardNoField("masterBase.memberNo");
@@ -22,7 +22,7 @@ const QByteArrayList untrackedFields{
 const QByteArrayList &trackedFields()
 {
     static const auto fields = [] {
-        auto fields = MasterUtil::guestFieldNames();
+        auto fields = GuestMatching::guestFieldNames();
         fields.removeIf([](const QByteArray &field) { return untrackedFields.contains(field); });
         return fields;
     }();
@@ -38,7 +38,7 @@ bool isEmpty(const QVariant &value)
 bool isSameIdNoDespiteTypo(const QString &number, const QString &other)
 {
     return number == other ||
-           (std::min(number.size(), other.size()) > 5 && MasterUtil::differsByOneTypo(number, other));
+           (std::min(number.size(), other.size()) > 5 && GuestMatching::differsByOneTypo(number, other));
 }
 
 // Whether the names differ by a typing error. If the birthdays are different, too, it is another person, such as a
@@ -46,13 +46,14 @@ bool isSameIdNoDespiteTypo(const QString &number, const QString &other)
 bool isNameTypo(const MasterGuest &one, const MasterGuest &other)
 {
     const bool haveBirthdays = one.birth.isValid() && other.birth.isValid();
-    return MasterUtil::differsByOneTypo(one.name, other.name) &&
+    return GuestMatching::differsByOneTypo(one.name, other.name) &&
            (!haveBirthdays || one.birth.date() == other.birth.date());
 }
 
 bool mayBeSameName(const MasterGuest &one, const MasterGuest &other)
 {
-    return MasterUtil::isSameName(one, other) || MasterUtil::isPartialNameOf(one, other) || isNameTypo(one, other);
+    return GuestMatching::isSameName(one, other) || GuestMatching::isPartialNameOf(one, other) ||
+           isNameTypo(one, other);
 }
 
 // Returns a guest with only the fields that isPartialNameOf() compares.
@@ -83,7 +84,7 @@ GuestFacts GuestFacts::fromSourceData(GuestDataSource source, const QVariant &so
 {
     const bool isCard = source == GuestDataSource::Card || (source == GuestDataSource::Member && idNo.isEmpty());
     GuestFacts facts{isCard ? FactSource::MemberCard : FactSource::IdNumber,
-                     MasterUtil::factsFromSource(source, sourceData)};
+                     GuestMatching::factsFromSource(source, sourceData)};
     if (source == GuestDataSource::ScannedOrSelectedRow)
         facts.source = FactSource::ScannedOrSelected;
     if (facts.source == FactSource::IdNumber)
@@ -112,10 +113,10 @@ IdentityMatch GuestIdentity::compareTypedFacts(const GuestFacts &next) const
                guestWithTypedData = toMasterGuest(mergeFacts(tentativeFacts, next));
     const bool isNameEntered = tentativeFacts.contains(NameField) || next.values.contains(NameField);
     const bool isIdNoEntered = tentativeFacts.contains(IdNoField) || next.values.contains(IdNoField);
-    const bool isIdentified = MasterUtil::hasIdNoOrProfile(knownGuest),
+    const bool isIdentified = GuestMatching::hasIdNoOrProfile(knownGuest),
                isTypingError = ::isNameTypo(guestWithTypedData, knownGuest);
 
-    if (!isNameEntered || MasterUtil::isSameName(knownGuest, guestWithTypedData))
+    if (!isNameEntered || GuestMatching::isSameName(knownGuest, guestWithTypedData))
         return IdentityMatch::Same;
     if (guestWithTypedData.name.isEmpty()) // the user has cleared the name to enter another guest
         return IdentityMatch::Unsure;
@@ -138,12 +139,12 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
 {
     const auto knownGuest = toMasterGuest(knownFacts), typedGuest = toMasterGuest(tentativeFacts),
                found = toMasterGuest(mergeFacts({}, next));
-    const bool isIdentified = MasterUtil::hasIdNoOrProfile(knownGuest) || !typedGuest.idNo.isEmpty();
+    const bool isIdentified = GuestMatching::hasIdNoOrProfile(knownGuest) || !typedGuest.idNo.isEmpty();
     const bool isOtherProfile =
         knownGuest.profileId.orZero() > 0 && found.profileId.orZero() > 0 && knownGuest.profileId != found.profileId;
     const bool isNameSimilar = mayBeSameName(knownGuest, found);
     const bool matchesUserInput = (tentativeFacts.contains(NameField) &&
-                                   (typedGuest.name.isEmpty() || MasterUtil::isSameName(typedGuest, found))) ||
+                                   (typedGuest.name.isEmpty() || GuestMatching::isSameName(typedGuest, found))) ||
                                   (!typedGuest.idNo.isEmpty() && found.idNo == typedGuest.idNo);
     // The user has corrected one letter of the name. If the birthday is different, too, it is another person, such as a
     // brother.
@@ -231,8 +232,8 @@ void GuestIdentity::addFacts(const GuestFacts &next)
     // All values are filtered before the first one is stored, because the filter compares the old ones.
     newValues.removeIf([&](const auto &fact) { return keepsCurrentValue(fact.key(), next); });
     for (const auto &[field, newValue] : newValues.asKeyValueRange()) {
-        MasterUtil::setGuestFieldValue(converted, field, newValue); // converts the value to the field's type
-        facts[field] = {MasterUtil::guestFieldValue(converted, field), next.source};
+        GuestMatching::setGuestFieldValue(converted, field, newValue); // converts the value to the field's type
+        facts[field] = {GuestMatching::guestFieldValue(converted, field), next.source};
     }
     if (value(NameField) != oldName &&
         isEmpty(newValues.value(LatinNameField))) // the Latin form belonged to the old name
@@ -273,7 +274,8 @@ bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts 
     if (isEmpty(next.values[field]) ||
         (field == "profileId" && next.values.value(IdNoField) == idNo)) // the profile was found by this number
         return true;
-    if (!isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNoField) != next.source && MasterUtil::isDocumentField(field) &&
+    if (!isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNoField) != next.source &&
+        GuestMatching::isDocumentField(field) &&
         (field != LatinNameField || !isEmpty(value(LatinNameField)))) // data from a scanned document is kept
         return true;
     if (field == "street" && !next.hasName() && !isEmpty(value(field))) // an ID number only contains the region
@@ -296,7 +298,7 @@ GuestIdentity::Fact GuestIdentity::findFact(const QByteArray &field) const
     for (const auto *facts : {&tentativeFacts, &knownFacts})
         if (const auto found = facts->find(field); found != facts->end())
             return found->second;
-    return {MasterUtil::guestFieldValue(emptyStay, field)};
+    return {GuestMatching::guestFieldValue(emptyStay, field)};
 }
 
 bool GuestIdentity::isNameFrom(FactSource source) const
@@ -320,7 +322,7 @@ MasterGuest GuestIdentity::toMasterGuest(const FactsByField &facts)
 {
     FMasterDto guest;
     for (const auto &[field, fact] : facts)
-        MasterUtil::setGuestFieldValue(guest, field, fact.value);
+        GuestMatching::setGuestFieldValue(guest, field, fact.value);
     return guest.masterGuest;
 }
 
@@ -333,14 +335,15 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
 {
     const bool isBooked = guest.masterBase.sta == StaySta::RESERVED;
     // If only a name is known, these fields have the form's defaults.
-    const bool isOnlyNameKnown = !MasterUtil::hasIdNoOrProfile(guest.masterGuest) && !guest.masterGuest.birth.isValid();
+    const bool isOnlyNameKnown =
+        !GuestMatching::hasIdNoOrProfile(guest.masterGuest) && !guest.masterGuest.birth.isValid();
     const QByteArrayList fieldsWithFormDefaults{"sex", "nation", "race", "language"};
     GuestFacts loaded{guest.isNew() ? FactSource::FormDefault : FactSource::Stay}, formDefaults,
         enteredFacts{FactSource::UserInput};
     if (isBooked)
         loaded.source = FactSource::Booking;
     for (const auto &field : trackedFields()) {
-        const auto value = MasterUtil::guestFieldValue(guest, field);
+        const auto value = GuestMatching::guestFieldValue(guest, field);
         const bool isUserInput = guest.isNew() && !isBooked && (field == NameField || field == IdNoField);
         const bool isFormDefault = field == "idCode" || (isWholeReservation && contactFields.contains(field)) ||
                                    (isOnlyNameKnown && fieldsWithFormDefaults.contains(field));
@@ -357,8 +360,8 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
     // If the room was checked in before its guest arrived, the phone number is still the booker's.
     const auto &base = guest.masterBase;
     const auto &person = guest.masterGuest;
-    if (base.sta == StaySta::IN_HOUSE && !MasterUtil::hasIdNoOrProfile(person) && !base.mobile.isEmpty() &&
-        person.mobile == base.mobile && MasterUtil::isSameName(person.name, base.rsvMan))
+    if (base.sta == StaySta::IN_HOUSE && !GuestMatching::hasIdNoOrProfile(person) && !base.mobile.isEmpty() &&
+        person.mobile == base.mobile && GuestMatching::isSameName(person.name, base.rsvMan))
         entries << GuestFacts{FactSource::Booking, {{"mobile", entries.first().values.take("mobile")}}};
 }
 
@@ -367,9 +370,9 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
     const auto identity = currentIdentity();
     GuestFacts edits{source};
     for (const auto &field : trackedFields())
-        if (const auto value = MasterUtil::guestFieldValue(guest, field);
+        if (const auto value = GuestMatching::guestFieldValue(guest, field);
             field != NameField && field != IdNoField && value != identity.value(field)) {
-            const bool isLoaded = value == MasterUtil::guestFieldValue(loaded, field);
+            const bool isLoaded = value == GuestMatching::guestFieldValue(loaded, field);
             if (isLoaded)
                 entries.first().values[field] = value;
             // If the form still has the loaded value although the log has a later one, the user must have entered the
@@ -411,7 +414,7 @@ bool GuestFactLog::restoreGuestIfEnteredAgain(const QByteArray &field, const QSt
         return entry.source != FactSource::UserInput && entry.hasName() && entry.values.value(field) == enteredValue;
     });
     if (enteredValue.isEmpty() || entryOfEarlierGuest == entries.rend() ||
-        MasterUtil::isSameName(entryOfEarlierGuest->values[NameField].toString(), currentIdentity().knownName()))
+        GuestMatching::isSameName(entryOfEarlierGuest->values[NameField].toString(), currentIdentity().knownName()))
         return false;
     auto earlierEntries = entries.first(entries.rend() - entryOfEarlierGuest);
     std::copy_if(
@@ -456,8 +459,8 @@ void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFu
     const auto name = otherIdentity.value(NameField).toString();
     auto holder = newGuest;
     holder.idNo = idNo;
-    const bool isNameOfHolder =
-        !foundName.isEmpty() && MasterUtil::isPartialNameOf(name, foundName) && !areDifferentPeople(holder, newGuest);
+    const bool isNameOfHolder = !foundName.isEmpty() && GuestMatching::isPartialNameOf(name, foundName) &&
+                                !areDifferentPeople(holder, newGuest);
     // If the user has entered the guest's name, the first ID number is kept. If another name follows after the next
     // number, both the name and the number differ, which shows that it is another guest.
     const bool keepsFirstIdNo = !isNameOfHolder && otherIdentity.sourceOf(NameField) == FactSource::UserInput &&
@@ -512,12 +515,12 @@ void GuestFactLog::addFacts(const GuestFacts &facts)
     // mistake. The earlier guest is restored then.
     const auto earlierEntry = std::ranges::find_if(entries, [&](const GuestFacts &entry) {
         return entry.source != FactSource::UserInput &&
-               MasterUtil::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(entry.values),
-                                           toGuestWithOnlyNameSexAndBirth(facts.values));
+               GuestMatching::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(entry.values),
+                                              toGuestWithOnlyNameSexAndBirth(facts.values));
     });
     if (facts.source == FactSource::ScannedOrSelected && earlierEntry != entries.end() &&
-        !MasterUtil::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(earlierEntry->values),
-                                     toGuestWithOnlyNameSexAndBirth(currentIdentity())))
+        !GuestMatching::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(earlierEntry->values),
+                                        toGuestWithOnlyNameSexAndBirth(currentIdentity())))
         restoreGuestIfEnteredAgain(NameField, earlierEntry->values[NameField].toString());
     if (facts.source == FactSource::IdNumber && facts.hasName()) // removes the guest found by the previous number
         entries.removeIf([&](const GuestFacts &entry) {
@@ -544,7 +547,7 @@ void GuestFactLog::setUserIdentityDecision(IdentityMatch decision)
 void GuestFactLog::restoreBookerContactData(const MasterGuest &booked)
 {
     const auto person = toGuestWithOnlyNameSexAndBirth(currentIdentity());
-    if (person.name.isEmpty() || !MasterUtil::isPartialNameOf(booked, person) ||
+    if (person.name.isEmpty() || !GuestMatching::isPartialNameOf(booked, person) ||
         std::ranges::any_of(
             entries, [](const GuestFacts &entry) { return entry.source == FactSource::Booking && entry.hasName(); }))
         return;
@@ -552,7 +555,7 @@ void GuestFactLog::restoreBookerContactData(const MasterGuest &booked)
     FMasterDto guest;
     guest.masterGuest = booked;
     for (const auto &field : contactFields)
-        if (const auto value = MasterUtil::guestFieldValue(guest, field); !isEmpty(value))
+        if (const auto value = GuestMatching::guestFieldValue(guest, field); !isEmpty(value))
             bookingFacts.values[field] = value;
     entries.insert(1, bookingFacts);
 }
@@ -591,18 +594,19 @@ void GuestFactLog::copyIdentityChangesToStay(FMasterDto &guest, const GuestIdent
 {
     for (const auto &field : trackedFields())
         if (const auto oldValue = before.value(field), newValue = now.value(field);
-            field != MemberCardNoField && oldValue != newValue && MasterUtil::guestFieldValue(guest, field) == oldValue)
-            MasterUtil::setGuestFieldValue(guest, field, newValue);
+            field != MemberCardNoField && oldValue != newValue &&
+            GuestMatching::guestFieldValue(guest, field) == oldValue)
+            GuestMatching::setGuestFieldValue(guest, field, newValue);
 }
 
-bool MasterUtil::areDifferentPeople(const MasterGuest &one, const MasterGuest &other)
+bool GuestMatching::areDifferentPeople(const MasterGuest &one, const MasterGuest &other)
 {
-    const auto birthday = birthDateFromIdNo(one), otherBirthday = birthDateFromIdNo(other);
+    const auto birthday = MasterUtil::birthDateFromIdNo(one), otherBirthday = MasterUtil::birthDateFromIdNo(other);
     return birthday.isValid() && otherBirthday.isValid() && birthday != otherBirthday &&
            !isSameIdNoDespiteTypo(one.idNo, other.idNo);
 }
 
-bool MasterUtil::isDifferentGuest(const FMasterDto &guest, const FMasterDto &former)
+bool GuestMatching::isDifferentGuest(const FMasterDto &guest, const FMasterDto &former)
 {
     GuestFactLog facts(former);
     facts.setTypedIdNo(guest.masterGuest);
@@ -619,7 +623,7 @@ bool MasterUtil::isDifferentGuest(const FMasterDto &guest, const FMasterDto &for
                                 isSameInBoth);
 }
 
-QByteArrayList MasterUtil::personalFields(const MasterBase &base)
+QByteArrayList GuestMatching::personalFields(const MasterBase &base)
 {
     auto fields = guestFieldNames();
     if (GuestFactLog::isWholeReservation(base))
@@ -627,13 +631,13 @@ QByteArrayList MasterUtil::personalFields(const MasterBase &base)
     return fields;
 }
 
-void MasterUtil::copyPersonalFields(FMasterDto &guest, const FMasterDto &from)
+void GuestMatching::copyPersonalFields(FMasterDto &guest, const FMasterDto &from)
 {
     for (const auto &field : personalFields(guest.masterBase))
         setGuestFieldValue(guest, field, guestFieldValue(from, field));
 }
 
-bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former)
+bool GuestMatching::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former)
 {
     GuestFactLog facts(former, GuestFactLog::isWholeReservation(guest.masterBase));
     auto guestWithTypedData = guest;
@@ -652,7 +656,7 @@ bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto 
     return identityNow.isReplaced;
 }
 
-bool MasterUtil::clearReplacedGuestAndSetDefaults(FMasterDto &guest, const FMasterDto &former)
+bool GuestMatching::clearReplacedGuestAndSetDefaults(FMasterDto &guest, const FMasterDto &former)
 {
     if (!clearFormerGuestIfReplaced(guest, former))
         return false;
@@ -664,8 +668,8 @@ bool MasterUtil::clearReplacedGuestAndSetDefaults(FMasterDto &guest, const FMast
     return true;
 }
 
-void MasterUtil::applyFoundGuestData(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestDataSource source,
-                                     const QVariant &sourceData, bool isDocumentScanned)
+void GuestMatching::applyFoundGuestData(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestDataSource source,
+                                        const QVariant &sourceData, bool isDocumentScanned)
 {
     GuestFactLog facts(guestAtQuery);
     const auto sourceFacts = GuestFacts::fromSourceData(
@@ -680,7 +684,7 @@ void MasterUtil::applyFoundGuestData(FMasterDto &guest, const FMasterDto &guestA
         guest.masterBase.setMemberCard(card, sourceFacts.values["masterBase.innerCardId"].toDouble());
 }
 
-MasterGuest MasterUtil::guestFromSource(GuestDataSource source, const QVariant &sourceData)
+MasterGuest GuestMatching::guestFromSource(GuestDataSource source, const QVariant &sourceData)
 {
     FMasterDto guest;
     applyFoundGuestData(guest, guest, source, sourceData);

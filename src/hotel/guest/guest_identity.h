@@ -106,7 +106,7 @@ private:
 };
 
 // These functions are for records without a GuestFactLog.
-namespace MasterUtil {
+namespace GuestMatching {
 
 // Whether two guests with the same name must be different people. Only the birthdays in their national ID numbers can
 // show that, because a birthday that was entered by hand may be wrong.
@@ -132,4 +132,4 @@ MasterGuest guestFromSource(GuestDataSource source, const QVariant &sourceData);
 void applyFoundGuestData(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestDataSource source,
                          const QVariant &sourceData, bool isDocumentScanned = false);
 
-} // namespace MasterUtil
+} // namespace GuestMatching

@@ -131,19 +131,19 @@ bool isFamilyNameOf(const QString &part, const QString &whole)
 
 } // namespace
 
-QVariant MasterUtil::guestFieldValue(const FMasterDto &guest, QByteArrayView name)
+QVariant GuestMatching::guestFieldValue(const FMasterDto &guest, QByteArrayView name)
 {
     const auto [field, record] = findGuestFieldByName(guest, name);
     return field->value(record);
 }
 
-void MasterUtil::setGuestFieldValue(FMasterDto &guest, QByteArrayView name, const QVariant &value)
+void GuestMatching::setGuestFieldValue(FMasterDto &guest, QByteArrayView name, const QVariant &value)
 {
     const auto [field, record] = findGuestFieldByName(guest, name);
     field->setValue(const_cast<void *>(record), value);
 }
 
-const QByteArrayList &MasterUtil::guestFieldNames()
+const QByteArrayList &GuestMatching::guestFieldNames()
 {
     static const auto fields = [] {
         QByteArrayList fields;
@@ -156,14 +156,14 @@ const QByteArrayList &MasterUtil::guestFieldNames()
     return fields;
 }
 
-const char *MasterUtil::fieldCaptionKey(QByteArrayView name)
+const char *GuestMatching::fieldCaptionKey(QByteArrayView name)
 {
     const auto &meta = name.startsWith(stayFieldPrefix) ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
     const auto field = name.sliced(name.lastIndexOf('.') + 1).toByteArray();
     return meta.classInfo(meta.indexOfClassInfo(field)).value();
 }
 
-QStringList MasterUtil::normalizedSpellings(const QString &name)
+QStringList GuestMatching::normalizedSpellings(const QString &name)
 {
     const auto normalized = normalizedName(name);
     const auto joinWords = [](QString names) { return u' ' + names.remove(u' '); };
@@ -171,13 +171,13 @@ QStringList MasterUtil::normalizedSpellings(const QString &name)
             normalized.section(u' ', -1) + joinWords(normalized.section(u' ', 0, -2))};
 }
 
-bool MasterUtil::isSameName(const QString &a, const QString &b)
+bool GuestMatching::isSameName(const QString &a, const QString &b)
 {
     return isSameNameInOrder(a, b) || sortedNameWords(a) == sortedNameWords(b) ||
            sortedNameWords(transcribeUmlauts(a)) == sortedNameWords(transcribeUmlauts(b));
 }
 
-bool MasterUtil::isSameNameInOrder(const QString &a, const QString &b)
+bool GuestMatching::isSameNameInOrder(const QString &a, const QString &b)
 {
     const auto hasSameSpelling = [](const QString &name, const QString &other) {
         const auto spellings = normalizedSpellings(other);
@@ -187,7 +187,7 @@ bool MasterUtil::isSameNameInOrder(const QString &a, const QString &b)
     return hasSameSpelling(a, b) || hasSameSpelling(transcribeUmlauts(a), transcribeUmlauts(b));
 }
 
-bool MasterUtil::isPartialNameOf(const QString &name, const QString &whole)
+bool GuestMatching::isPartialNameOf(const QString &name, const QString &whole)
 {
     static const QRegularExpression title("\\b(mr|mrs|ms|miss|dr)\\b\\.?|(先生|女士|小姐|太太|总)$",
                                           QRegularExpression::CaseInsensitiveOption);
@@ -198,12 +198,12 @@ bool MasterUtil::isPartialNameOf(const QString &name, const QString &whole)
            containsNameWords(transcribeUmlauts(whole), transcribeUmlauts(part));
 }
 
-bool MasterUtil::isPartialNameOf(const MasterGuest &booked, const MasterGuest &guest)
+bool GuestMatching::isPartialNameOf(const MasterGuest &booked, const MasterGuest &guest)
 {
     static const QRegularExpression maleTitle("\\bmr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
         femaleTitle("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
     QString sex;
-    if (birthDateFromIdNo(guest).isValid())
+    if (MasterUtil::birthDateFromIdNo(guest).isValid())
         sex = QString::number(2 - guest.idNo[16].digitValue() % 2); // this digit is odd for men
     else if (guest.birth.isValid()) // without a birthday, the sex may be the form's default
         sex = guest.sex;
@@ -213,17 +213,17 @@ bool MasterUtil::isPartialNameOf(const MasterGuest &booked, const MasterGuest &g
     return isPartialNameOf(booked.name, guest.name) || isPartialNameOf(booked.name, guest.name2);
 }
 
-bool MasterUtil::isPartialNameOf(const MasterGuest &booked, const ScannedGuest &document)
+bool GuestMatching::isPartialNameOf(const MasterGuest &booked, const ScannedGuest &document)
 {
     return isPartialNameOf(booked, guestFromSource(GuestDataSource::ScannedOrSelectedRow, scannedGuestToRow(document)));
 }
 
-bool MasterUtil::hasIdNoOrProfile(const MasterGuest &guest)
+bool GuestMatching::hasIdNoOrProfile(const MasterGuest &guest)
 {
     return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0;
 }
 
-bool MasterUtil::differsByOneTypo(const QString &name, const QString &other)
+bool GuestMatching::differsByOneTypo(const QString &name, const QString &other)
 {
     auto a = name.simplified().toLower().toUcs4(), b = other.simplified().toLower().toUcs4();
     for (int side = 0; side < 2; ++side) { // removes the common end, then the common beginning
@@ -239,12 +239,12 @@ bool MasterUtil::differsByOneTypo(const QString &name, const QString &other)
            ((words != name || otherWords != other) && differsByOneTypo(words, otherWords));
 }
 
-bool MasterUtil::hasLatinLetters(const QString &name)
+bool GuestMatching::hasLatinLetters(const QString &name)
 {
     return std::ranges::any_of(name, [](QChar character) { return character.script() == QChar::Script_Latin; });
 }
 
-bool MasterUtil::isSameName(const MasterGuest &guest, const MasterGuest &other)
+bool GuestMatching::isSameName(const MasterGuest &guest, const MasterGuest &other)
 {
     const auto isSameNonEmptyName = [](const QString &name, const QString &known) {
         return !name.isEmpty() && isSameName(name, known);
@@ -253,18 +253,18 @@ bool MasterUtil::isSameName(const MasterGuest &guest, const MasterGuest &other)
            isSameNonEmptyName(guest.name2, other.name);
 }
 
-bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
+bool GuestMatching::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
 {
     const bool haveBirthdays = guest.birth.isValid() && other.birth.isValid();
     return isSameName(guest, other) && (!haveBirthdays || guest.birth.date() == other.birth.date());
 }
 
-bool MasterUtil::isSameGuest(const MasterGuest &guest, const ScannedGuest &document)
+bool GuestMatching::isSameGuest(const MasterGuest &guest, const ScannedGuest &document)
 {
     return isSameGuest(guest, guestFromSource(GuestDataSource::ScannedOrSelectedRow, scannedGuestToRow(document)));
 }
 
-QVariantMap MasterUtil::scannedGuestToRow(const ScannedGuest &document)
+QVariantMap GuestMatching::scannedGuestToRow(const ScannedGuest &document)
 {
     return {{"id", 0.},
             {"name", document.name},
@@ -279,7 +279,7 @@ QVariantMap MasterUtil::scannedGuestToRow(const ScannedGuest &document)
             {"birth", document.birth.isValid() ? document.birth.startOfDay() : QDateTime()}};
 }
 
-QMap<QByteArray, QVariant> MasterUtil::factsFromSource(GuestDataSource source, const QVariant &sourceData)
+QMap<QByteArray, QVariant> GuestMatching::factsFromSource(GuestDataSource source, const QVariant &sourceData)
 {
     QMap<QByteArray, QVariant> facts;
     for (const auto &each : fields)
@@ -288,14 +288,14 @@ QMap<QByteArray, QVariant> MasterUtil::factsFromSource(GuestDataSource source, c
     return facts;
 }
 
-bool MasterUtil::isDocumentField(const QByteArray &field)
+bool GuestMatching::isDocumentField(const QByteArray &field)
 {
     const auto *found = std::ranges::find_if(fields, [&](const auto &each) { return field == each.field; });
     return found != std::end(fields) && found->isOnDocument;
 }
 
-QList<ScannedGuest> MasterUtil::sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,
-                                                   const QStringList &earlier)
+QList<ScannedGuest> GuestMatching::sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,
+                                                      const QStringList &earlier)
 {
     QStringList namesInStay{stay.masterGuest.name};
     for (const auto &other : stay.masterLiveList + stay.masterLinkList)
@@ -306,7 +306,7 @@ QList<ScannedGuest> MasterUtil::sortNewGuestsFirst(QList<ScannedGuest> scanned, 
     return scanned;
 }
 
-bool MasterUtil::isBlackListed(const QVariant &profile)
+bool GuestMatching::isBlackListed(const QVariant &profile)
 {
     return !value(profile, "guestBlack.blackType").toString().isEmpty() ||
            value(profile, "guestType.sysCat") == GuestCategory::BLACKLISTED;

@@ -6,7 +6,7 @@
 // Sources of guest data: profiles, the identity number itself, members, a scanned card, or a selected list row.
 enum class GuestDataSource { Profile, IdNumber, Member, Card, ScannedOrSelectedRow };
 
-namespace MasterUtil {
+namespace GuestMatching {
 
 // `name` is a field of MasterGuest, or one of the stay with a prefix, such as "masterBase.memberNo".
 QVariant guestFieldValue(const FMasterDto &guest, QByteArrayView name);
@@ -50,4 +50,4 @@ QList<ScannedGuest> sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMaste
 // GuestCategory::BLACKLISTED.
 bool isBlackListed(const QVariant &profile);
 
-} // namespace MasterUtil
+} // namespace GuestMatching

@@ -119,12 +119,12 @@ static bool hasSameIdNoOrName(const MasterGuest &booked, const MasterGuest &gues
 {
     if (!booked.idNo.isEmpty() && (booked.idNo == guest.idNo || MasterUtil::birthDateFromIdNo(guest).isValid()))
         return booked.idNo == guest.idNo;
-    return MasterUtil::isSameName(booked, guest);
+    return GuestMatching::isSameName(booked, guest);
 }
 
 static bool hasPartlySameName(const MasterGuest &booked, const MasterGuest &guest)
 {
-    return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && MasterUtil::isPartialNameOf(booked, guest);
+    return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && GuestMatching::isPartialNameOf(booked, guest);
 }
 
 QVariantList findReservationsForWalkIn(const FMasterDto &walkIn, const QVariantList &reserved)

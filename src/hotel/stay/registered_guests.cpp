@@ -31,7 +31,7 @@ void applyPoliceRecord(FMasterDto &stay, const PoliceGuestLog &guest)
     auto row = toMap(QVariant::fromValue(guest));
     row["idType"] = guest.idCode;
     row["id"] = 0.; // the record's own id isn't that of a guest profile
-    MasterUtil::applyFoundGuestData(stay, stay, GuestDataSource::ScannedOrSelectedRow, row);
+    GuestMatching::applyFoundGuestData(stay, stay, GuestDataSource::ScannedOrSelectedRow, row);
     stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
     stay.masterBase.isSend = "T";
 }
@@ -57,7 +57,7 @@ bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
         return true;
     GuestFacts registered{FactSource::ScannedOrSelected};
     for (const auto &field : policeRegistrationFields)
-        registered.values[field] = MasterUtil::guestFieldValue(edited, field);
+        registered.values[field] = GuestMatching::guestFieldValue(edited, field);
     return GuestFactLog(reserved).currentIdentity().compareNewFacts(registered) == IdentityMatch::Different;
 }
 
@@ -67,7 +67,7 @@ void replaceGuestDataInStay(FMasterDto &stay, FMasterDto edited)
     const auto &base = stay.masterBase;
     const bool isCardNeeded = RateKind::forCategoryCode(base.ratecodeCategory).requiredPartner == RateKind::Member;
     edited.masterBase.setMemberCard(isCardNeeded ? base.memberNo : QString(), isCardNeeded ? base.innerCardId : Num());
-    MasterUtil::copyPersonalFields(stay, edited);
+    GuestMatching::copyPersonalFields(stay, edited);
 }
 
 void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
@@ -77,9 +77,9 @@ void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
     const bool isLanguageSelected = !stay.isNew() && !person.language.isEmpty() &&
                                     person.language != LocalDBUtil::getLanguageByCountry(person.nation);
     for (const auto &name : policeRegistrationFields)
-        if (const auto formValue = MasterUtil::guestFieldValue(edited, name);
+        if (const auto formValue = GuestMatching::guestFieldValue(edited, name);
             !hasSameDocument || !valueToText(formValue).isEmpty())
-            MasterUtil::setGuestFieldValue(stay, name, formValue);
+            GuestMatching::setGuestFieldValue(stay, name, formValue);
     if (!hasSameDocument && !isLanguageSelected)
         stay.masterGuest.language = edited.masterGuest.language;
     if (stay.masterGuest.mobile.isEmpty())
@@ -199,8 +199,8 @@ const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, con
     // A room may be sold before its guest is named, or before the guest has shown a document.
     const auto mayBeSameGuest = [&person = edited.masterGuest](const FMasterDto &other) {
         const auto &stayGuest = other.masterGuest;
-        return stayGuest.idNo.isEmpty() && (stayGuest.name.isEmpty() || MasterUtil::isSameName(stayGuest, person) ||
-                                            MasterUtil::isPartialNameOf(stayGuest, person));
+        return stayGuest.idNo.isEmpty() && (stayGuest.name.isEmpty() || GuestMatching::isSameName(stayGuest, person) ||
+                                            GuestMatching::isPartialNameOf(stayGuest, person));
     };
     auto &others = stay.masterLiveList;
     const auto findGuest = [&](const auto &matches) -> FMasterDto * {
@@ -268,7 +268,7 @@ FMasterDto RegisteredGuests::restoreBookedProfile(FMasterDto stay, const MasterG
     const bool hasSamePassportData = !MasterUtil::hasNationalId(guest) && guest.idCode == booked.idCode &&
                                      !booked.nation.isEmpty() && guest.nation == booked.nation &&
                                      booked.birth.isValid() && guest.birth.date() == booked.birth.date();
-    if (!(guest.profileId > 0) && hasSamePassportData && MasterUtil::isSameNameInOrder(guest.name, booked.name))
+    if (!(guest.profileId > 0) && hasSamePassportData && GuestMatching::isSameNameInOrder(guest.name, booked.name))
         guest.profileId = booked.profileId;
     return stay;
 }

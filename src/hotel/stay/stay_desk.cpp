@@ -72,7 +72,7 @@ void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterB
 void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, MergePreference preferred)
 {
     if (StayDesk::isGuestReplacedOnServer(stay, loaded, now))
-        MasterUtil::copyPersonalFields(
+        GuestMatching::copyPersonalFields(
             preferred == MergePreference::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
     mergeMasterBase(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
     merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
@@ -196,7 +196,7 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
 bool isRoomGivenToOtherGuest(const MasterGuest &edited, const MasterGuest &loaded, const MasterGuest &now)
 {
     return now.name != loaded.name && edited.name != loaded.name && edited.name != now.name &&
-           !MasterUtil::differsByOneTypo(now.name, loaded.name);
+           !GuestMatching::differsByOneTypo(now.name, loaded.name);
 }
 
 // Returns the name of the guest whose data must not be overwritten: the user has entered another guest, but a colleague
@@ -211,8 +211,8 @@ QString nameOfOtherGuestInRoom(const FMasterDto &edited, FMasterDto loaded, FMas
         const auto *before = StayDesk::findGuestInStay(loaded, guest.masterBase.id),
                    *current = StayDesk::findGuestInStay(now, guest.masterBase.id);
         if (before && current && before->masterBase.sta == StaySta::RESERVED &&
-            current->masterBase.sta == StaySta::IN_HOUSE && MasterUtil::isDifferentGuest(guest, *before) &&
-            MasterUtil::isDifferentGuest(guest, *current))
+            current->masterBase.sta == StaySta::IN_HOUSE && GuestMatching::isDifferentGuest(guest, *before) &&
+            GuestMatching::isDifferentGuest(guest, *current))
             return current->masterGuest.name;
     }
     return {};
@@ -271,15 +271,15 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
 
 bool StayDesk::isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded)
 {
-    return std::ranges::any_of(MasterUtil::personalFields(loaded.masterBase), [&](const QByteArray &field) {
-        return MasterUtil::fieldCaptionKey(field) && MasterUtil::guestFieldValue(edited, field).toString() !=
-                                                         MasterUtil::guestFieldValue(loaded, field).toString();
+    return std::ranges::any_of(GuestMatching::personalFields(loaded.masterBase), [&](const QByteArray &field) {
+        return GuestMatching::fieldCaptionKey(field) && GuestMatching::guestFieldValue(edited, field).toString() !=
+                                                            GuestMatching::guestFieldValue(loaded, field).toString();
     });
 }
 
 bool StayDesk::isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &now)
 {
-    return MasterUtil::isDifferentGuest(now, loaded) && MasterUtil::isDifferentGuest(now, edited);
+    return GuestMatching::isDifferentGuest(now, loaded) && GuestMatching::isDifferentGuest(now, edited);
 }
 
 void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now)
@@ -289,10 +289,10 @@ void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loa
         const auto id = guest.masterBase.id;
         auto *former = findGuestInStay(loaded, id);
         const auto *serverGuest = findGuestInStay(serverStay, id);
-        if (guest.isNew() || !former || !MasterUtil::isDifferentGuest(guest, *former))
+        if (guest.isNew() || !former || !GuestMatching::isDifferentGuest(guest, *former))
             return;
-        if (serverGuest && !MasterUtil::isDifferentGuest(*serverGuest, *former))
-            MasterUtil::copyPersonalFields(*former, *serverGuest);
+        if (serverGuest && !GuestMatching::isDifferentGuest(*serverGuest, *former))
+            GuestMatching::copyPersonalFields(*former, *serverGuest);
         else if (&guest != &edited && (!serverGuest || isGuestReplacedOnServer(guest, *former, *serverGuest)))
             guest = guest.cloneEx();
     };
@@ -309,9 +309,9 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto now, FMasterDto edited, F
         if (!editedGuest || !loadedGuest)
             return;
         if (isGuestReplacedOnServer(*editedGuest, *loadedGuest, received) && isGuestEdited(*editedGuest, *loadedGuest))
-            MasterUtil::copyPersonalFields(received, *loadedGuest);
+            GuestMatching::copyPersonalFields(received, *loadedGuest);
         // If a colleague has checked in a guest whom the user has replaced, the next save must still notice this.
-        if (MasterUtil::isDifferentGuest(*editedGuest, *loadedGuest))
+        if (GuestMatching::isDifferentGuest(*editedGuest, *loadedGuest))
             received.masterBase.sta = loadedGuest->masterBase.sta;
         auto company = companyAgentAndSourceIds(received.masterBase);
         const auto editedCompany = companyAgentAndSourceIds(editedGuest->masterBase),
@@ -552,7 +552,7 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
         }
         // `isSend` may still say that the former guest was reported to the police.
         const bool isOtherPerson = !isNew && !hasSameDocument(*guestBefore, guest) &&
-                                   !MasterUtil::isSameGuest(guestBefore->masterGuest, guest.masterGuest);
+                                   !GuestMatching::isSameGuest(guestBefore->masterGuest, guest.masterGuest);
         if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
             (guest.masterBase.isSend != u'T' || todo.hasRoomChanged || isOtherPerson))
             todo.guestsForLocalPoliceReport.append(guest);

@@ -21,7 +21,7 @@ namespace {
 
 FormField createMemberDataField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
-    return {name, MasterUtil::fieldCaptionKey(name), control, rules};
+    return {name, GuestMatching::fieldCaptionKey(name), control, rules};
 }
 
 QString validateMobile(const QVariant &typed)
@@ -87,14 +87,14 @@ void fillInScannedDocument(FieldTable *fields, QVariantMap &prefilledValues, con
     }
     if (fields->text("idNo") != enteredMember.idNo)
         enteredMember.idNo.clear(); // the user has removed or corrected a wrong number
-    const auto documentRow = MasterUtil::scannedGuestToRow(document);
-    const auto documentHolder = MasterUtil::guestFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
-    const bool isOtherPerson = !MasterUtil::isSameName(enteredMember, documentHolder) ||
-                               MasterUtil::areDifferentPeople(enteredMember, documentHolder);
+    const auto documentRow = GuestMatching::scannedGuestToRow(document);
+    const auto documentHolder = GuestMatching::guestFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
+    const bool isOtherPerson = !GuestMatching::isSameName(enteredMember, documentHolder) ||
+                               GuestMatching::areDifferentPeople(enteredMember, documentHolder);
     if (!enteredMember.name.isEmpty() && isOtherPerson)
         return;
     // Also replaces what the user has typed, such as a wrong ID number.
-    const auto documentValues = MasterUtil::factsFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
+    const auto documentValues = GuestMatching::factsFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
     for (const auto &[field, fact] : documentValues.asKeyValueRange())
         if (!fact.toString().isEmpty()) {
             prefilledValues[field] = fact;

@@ -273,7 +273,7 @@ void GuestClient::checkForExistingGuest(const QString &idNo)
 
 MasterGuest toStayGuest(const GuestFile &file)
 {
-    auto person = MasterUtil::guestFromSource(GuestDataSource::Profile, QVariant::fromValue(file));
+    auto person = GuestMatching::guestFromSource(GuestDataSource::Profile, QVariant::fromValue(file));
     person.idNo = file.guestBase.idNo;
     return person;
 }

@@ -19,7 +19,7 @@
 static bool isTypoCorrection(const QString &text, const QString &former)
 {
     return text.simplified().startsWith(former.simplified(), Qt::CaseInsensitive) ||
-           MasterUtil::differsByOneTypo(text, former);
+           GuestMatching::differsByOneTypo(text, former);
 }
 
 // Returns the reservation's key in valuesCopiedToGuestByReservation. A new reservation has no id yet, so its serial
@@ -114,7 +114,7 @@ void BookerAndGuestNameFields::clearFormerGuestDataIfReplaced(const QString &nam
         return;
     auto renamedStay = *stay;
     renamedStay.masterGuest.name = name;
-    if (MasterUtil::clearReplacedGuestAndSetDefaults(renamedStay, stayAfterGuestNameEdit))
+    if (GuestMatching::clearReplacedGuestAndSetDefaults(renamedStay, stayAfterGuestNameEdit))
         stay->masterGuest = renamedStay.masterGuest;
     stayAfterGuestNameEdit = renamedStay;
 }
@@ -122,7 +122,7 @@ void BookerAndGuestNameFields::clearFormerGuestDataIfReplaced(const QString &nam
 bool BookerAndGuestNameFields::hasIdNoAndProfileOfLoadedGuest() const
 {
     const auto &current = stay.editedRecord()->masterGuest, &loaded = stay.loadedRecord().masterGuest;
-    return !stay.editedRecord()->isNew() && MasterUtil::hasIdNoOrProfile(loaded) && current.idNo == loaded.idNo &&
+    return !stay.editedRecord()->isNew() && GuestMatching::hasIdNoOrProfile(loaded) && current.idNo == loaded.idNo &&
            current.profileId.orZero() == loaded.profileId.orZero();
 }
 
@@ -143,8 +143,8 @@ void BookerAndGuestNameFields::askIfGuestWasReplaced(const FMasterDto &guest, co
 {
     auto withoutFormerData = guest;
     const auto &formerGuest = former.masterGuest;
-    const bool isNameOfOtherGuest = MasterUtil::clearReplacedGuestAndSetDefaults(withoutFormerData, former);
-    if (!isNameOfOtherGuest || !MasterUtil::hasIdNoOrProfile(formerGuest))
+    const bool isNameOfOtherGuest = GuestMatching::clearReplacedGuestAndSetDefaults(withoutFormerData, former);
+    if (!isNameOfOtherGuest || !GuestMatching::hasIdNoOrProfile(formerGuest))
         return renamed(withoutFormerData);
     const auto handleAnswer = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::CANCEL)
@@ -152,7 +152,7 @@ void BookerAndGuestNameFields::askIfGuestWasReplaced(const FMasterDto &guest, co
         else
             renamed(pressed == TheAlert::YES ? withoutFormerData : guest);
     };
-    const bool isTypo = MasterUtil::differsByOneTypo(guest.masterGuest.name, formerGuest.name);
+    const bool isTypo = GuestMatching::differsByOneTypo(guest.masterGuest.name, formerGuest.name);
     TheAlert::show(Language::text("guest_is_another", guest.masterGuest.name, formerGuest.name), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                    {UserManager::sessionContext(), handleAnswer},

@@ -489,7 +489,7 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
     // room means another guest. Only the correction of a typing error still means the same person.
     const auto &booker = stay->masterGuest.name;
     const bool hasStay = room.id > 0;
-    const bool isTypo = hasStay && MasterUtil::differsByOneTypo(room.name, booker);
+    const bool isTypo = hasStay && GuestMatching::differsByOneTypo(room.name, booker);
     auto bookers = guestNamesWithSeveralRooms(reservationRooms, isTypo ? QString() : booker);
     if (!room.isNamed && !isTypo && countUncancelledRooms(reservationRooms).uncancelledRooms > 1)
         bookers << booker;
@@ -497,7 +497,7 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
         auto renamedGuest = formerGuest;
         renamedGuest.masterGuest.name = room.name;
         if (bookers.contains(formerGuest.masterGuest.name)) {
-            MasterUtil::clearReplacedGuestAndSetDefaults(renamedGuest, formerGuest);
+            GuestMatching::clearReplacedGuestAndSetDefaults(renamedGuest, formerGuest);
             return checkNameAndSave(renamedGuest, formerGuest);
         }
         const auto save = [=](const FMasterDto &guest) { checkNameAndSave(guest, formerGuest); };

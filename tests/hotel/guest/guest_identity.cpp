@@ -318,7 +318,7 @@ private Q_SLOTS:
             changedStay.masterGuest.name = name;
             changedStay.masterGuest.idNo = idNo;
             changedStay.masterGuest.mobile = mobile;
-            QVERIFY2(MasterUtil::isDifferentGuest(changedStay, former) == isAnotherGuest,
+            QVERIFY2(GuestMatching::isDifferentGuest(changedStay, former) == isAnotherGuest,
                      qPrintable(QString(name) + idNo));
         }
         // A guest who was booked in Latin letters now has a Chinese document.
@@ -328,7 +328,7 @@ private Q_SLOTS:
         stayAfterScan.masterGuest.name = "张三";
         stayAfterScan.masterGuest.name2 = "ZHANG SAN";
         stayAfterScan.masterGuest.idNo = sampleIdNo;
-        QVERIFY(!MasterUtil::isDifferentGuest(stayAfterScan, former));
+        QVERIFY(!GuestMatching::isDifferentGuest(stayAfterScan, former));
     }
 };
 

@@ -83,9 +83,9 @@ private Q_SLOTS:
         guest.masterGuest.idNo = "P1";
         guest.masterGuest.sex = "1";
         guest.masterGuest.email = "typed@lake.example";
-        MasterUtil::applyFoundGuestData(guest, guest, source, known, hasDocument);
+        GuestMatching::applyFoundGuestData(guest, guest, source, known, hasDocument);
         for (auto field = expected.begin(); field != expected.end(); ++field)
-            QCOMPARE(MasterUtil::guestFieldValue(guest, field.key().toLatin1()), *field);
+            QCOMPARE(GuestMatching::guestFieldValue(guest, field.key().toLatin1()), *field);
     }
 
     void typedValuesSurviveLateReply()
@@ -93,7 +93,7 @@ private Q_SLOTS:
         const FMasterDto guestAtQuery;
         auto guest = guestAtQuery;
         guest.masterGuest.mobile = "13800002222";
-        MasterUtil::applyFoundGuestData(guest, guestAtQuery, GuestDataSource::Profile, profile, false);
+        GuestMatching::applyFoundGuestData(guest, guestAtQuery, GuestDataSource::Profile, profile, false);
         QCOMPARE(guest.masterGuest.mobile, "13800002222");
         QCOMPARE(guest.masterGuest.name, "周敏");
     }
@@ -168,7 +168,7 @@ private Q_SLOTS:
                                 {{"name", nameNow}, {"idNo", documentNumberNow}, {"profileId", 32.}}});
                 GuestFactLog::copyIdentityChangesToStay(guest, known, facts.currentIdentity());
             } else {
-                MasterUtil::clearFormerGuestIfReplaced(guest, former);
+                GuestMatching::clearFormerGuestIfReplaced(guest, former);
             }
             const auto &person = guest.masterGuest;
             QStringList remainingData{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
@@ -185,15 +185,16 @@ private Q_SLOTS:
         FMasterDto former;
         former.masterBase.id = 8;
         former.masterBase.sta = StaySta::IN_HOUSE;
-        for (const auto &field : MasterUtil::guestFieldNames())
-            MasterUtil::setGuestFieldValue(former, field,
-                                           MasterUtil::guestFieldValue(former, field).typeId() == QMetaType::QDateTime
-                                               ? QVariant(QDate(1990, 1, 1).startOfDay())
-                                               : QVariant("7"));
+        for (const auto &field : GuestMatching::guestFieldNames())
+            GuestMatching::setGuestFieldValue(former, field,
+                                              GuestMatching::guestFieldValue(former, field).typeId() ==
+                                                      QMetaType::QDateTime
+                                                  ? QVariant(QDate(1990, 1, 1).startOfDay())
+                                                  : QVariant("7"));
         auto guest = former;
         guest.masterGuest.name = "Zhou Min";
         guest.masterGuest.idNo = "P2";
-        QVERIFY(MasterUtil::clearFormerGuestIfReplaced(guest, former));
+        QVERIFY(GuestMatching::clearFormerGuestIfReplaced(guest, former));
         QByteArrayList remainingFields;
         for (const auto &field : RecordType::of<MasterGuest>().ownFields())
             if (field.value(&guest.masterGuest) == field.value(&former.masterGuest))
@@ -221,7 +222,7 @@ private Q_SLOTS:
                      {"Ann Lee", "ann lee", false}};
         for (const auto &[name, other, isTypo] : cases)
             for (const auto &[first, second] : {std::pair(name, other), {other, name}})
-                QVERIFY2(MasterUtil::differsByOneTypo(first, second) == isTypo, first);
+                QVERIFY2(GuestMatching::differsByOneTypo(first, second) == isTypo, first);
     }
 
     void accentsAreIgnoredInNames()
@@ -232,9 +233,9 @@ private Q_SLOTS:
                                             {"Hans Müller", "MUELLER HANS"},
                                             {"Pat O’Hara", "OHARA PAT"},
                                             {"Anna-Maria Strauß", "STRAUSS ANNA MARIA"}})
-            QVERIFY2(MasterUtil::isSameName(name, written) && MasterUtil::isPartialNameOf(name, written), name);
+            QVERIFY2(GuestMatching::isSameName(name, written) && GuestMatching::isPartialNameOf(name, written), name);
         for (const auto &[name, other] : {std::pair("Xu Li", "XUE LI"), {"か", "が"}, {"김민지", "김민디"}})
-            QVERIFY2(!MasterUtil::isSameName(name, other), name);
+            QVERIFY2(!GuestMatching::isSameName(name, other), name);
     }
 
     void partialNameMatchesFullName()
@@ -249,7 +250,7 @@ private Q_SLOTS:
                                           {"WANG/QIU YUE MS", "Qiuyue Wang"},
                                           {"Smith J", "SMITH JOHN"},
                                           {"Mr J. Smith", "SMITH JOHN"}})
-            QVERIFY2(MasterUtil::isPartialNameOf(part, whole), part);
+            QVERIFY2(GuestMatching::isPartialNameOf(part, whole), part);
         for (const auto &[part, whole] : {std::pair("王先生", "李晓明"),
                                           {"郭明", "郭明辉"},
                                           {"Mr. Wang", "John Smith"},
@@ -257,7 +258,7 @@ private Q_SLOTS:
                                           {"Drew", "Ewan Berg"},
                                           {"Smith J", "SMITH ANNA"},
                                           {"Lee J", "JOHN SMITH"}})
-            QVERIFY2(!MasterUtil::isPartialNameOf(part, whole), part);
+            QVERIFY2(!GuestMatching::isPartialNameOf(part, whole), part);
     }
 
     void guestIsRecognizedByNameAndBirth()
@@ -289,7 +290,7 @@ private Q_SLOTS:
             other.name2 = otherLatinName;
             if (otherBirth)
                 other.birth = QDate(otherBirth, 1, 1).startOfDay();
-            QVERIFY2(MasterUtil::isSameGuest(guest, other) == isSamePerson, otherName);
+            QVERIFY2(GuestMatching::isSameGuest(guest, other) == isSamePerson, otherName);
         }
     }
 
@@ -335,7 +336,7 @@ private Q_SLOTS:
             scanned.last().name = name;
         }
         QStringList order;
-        for (const auto &guest : MasterUtil::sortNewGuestsFirst(scanned, stay, {"earlier", "main"}))
+        for (const auto &guest : GuestMatching::sortNewGuestsFirst(scanned, stay, {"earlier", "main"}))
             order << guest.name;
         QCOMPARE(order.join(' '), "new newer sharer linked earlier main");
     }
@@ -375,10 +376,10 @@ private Q_SLOTS:
         const auto createProfile = [](const char *category, const QVariant &black) {
             return QVariantMap{{"guestType", QVariantMap{{"sysCat", category}}}, {"guestBlack", black}};
         };
-        QVERIFY(!MasterUtil::isBlackListed(createProfile("N", {})));
-        QVERIFY(!MasterUtil::isBlackListed(createProfile("N", QVariantMap{{"blackType", ""}})));
-        QVERIFY(MasterUtil::isBlackListed(createProfile("N", QVariantMap{{"blackType", "1"}})));
-        QVERIFY(MasterUtil::isBlackListed(createProfile("B", {})));
+        QVERIFY(!GuestMatching::isBlackListed(createProfile("N", {})));
+        QVERIFY(!GuestMatching::isBlackListed(createProfile("N", QVariantMap{{"blackType", ""}})));
+        QVERIFY(GuestMatching::isBlackListed(createProfile("N", QVariantMap{{"blackType", "1"}})));
+        QVERIFY(GuestMatching::isBlackListed(createProfile("B", {})));
     }
 
     void savingProfileKeepsHiddenFields()
@@ -434,7 +435,7 @@ private Q_SLOTS:
         QCOMPARE(mergeProfiles().guestPrefer->preferFront, "No nuts");
         QCOMPARE(mergeProfiles().guestType.comments, "Comes late");
         QCOMPARE(mergeProfiles().street(), "3 Lake Road");
-        QVERIFY(!MasterUtil::isBlackListed(QVariant::fromValue(mergeProfiles())));
+        QVERIFY(!GuestMatching::isBlackListed(QVariant::fromValue(mergeProfiles())));
         for (const auto &[vip, others, left] : {std::tuple("2", "3", "2"), {"0", "3", "3"}, {"0", "", "0"}}) {
             kept.guestType.vip = vip;
             other.guestType.sysCat = GuestCategory::REGULAR;

@@ -74,9 +74,9 @@ void fetchMobileFromProfile(const MasterGuest &guest, const Callback<QString> &d
         return done({});
     const auto doneOrTimeout = callbackWithDefaultOnTimeout(4000, done);
     const auto returnMobile = [=](const QVariantMap &reply) {
-        const auto profile = MasterUtil::guestFromSource(GuestDataSource::Profile, reply["gstDto"]);
+        const auto profile = GuestMatching::guestFromSource(GuestDataSource::Profile, reply["gstDto"]);
         // The ID number may have been saved in another person's profile by mistake.
-        doneOrTimeout(MasterUtil::isSameGuest(guest, profile) ? profile.mobile : QString());
+        doneOrTimeout(GuestMatching::isSameGuest(guest, profile) ? profile.mobile : QString());
     };
     GuestInfoFacadeService::findGuestProfileByIdNo(guest.idNo, {done, returnMobile},
                                                    {done, [=](const Fault &) { doneOrTimeout({}); }});
@@ -244,7 +244,7 @@ void MasterCheckInByPolice::createDetailsForm()
                 std::stable_partition(rows.begin(), rows.end(), [&](const QVariant &row) {
                     MasterGuest bookedGuest;
                     bookedGuest.name = value(row, "name").toString();
-                    return MasterUtil::isPartialNameOf(bookedGuest, person.masterGuest);
+                    return GuestMatching::isPartialNameOf(bookedGuest, person.masterGuest);
                 });
                 answer(rows);
             };
@@ -450,13 +450,13 @@ void MasterCheckInByPolice::applyMemberCardIfSameGuest(const QString &cardNo)
     FMemberFacadeService::fetchCardHolder(
         cardNo, {this, [this, stayAtRequest = *stay](const VipGuestInfoDto &member) {
                      const auto memberData = QVariant::fromValue(member);
-                     const auto holder = MasterUtil::guestFromSource(GuestDataSource::Member, memberData);
+                     const auto holder = GuestMatching::guestFromSource(GuestDataSource::Member, memberData);
                      if (stayAtRequest.serialVersionUID != stay->serialVersionUID ||
-                         !MasterUtil::isSameGuest(stay->masterGuest, holder))
+                         !GuestMatching::isSameGuest(stay->masterGuest, holder))
                          return;
                      constexpr bool isDocumentScanned = true;
-                     MasterUtil::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::Member, memberData,
-                                                     isDocumentScanned);
+                     GuestMatching::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::Member, memberData,
+                                                        isDocumentScanned);
                      guestFields->showChangesMadeOutsideForm(*stay);
                  }});
 }
@@ -587,13 +587,14 @@ void MasterCheckInByPolice::fillGuestFromDataInIdNo()
     guestFields->writeEditsTo(*stay, "masterGuest.idNo");
     if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
         return;
-    GuestInfoFacadeService::validateIdCardNo(
-        stay->masterGuest.idNo, {this, latestIdNoRequest([this, asked = *stay](const QVariantMap &holder) {
-                                     if (asked.masterGuest.idNo != stay->masterGuest.idNo)
-                                         return;
-                                     MasterUtil::applyFoundGuestData(*stay, asked, GuestDataSource::IdNumber, holder);
-                                     guestFields->showChangesMadeOutsideForm(*stay);
-                                 })});
+    GuestInfoFacadeService::validateIdCardNo(stay->masterGuest.idNo,
+                                             {this, latestIdNoRequest([this, asked = *stay](const QVariantMap &holder) {
+                                                  if (asked.masterGuest.idNo != stay->masterGuest.idNo)
+                                                      return;
+                                                  GuestMatching::applyFoundGuestData(*stay, asked,
+                                                                                     GuestDataSource::IdNumber, holder);
+                                                  guestFields->showChangesMadeOutsideForm(*stay);
+                                              })});
 }
 
 void MasterCheckInByPolice::validateAndCheckIn()

@@ -375,8 +375,8 @@ std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const 
 {
     using Guest = const MasterGuest &;
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
-    const auto hasSameName = [&](Guest guest) { return MasterUtil::isSameGuest(guest, document); };
-    const auto hasSimilarName = [&](Guest guest) { return MasterUtil::isPartialNameOf(guest, document); };
+    const auto hasSameName = [&](Guest guest) { return GuestMatching::isSameGuest(guest, document); };
+    const auto hasSimilarName = [&](Guest guest) { return GuestMatching::isPartialNameOf(guest, document); };
     const auto findRooms = [this](const QString &sta, const auto &matches) {
         const auto matchesWithoutDocument = [&](Guest guest) { return guest.idNo.isEmpty() && matches(guest); };
         QList<Num> rooms;

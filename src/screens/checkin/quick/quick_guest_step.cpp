@@ -81,7 +81,7 @@ void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGues
         focusNameField(); // no document was found, so the user has to enter the name
     MasterStepContainer2::offerScannedGuests(
         letsUserSelectGuest && scannedNamesAtOpening
-            ? MasterUtil::sortNewGuestsFirst(documents, *stay, *scannedNamesAtOpening)
+            ? GuestMatching::sortNewGuestsFirst(documents, *stay, *scannedNamesAtOpening)
             : documents);
     if (letsUserSelectGuest && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
         nameinput->openDropDown(); // lets the user select the guest with a single key

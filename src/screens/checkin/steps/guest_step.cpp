@@ -267,7 +267,7 @@ void MasterStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documen
 {
     scannedGuestRows.clear();
     for (const auto &document : documents)
-        scannedGuestRows.append(MasterUtil::scannedGuestToRow(document));
+        scannedGuestRows.append(GuestMatching::scannedGuestToRow(document));
     // While the user types a name, the list contains previous guests. It must not change while the user is selecting
     // one of them.
     if (nameinput->text().isEmpty())

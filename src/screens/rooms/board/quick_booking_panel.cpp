@@ -195,8 +195,8 @@ void QuickBookingPanel::rebuildStayTemplate()
     auto &base = stayTemplate.masterBase;
     if (selectedMember) {
         if (selectedMember->isSelf)
-            MasterUtil::applyFoundGuestData(stayTemplate, stayTemplate, GuestDataSource::Member,
-                                            QVariant::fromValue(*selectedMember), false);
+            GuestMatching::applyFoundGuestData(stayTemplate, stayTemplate, GuestDataSource::Member,
+                                               QVariant::fromValue(*selectedMember), false);
         base.setMemberCard(selectedMember->cardNo, selectedMember->innerCardNo.toDouble());
         base.salesman = selectedMember->salesman;
         if (!isHourlyStaySelected())

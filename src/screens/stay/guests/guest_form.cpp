@@ -24,7 +24,7 @@ const FieldRules fieldRulesWithStayLock{.possibleLockReasons = {"stay"}};
 
 FormField makeGuestField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
-    return {guestFieldPath(name), MasterUtil::fieldCaptionKey(name), control, rules};
+    return {guestFieldPath(name), GuestMatching::fieldCaptionKey(name), control, rules};
 }
 
 FormField makeSexField()

@@ -28,7 +28,7 @@ public:
     QPushButton *const moreBtn;
     void setOtherFieldsShown(bool showsOtherFields);
 
-    // `name` is a field name as in MasterUtil::guestFieldValue(), for example "idNo".
+    // `name` is a field name as in GuestMatching::guestFieldValue(), for example "idNo".
     QWidget *inputOfField(QByteArrayView name) const;
     // Returns the text without surrounding spaces.
     QString fieldText(QByteArrayView name) const;

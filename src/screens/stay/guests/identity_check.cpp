@@ -96,7 +96,7 @@ void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &
         {this, [=](const QVariantMap &answer) {
              const auto profile = answer.value("gstDto");
              proceed(profile); // first, so that the warning is shown on top
-             if (isExpected && !profile.isNull() && MasterUtil::isBlackListed(profile)) {
+             if (isExpected && !profile.isNull() && GuestMatching::isBlackListed(profile)) {
                  const auto blacklistReason =
                      MivoUtil::codeBaseCodeToDescript("black_class", value(profile, "guestBlack.blackType").toString());
                  // Uses a notice, because the user is already typing in the next fields.

@@ -157,7 +157,7 @@ int RoomGuests::indexInOtherVersion(const FMasterDto &guest, const FMasterDto &v
     const auto all = QList<FMasterDto>{version} + version.masterLiveList;
     // If two users have replaced the same guest, the id belongs to the colleague's guest now.
     auto found = std::ranges::find_if(all, [&](const FMasterDto &other) {
-        return guestKey(other) == guestKey(guest) && !MasterUtil::isDifferentGuest(other, guest);
+        return guestKey(other) == guestKey(guest) && !GuestMatching::isDifferentGuest(other, guest);
     });
     if (found == all.end()) // a new guest gets an id when the stay is saved
         found = std::ranges::find_if(all, [&](const FMasterDto &other) {
@@ -210,7 +210,7 @@ void RoomGuests::logFactsAndUpdateGuest(int guest, const std::function<void(Gues
     addToLog(facts);
     const auto bookingGuest = guestAsLoaded(0);
     if (guest > 0 && at(guest).isNew() && bookingGuest.masterBase.sta == StaySta::RESERVED &&
-        !MasterUtil::isPartialNameOf(bookingGuest.masterGuest, at(0).masterGuest))
+        !GuestMatching::isPartialNameOf(bookingGuest.masterGuest, at(0).masterGuest))
         facts.restoreBookerContactData(bookingGuest.masterGuest);
     setLanguageFromCountry(guest, country);
     const auto newIdentity = facts.currentIdentity();
@@ -288,8 +288,8 @@ void RoomGuests::applyServerOrMemberCardFacts(int guest, const GuestFacts &newFa
 
 void RoomGuests::showNameAndIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName)
 {
-    const bool isOtherPerson = !MasterUtil::differsByOneTypo(person.name, enteredName) &&
-                               !MasterUtil::isPartialNameOf(enteredName, person.name);
+    const bool isOtherPerson = !GuestMatching::differsByOneTypo(person.name, enteredName) &&
+                               !GuestMatching::isPartialNameOf(enteredName, person.name);
     if (isOtherPerson && !isBookerOfSeveralRooms(enteredName))
         NoticeBar::showNotice("holder" + person.idNo,
                               Language::text("number_of_another", person.idNo, person.name, enteredName), {},
@@ -434,8 +434,8 @@ void RoomGuests::copyHiddenFieldsFromMainGuest()
         GuestFacts defaults;
         for (const auto *field : {"sex", "nation", "race"})
             if (knownIdentity.sourceOf(field) == FactSource::FormDefault &&
-                knownIdentity.value(field) == MasterUtil::guestFieldValue(at(i), field))
-                defaults.values[field] = MasterUtil::guestFieldValue(at(0), field);
+                knownIdentity.value(field) == GuestMatching::guestFieldValue(at(i), field))
+                defaults.values[field] = GuestMatching::guestFieldValue(at(0), field);
         if (const auto &nation = stay->masterGuest.nation;
             defaults.values.contains("nation") && hasNonNationalDocument(at(i).masterGuest))
             defaults.values["nation"] = nation == u"CN" ? QString() : nation;
@@ -485,8 +485,8 @@ void RoomGuests::applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSour
                formerHolderName = findFormerIdNoHolderName(guest, snapshot.masterGuest.idNo);
     // If two guests of the room have swapped their ID numbers, the server still returns the name of the previous
     // holder. This name is ignored.
-    if (formerHolderName.isEmpty() || !MasterUtil::isSameName(formerHolderName, name) ||
-        MasterUtil::isSameName(at(guest).masterGuest.name, name))
+    if (formerHolderName.isEmpty() || !GuestMatching::isSameName(formerHolderName, name) ||
+        GuestMatching::isSameName(at(guest).masterGuest.name, name))
         applyServerOrMemberCardFacts(guest, newFacts);
 }
 
@@ -502,8 +502,8 @@ QString RoomGuests::findFormerIdNoHolderName(int guest, const QString &idNo)
 bool RoomGuests::hasSwappedIdNo(int guest, const QString &name, const QString &idNo)
 {
     const auto formerHolderName = findFormerIdNoHolderName(guest, idNo);
-    return !formerHolderName.isEmpty() && !MasterUtil::isSameName(formerHolderName, name) &&
-           MasterUtil::isSameName(at(guest).masterGuest.name, name);
+    return !formerHolderName.isEmpty() && !GuestMatching::isSameName(formerHolderName, name) &&
+           GuestMatching::isSameName(at(guest).masterGuest.name, name);
 }
 
 QString RoomGuests::timesIn(int guest)

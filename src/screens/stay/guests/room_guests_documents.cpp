@@ -19,7 +19,7 @@
 // Returns the guest's name for a question. If the document's holder has the same name, adds the guest's ID number.
 static QString nameForQuestion(const MasterGuest &guest, const QString &holder)
 {
-    const bool needsIdNo = guest.name.isEmpty() || MasterUtil::isSameName(guest.name, holder);
+    const bool needsIdNo = guest.name.isEmpty() || GuestMatching::isSameName(guest.name, holder);
     return needsIdNo ? (guest.name + u' ' + guest.idNo).trimmed() : guest.name;
 }
 
@@ -167,8 +167,8 @@ void RoomGuests::fetchLatinNameForDocument(const ScannedGuest &document,
     // here.
     bool needsLatinName = bool(options.createSwitchToRoomOfScannedGuest);
     for (int i = 0; i < count(); ++i)
-        needsLatinName |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::hasLatinLetters(at(i).masterGuest.name);
-    if (!needsLatinName || MasterUtil::hasLatinLetters(document.name + document.name2))
+        needsLatinName |= at(i).masterGuest.idNo.isEmpty() && GuestMatching::hasLatinLetters(at(i).masterGuest.name);
+    if (!needsLatinName || GuestMatching::hasLatinLetters(document.name + document.name2))
         return then(document);
     const auto handleLatinName = [=, inputPause = TypeAhead::pauseInput(form()),
                                   delayToken = identityCheck->createSaveDelayToken()](const QString &name2) {
@@ -208,7 +208,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
     options.writeInputToGuestsCallback();
     if (const auto switchRoom = createSwitchToRoomOfScannedGuest(document))
         return switchRoom();
-    const auto row = MasterUtil::scannedGuestToRow(document);
+    const auto row = GuestMatching::scannedGuestToRow(document);
     const auto [answer, guest] = findDocumentOwner(row, formState, scan);
     if (guest < 0 || StayFieldLocks(*stay).areAllFieldsLocked)
         return;
@@ -280,7 +280,7 @@ bool RoomGuests::addGuest()
     const auto last = std::find_if(pendingDocuments.crbegin(), pendingDocuments.crend(),
                                    [this](const auto &pending) { return isScanAwaitingDecision(pending); });
     return last == pendingDocuments.crend() ? appendSharer()
-                                            : addScannedSharer(MasterUtil::scannedGuestToRow((*last)->document));
+                                            : addScannedSharer(GuestMatching::scannedGuestToRow((*last)->document));
 }
 
 bool RoomGuests::isScanAwaitingDecision(const std::shared_ptr<PendingDocument> &pending)
@@ -316,13 +316,13 @@ void RoomGuests::markDocumentDecided(const QString &idNo)
 // If the document belongs to this guest, doesn't offer to add its holder as a co-guest.
 void RoomGuests::askReplaceOrAddScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document)
 {
-    const auto replace = [this, row = MasterUtil::scannedGuestToRow(document)](const FMasterDto &snapshot) {
+    const auto replace = [this, row = GuestMatching::scannedGuestToRow(document)](const FMasterDto &snapshot) {
         replaceGuestByDocumentHolder(snapshot, row);
     };
     if (const int guest = indexOf(snapshot); guest >= 0)
         askReplaceOrAddGuest(guest, document.name, document.idNo, "document_in_place", replace,
-                             MasterUtil::isSameGuest(at(guest).masterGuest, document) ? std::nullopt
-                                                                                      : std::optional(document));
+                             GuestMatching::isSameGuest(at(guest).masterGuest, document) ? std::nullopt
+                                                                                         : std::optional(document));
 }
 
 void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QString &idNo, const char *question,
@@ -346,7 +346,7 @@ void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QStr
     Callback<> addAsSharer;
     if (sharer) {
         requireDocumentDecisionBeforeSave(*sharer);
-        addAsSharer = makeAnswerHandler([=, this] { addScannedSharer(MasterUtil::scannedGuestToRow(*sharer)); });
+        addAsSharer = makeAnswerHandler([=, this] { addScannedSharer(GuestMatching::scannedGuestToRow(*sharer)); });
     }
     askToReplaceGuest(name, nameForQuestion(at(guest).masterGuest, name), makeAnswerHandler(replace), question,
                       addAsSharer, makeAnswerHandler([] {}));
@@ -409,7 +409,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
     if (shownIndex < 0)
         return {};
     options.writeInputToGuestsCallback();
-    const auto scannedPerson = MasterUtil::guestFromSource(GuestDataSource::ScannedOrSelectedRow, document);
+    const auto scannedPerson = GuestMatching::guestFromSource(GuestDataSource::ScannedOrSelectedRow, document);
     QList<DocumentOwnerCandidate> guests;
     for (int i = 0; i < count(); ++i) {
         guests << collectDataForDocumentMatch(i);
@@ -428,7 +428,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
 void RoomGuests::runSaveChecks(const Callback<> &allowed)
 {
     const auto askUser = [=, this](const ScannedGuest &document, FormStateDuringScan formState) {
-        const auto row = MasterUtil::scannedGuestToRow(document);
+        const auto row = GuestMatching::scannedGuestToRow(document);
         const auto [answer, guest] = findDocumentOwner(row, formState);
         const auto handleAnswer = [=, this, snapshot = at(guest),
                                    isStillValid = std::exchange(isGuestReplacementQuestionValid, {}),
@@ -502,12 +502,12 @@ void RoomGuests::askAboutUndecidedDocument()
         if (pending != firstUndecidedDocument())
             return askAboutUndecidedDocument();
         const auto addAndSave = [=, this] {
-            if (addScannedSharer(MasterUtil::scannedGuestToRow(document)))
+            if (addScannedSharer(GuestMatching::scannedGuestToRow(document)))
                 stay.saveThenRun({});
         };
         // If the document clearly belongs to a guest of this room, it is saved without a question. But the
         // user's other edits must not be saved without one.
-        if (findDocumentOwner(MasterUtil::scannedGuestToRow(document), ReplacementConfirmationRequired).action ==
+        if (findDocumentOwner(GuestMatching::scannedGuestToRow(document), ReplacementConfirmationRequired).action ==
                 DocumentOwner::AssignToGuest &&
             !stay.hasUnsavedEdits())
             return addAndSave();

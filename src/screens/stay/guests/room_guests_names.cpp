@@ -23,9 +23,9 @@ void RoomGuests::handleNameEdited(int guest)
         Q_EMIT guestChanged(guest);
     // The correction of a typo doesn't mean another guest.
     const bool isDifferentGuest = facts.currentIdentity().lastComparisonResult == IdentityMatch::Different &&
-                                  MasterUtil::hasIdNoOrProfile(loadedGuest.masterGuest);
-    if (!isDifferentGuest && !MasterUtil::hasIdNoOrProfile(snapshot.masterGuest) &&
-        MasterUtil::hasIdNoOrProfile(at(guest).masterGuest))
+                                  GuestMatching::hasIdNoOrProfile(loadedGuest.masterGuest);
+    if (!isDifferentGuest && !GuestMatching::hasIdNoOrProfile(snapshot.masterGuest) &&
+        GuestMatching::hasIdNoOrProfile(at(guest).masterGuest))
         removeGuestReplacementQuestion(); // the previous guest is restored
     if (isNameChanged && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
         !isBookerOfSeveralRooms(formerName)) {
@@ -120,8 +120,8 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
     };
     bool isInOtherLine = false; // the previous guest is now in another line
     for (int i = 0; i < count(); ++i)
-        isInOtherLine |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, formerName);
-    if (isInOtherLine || (isBookerOfSeveralRooms(formerName) && !MasterUtil::differsByOneTypo(name, formerName)))
+        isInOtherLine |= i != guest && GuestMatching::isSameName(at(i).masterGuest.name, formerName);
+    if (isInOtherLine || (isBookerOfSeveralRooms(formerName) && !GuestMatching::differsByOneTypo(name, formerName)))
         return handleAnswer(TheAlert::YES);
     TheAlert::show(Language::text("guest_is_another", name, formerName), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, handleAnswer},

@@ -30,8 +30,8 @@ void RoomGuests::fetchProfileAndApplyPreferences(int guest)
 void RoomGuests::applyPreferences(const QString &idNo)
 {
     FMasterDto profileGuest;
-    MasterUtil::applyFoundGuestData(profileGuest, profileGuest, GuestDataSource::Profile, profilesByIdNo.value(idNo),
-                                    false);
+    GuestMatching::applyFoundGuestData(profileGuest, profileGuest, GuestDataSource::Profile, profilesByIdNo.value(idNo),
+                                       false);
     if (profileGuest.masterGuest.interest.isEmpty() && profileGuest.masterBase.amenities.isEmpty())
         return;
     options.writeInputToGuestsCallback();
@@ -42,10 +42,10 @@ void RoomGuests::applyPreferences(const QString &idNo)
     const auto loadedGuest = guestAsLoaded(guest);
     for (const QByteArray field : {"interest", "masterBase.amenities"}) {
         const auto fillField = [&](FMasterDto &guest) {
-            if (MasterUtil::guestFieldValue(guest, field).toString().isEmpty())
-                MasterUtil::setGuestFieldValue(guest, field, MasterUtil::guestFieldValue(profileGuest, field));
+            if (GuestMatching::guestFieldValue(guest, field).toString().isEmpty())
+                GuestMatching::setGuestFieldValue(guest, field, GuestMatching::guestFieldValue(profileGuest, field));
         };
-        if (MasterUtil::guestFieldValue(loadedGuest, field).toString().isEmpty())
+        if (GuestMatching::guestFieldValue(loadedGuest, field).toString().isEmpty())
             guestStates[key].fieldsFilledFromProfile << field;
         applyServerChangeToGuest(key, fillField);
     }
@@ -67,11 +67,11 @@ void RoomGuests::removePreferencesFromMergeBase()
 {
     for (int i = 0; i < count(); ++i)
         for (const auto &field : QByteArrayList(stateOf(at(i)).fieldsFilledFromProfile)) {
-            const auto currentValue = MasterUtil::guestFieldValue(at(i), field);
-            if (currentValue == MasterUtil::guestFieldValue(guestAsLoaded(i), field))
+            const auto currentValue = GuestMatching::guestFieldValue(at(i), field);
+            if (currentValue == GuestMatching::guestFieldValue(guestAsLoaded(i), field))
                 continue;
             applyServerChangeToGuest(guestKey(at(i)),
-                                     [&](FMasterDto &guest) { MasterUtil::setGuestFieldValue(guest, field, ""); });
-            MasterUtil::setGuestFieldValue(at(i), field, currentValue);
+                                     [&](FMasterDto &guest) { GuestMatching::setGuestFieldValue(guest, field, ""); });
+            GuestMatching::setGuestFieldValue(at(i), field, currentValue);
         }
 }

@@ -21,9 +21,10 @@
 static bool hasOtherGuestOrRoom(const FMasterDto &current, const CheckIns::SeenStay &seen)
 {
     const auto &guest = current.masterGuest;
-    const bool isSameGuest =
-        seen.guest.isEmpty() || seen.guest == StaticConst::NoName || MasterUtil::isSameName(seen.guest, guest.name) ||
-        MasterUtil::isPartialNameOf(seen.guest, guest.name) || MasterUtil::isPartialNameOf(seen.guest, guest.name2);
+    const bool isSameGuest = seen.guest.isEmpty() || seen.guest == StaticConst::NoName ||
+                             GuestMatching::isSameName(seen.guest, guest.name) ||
+                             GuestMatching::isPartialNameOf(seen.guest, guest.name) ||
+                             GuestMatching::isPartialNameOf(seen.guest, guest.name2);
     return current.masterBase.rmno != seen.rmno || !isSameGuest;
 }
 
@@ -54,8 +55,7 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
     auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
-    const auto followUp =
-        StayChangeFollowUp::storeFollowUp({.stayIds = stays, .isBatch = stays.size() > 1});
+    const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = stays, .isBatch = stays.size() > 1});
     const auto handleFault = [=](const Fault &fault) {
         failed(fault);
         // If the reply was lost, the server may have checked the guests in. Asks for the outcome in the background,
@@ -203,8 +203,8 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
                  results->roomTakenMessages << Language::text("stay_given_meanwhile", rmno, name);
              results->followUpsByRoomNumber[checkedInStay.masterBase.rmno] =
                  StayChangeFollowUp::storeFollowUp({.stayIds = {checkedInStay.masterBase.id.toString()},
-                                                                 .isBatch = stays.size() > 1,
-                                                                 .isConfirmedByServer = true});
+                                                    .isBatch = stays.size() > 1,
+                                                    .isConfirmedByServer = true});
              finishAfterLastReply();
          }},
         {login, [=](const Fault &fault) {

@@ -64,8 +64,8 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
         const auto &person = guest.masterGuest;
         if (!person.idNo.isEmpty())
             searchTexts << person.idNo;
-        if (MasterUtil::hasLatinLetters(person.name) && person.name.contains(u' '))
-            searchTexts << MasterUtil::normalizedSpellings(person.name);
+        if (GuestMatching::hasLatinLetters(person.name) && person.name.contains(u' '))
+            searchTexts << GuestMatching::normalizedSpellings(person.name);
     }
     searchTexts.removeDuplicates();
     // If the user cancels the search, `found` isn't called. An empty result would mean that there is no reservation,

@@ -77,9 +77,10 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
     };
     const auto addGuest = [&](const FMasterDto &guest, const QString &prefix = {}) {
         const auto id = guest.masterBase.id;
-        for (const auto &field : MasterUtil::guestFieldNames())
-            if (const auto *caption = MasterUtil::fieldCaptionKey(field))
-                addValue(id, field, prefix + captionWithoutColon(caption), MasterUtil::guestFieldValue(guest, field));
+        for (const auto &field : GuestMatching::guestFieldNames())
+            if (const auto *caption = GuestMatching::fieldCaptionKey(field))
+                addValue(id, field, prefix + captionWithoutColon(caption),
+                         GuestMatching::guestFieldValue(guest, field));
         addFields(guest, id, {{"masterBase.remark", "remark"}}, prefix);
     };
     const auto &base = stay.masterBase;
@@ -115,7 +116,7 @@ QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMaste
         const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuestInStay(loaded, id),
                    *currentGuest = StayDesk::findGuestInStay(current, id);
         if (!loadedGuest || !StayDesk::isGuestEdited(guest, *loadedGuest) ||
-            MasterUtil::isDifferentGuest(guest, *loadedGuest))
+            GuestMatching::isDifferentGuest(guest, *loadedGuest))
             continue;
         const auto &name = loadedGuest->masterGuest.name;
         if (!currentGuest)

@@ -22,7 +22,7 @@ bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 {
     const auto isSamePerson = [&person](const MasterGuest &other) {
         return person.idNo.isEmpty()
-                   ? MasterUtil::isSameName(other, person) || MasterUtil::isPartialNameOf(other, person)
+                   ? GuestMatching::isSameName(other, person) || GuestMatching::isPartialNameOf(other, person)
                    : other.idNo == person.idNo;
     };
     return std::ranges::any_of(guests, isSamePerson, &FMasterDto::masterGuest);
