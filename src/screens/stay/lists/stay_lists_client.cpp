@@ -92,7 +92,7 @@ QString arrivalAndHoldTimeText(const QVariant &row)
 constexpr auto balanceSqlExpression = "a.charge-a.pay"; // the expression by which the server sorts
 
 // Returns the columns that the lists can have, by the first part of the text key for their title. The second part
-// depends on the list.
+// depends on the list: a new column needs a text for each list that shows it, such as `sex_gridColumn_vy_now_inlive`.
 const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
 {
     using namespace FrontDesk;
