@@ -13,6 +13,7 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QShortcut>
 #include <QTableView>
 #include <QTest>
@@ -371,6 +372,8 @@ private Q_SLOTS:
         QList<SuggestedRecordsCallback> pendingAnswers;
         CodeFieldScreen screen(SuggestGuestProfie,
                                [&](const SuggestedRecordsCallback &answer) { pendingAnswers.append(answer); });
+        const QScopedValueRollback<std::chrono::milliseconds> longPause(TypeAhead::screenReadingPause,
+                                                                        std::chrono::hours(1));
         for (const auto &[found, isReplyFast] :
              {std::pair(guestRows, true), {guestRows, false}, {guestRows.first(1), false}}) {
             screen.field->invalidateSuggestedRecords();
@@ -381,9 +384,12 @@ private Q_SLOTS:
                 pendingAnswers.last()(found);
             QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
             QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, 'x', Qt::NoModifier);
-            if (!isReplyFast)
+            if (!isReplyFast) {
+                // The queued Enter takes effect only when the results have been visible for a while.
+                const QScopedValueRollback noPause(TypeAhead::screenReadingPause, std::chrono::milliseconds(0));
                 pendingAnswers.last()(found);
-            QTest::qWait(50);
+            }
+            QTRY_VERIFY(!TypeAhead::queuesNewInput());
             const bool isSingleMatch = found.size() == 1;
             QCOMPARE(screen.field->isDropDownOpen(), !isSingleMatch);
             QCOMPARE(screen.field->translate() + screen.nextField->text(), isSingleMatch ? "林晓雯x" : "");

@@ -348,7 +348,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
         wasEnterPressed = leavesField && !isTab;
         return true;
     }
-    wasEnterPressed = false;
+    const bool wasEnterQueued = std::exchange(wasEnterPressed, false);
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
     if (leavesField && isTab) {
@@ -359,12 +359,13 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
         return true;
     }
     if (isEnter)
-        return handleEnter(*key);
+        return handleEnter(*key, wasEnterQueued);
     return false;
 }
 
 // Accepts the selected row or the typed code. Returns false if the value is valid, so that the form handles Enter, too.
-bool SuggestDataInput::handleEnter(const QKeyEvent &key)
+// `wasQueued`: the user pressed the key before the records arrived.
+bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
 {
     // If the user has opened the list of an empty field, Enter selects its first row.
     if (isDropDownOpen() && list.acceptsAnyText && !showWhenFocusIn && text().isEmpty() && hasRowsForCurrentText() &&
@@ -386,7 +387,7 @@ bool SuggestDataInput::handleEnter(const QKeyEvent &key)
     // they could read them. They have to choose one, so the list stays open. The keys that they have typed for the next
     // field are ignored.
     if (mayBePartial && list.isServerSearch && searchableRecords.topLevelRows().size() > 1 &&
-        !recordsUnreadUntil.hasExpired()) {
+        (wasQueued || !recordsUnreadUntil.hasExpired())) {
         requireSelection();
         return true;
     }

@@ -178,7 +178,7 @@ private:
     void updateListVisibility();
     bool hasRowsForCurrentText() const;
     void acceptSelection();
-    bool handleEnter(const QKeyEvent &key);
+    bool handleEnter(const QKeyEvent &key, bool wasQueued);
     bool commitTypedCode();
     bool acceptOrRejectTypedText(const QString &typedText, const QVariantList &rows);
     void emitValidatedIfPending(bool isValid);
