@@ -333,6 +333,12 @@ private Q_SLOTS:
         OCContainer::focusAfterAction(&name);
         typeKeys(window, "\b\r"); // the user has edited the text, so Enter is for the next action
         QCOMPARE(enterCount, 2);
+        OCContainer::focusAfterAction(&name);
+        QInputMethodEvent composed;
+        composed.setCommitString("王");
+        QCoreApplication::sendEvent(&name, &composed);
+        typeKeys(window, "\r");
+        QCOMPARE(enterCount, 3);
     }
 
     // The user selects a value with Enter. That starts a request, such as reloading a list.

@@ -14,6 +14,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QElapsedTimer>
+#include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -56,6 +57,9 @@ protected:
             widgetIgnoringEnter = nullptr;
             tabCount = 0; // these Tabs don't belong to the next text
         }
+        // Text from an input method, such as Chinese, arrives without key presses.
+        if (event->type() == QEvent::InputMethod && !static_cast<QInputMethodEvent *>(event)->commitString().isEmpty())
+            widgetIgnoringEnter = nullptr;
         if (event->type() != QEvent::KeyPress || object != QApplication::focusWidget())
             return false;
         lastKeyTarget = static_cast<QWidget *>(object);
