@@ -1323,6 +1323,11 @@ private Q_SLOTS:
             QTRY_COMPARE(name.text(), canAdd ? "k" : "");
             QCOMPARE(value(list.selectedItem(), "name"), canAdd ? "Zhou" : "Kim");
         }
+        waitForTypingPause();
+        add.show();
+        OCContainer::focusAfterAction(&list, &add);
+        typeKeys(window, " "); // selects the current row, as in any list
+        QVERIFY(list.hasFocus());
     }
 
     // In a list, letters select the row that begins with them. Any other text was meant for something else.

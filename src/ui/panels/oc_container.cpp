@@ -78,7 +78,8 @@ protected:
         const bool isList = qobject_cast<QAbstractItemView *>(object);
         const bool isRightAfterAction = !timeSinceAction.hasExpired(TypeAhead::typingPause.count());
         const bool isText = !key.text().isEmpty() && key.text()[0].isPrint();
-        if (canAddAnother && isText) {
+        // Space selects the current row, as in any list.
+        if (canAddAnother && isText && key.key() != Qt::Key_Space) {
             std::exchange(addButton, nullptr)->setFocus(Qt::OtherFocusReason);
             QCoreApplication::sendEvent(QApplication::focusWidget(), event);
             return true;
