@@ -155,7 +155,7 @@ private Q_SLOTS:
     void textAfterSaveBeginsNextRecord()
     {
         TypeAhead::start();
-        for (const QByteArray keys : {"a\tb", "\r\ra\tb", "\tb"}) {
+        for (const QByteArray keys : {"a\tb", "\ra\tb", "\r\ra\tb", "\tb"}) {
             rateScreen->form->run("add_label");
             typeIntoField("code", "NEW");
             rateScreen->form->run("save");

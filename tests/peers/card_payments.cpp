@@ -396,7 +396,7 @@ private Q_SLOTS:
         const auto findHold = [this] { return hotel->database.find<Accredit>("auth_no <> ''").value(0); };
         const auto savedHold = findHold();
         QCOMPARE(savedHold.amount, Money(500));
-        QCOMPARE(savedHold.tag, Accredit::Reserved);
+        QCOMPARE(savedHold.tag, "R");
         QCOMPARE(savedHold.cardNo, "6222000011112222");
         QCOMPARE(savedHold.expiryDate.date(), QDate(2029, 12, 1));
 
@@ -405,7 +405,7 @@ private Q_SLOTS:
         QVERIFY(practiceDevices->receivedCommands.value(0).contains("Finish") && // charges the hold
                 practiceDevices->receivedCommands[0].contains(savedHold.authNo));
         QCOMPARE(findHold().amountUse, Money(300));
-        QCOMPARE(findHold().tag, Accredit::Charged);
+        QCOMPARE(findHold().tag, "O");
         QCOMPARE(queryValue("select ta_code from account"), CardHold);
         QCOMPARE(paidAmount(), 300.);
 

@@ -312,7 +312,8 @@ private Q_SLOTS:
                       .toList();
         QStringList found;
         for (const auto &stay : rows)
-            found << value(stay, field.isEmpty() ? "id" : "accnt").toString().remove(u'S');
+            // In the results of a search, the number of the stay follows a letter.
+            found << (field.isEmpty() ? value(stay, "id").toString().mid(1) : value(stay, "accnt").toString());
         QTEST(found.join(u' '), "found");
     }
 

@@ -889,7 +889,7 @@ private Q_SLOTS:
         QVERIFY(waitForPrice());
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         for (const auto &block : stay.rsvSrcList)
-            QCOMPARE(block.ratecode + ' ' + block.packages + block.rsvDepDate.toString(" H:00"), "MEMBB BF2,PKG 16:00");
+            QCOMPARE(block.ratecode + ' ' + block.packages + block.rsvDepDate.toString(" H:mm"), "MEMBB BF2,PKG 16:00");
     }
 
     // When the user selects another type of guest, the stay keeps the member's card. The card is removed when the user

@@ -246,14 +246,13 @@ private Q_SLOTS:
 
     void closedAccountAcceptsNoEntries()
     {
-        const auto balanceBefore = balance("801");
         const auto entry = fetchOpenEntries("805").value(0);
         const QVariantList entryIds{entry.id.toString()};
         callAndWait(updateArDetailById, entryIds, "804", "");
         QVERIFY(!lastServerError.isEmpty());
         callAndWait(updateArDetailById, entryIds, "801", "");
         QCOMPARE(balance("805"), Money(3000 - 1500));
-        QCOMPARE(balance("801"), balanceBefore + Money(1500));
+        QCOMPARE(balance("801"), Money(2880 - 880 - 100 + 1500));
         callAndWait(ArFacadeService::updateClearAr, "805");
         QVERIFY(!lastServerError.isEmpty());
     }

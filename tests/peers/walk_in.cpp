@@ -207,7 +207,7 @@ private Q_SLOTS:
 
         FaceMatch::saveFaceScanUntilCheckIn(scan, guest);
         FaceMatch::linkFaceScanToStay(other, 20202);
-        failNextCall(*hotel, "taobaoFacescanFacade.update", "fail");
+        failNextCall(*hotel, "update");
         FaceMatch::linkFaceScanToStay(guest, 20201);
         int refreshed = 0;
         const auto refresh = [&] { FaceMatch::retryLinkingFaceScansToStays({this, [&] { ++refreshed; }}); };

@@ -295,11 +295,13 @@ private Q_SLOTS:
         shownGuestIndex = isRead ? 0 : 1;
         scanCorrectDocument("WANG XIAOMING", "P301", QDate(1980, 1, 2));
         QVERIFY(canSaveAfterAnswer());
-        const auto summaryOf = [this](int guest) {
-            return nameNumberAndPhone(guests->at(guest).masterGuest).toLower();
+        const auto summaryOf = [this](int index) {
+            auto guest = guests->at(index).masterGuest;
+            guest.name = guest.name.toLower();
+            return nameNumberAndPhone(guest);
         };
-        QCOMPARE(summaryOf(0), isRead ? "berg ben/p300/13800001111" : "ben berg/p300/13800001111");
-        QCOMPARE(summaryOf(1), "wang xiaoming/p301/13800002222");
+        QCOMPARE(summaryOf(0), isRead ? "berg ben/P300/13800001111" : "ben berg/P300/13800001111");
+        QCOMPARE(summaryOf(1), "wang xiaoming/P301/13800002222");
     }
 
     void bothSwappedNumbersMustBeCorrected()

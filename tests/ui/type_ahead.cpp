@@ -1347,10 +1347,13 @@ private Q_SLOTS:
         waitForTypingPause();
         typeKeys(window, " "); // only selects the current row
         QVERIFY(!currentToast());
-        typeKeys(window, "key card\t\r");
-        QVERIFY(currentToast() && list.hasFocus());
-        QCOMPARE(value(list.selectedItem(), "name"), "Zhou");
-        waitForTypingPause();
+        for (const auto *text : {"taxi\t\r", "key card\t\r"}) {
+            delete currentToast();
+            typeKeys(window, text);
+            QVERIFY2(currentToast() && list.hasFocus(), text);
+            QCOMPARE(value(list.selectedItem(), "name"), "Zhou");
+            waitForTypingPause();
+        }
         typeKeys(window, "k");
         QCOMPARE(value(list.selectedItem(), "name"), "Kim");
         waitForTypingPause();

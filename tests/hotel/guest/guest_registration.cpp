@@ -1,7 +1,5 @@
 #include "hotel/guest/guest_registration.h"
 
-#include "hotel/shared/constants.h"
-
 #include <QTest>
 
 class GuestRegistrationTest : public QObject
@@ -17,7 +15,7 @@ private Q_SLOTS:
         stay.masterLiveList.resize(1);
         MasterUtil::prepareData(stay);
         QCOMPARE(stay.masterGuest.nation, "CN");
-        QCOMPARE(stay.masterGuest.race, StaticConst::RACE_HAN);
+        QCOMPARE(stay.masterGuest.race, "HA");
         QCOMPARE(stay.masterGuest.nameCombine, "LinLin Xiao");
         QCOMPARE(stay.masterLiveList[0].masterGuest.nation, "");
     }

@@ -145,11 +145,13 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("SMITH JOHN"));
 
         const auto guests = hotelDatabase.queryValue(
-            "select group_concat(x) from (select m.rmno || '/' || g.name || '/' || g.name2 || '/' || g.mobile as x "
-            "from master_base m join master_guest g on g.id = m.id where m.sta = 'I' and m.is_send = 'T' and "
-            "(select count(*) from checked_in_police_record) = 4 order by m.rmno, m.id)");
-        QCOMPARE(guests.toString(), "302/SMITH JOHN/Smith John/,506/周敏/Zhou Min/13900020002,"
-                                    "506/郑伟/Zheng Wei/13900020003,703/沈若兰/Shen Ruolan/13900020001");
+            "select group_concat(x) from (select m.rmno || '/' || g.name || '/' || g.name2 || '/' || g.id_no || '/' || "
+            "g.mobile as x from master_base m join master_guest g on g.id = m.id where m.sta = 'I' and m.is_send = 'T' "
+            "and (select count(*) from checked_in_police_record) = 4 order by m.rmno, m.id)");
+        QCOMPARE(guests.toString(), "302/SMITH JOHN/Smith John/P5123456/,"
+                                    "506/周敏/Zhou Min/990101199005170220/13900020002,"
+                                    "506/郑伟/Zheng Wei/990101198509230130/13900020003,"
+                                    "703/沈若兰/Shen Ruolan/990101198803121226/13900020001");
         QCOMPARE(hotelDatabase.queryValue(
                      "select is_resrv || ' ' || remark || ' ' || strftime('%H', due_arr) from master_base where rmno = "
                      "'703' and sta = 'I'"),
