@@ -34,6 +34,11 @@ const QSet<QByteArray> callsNeedingOpenShift{"fAccountFacade.saveAccount",
                                              "cardFacadeService.saveScanAccountForCard",
                                              "cardFacadeService.saveReturnScanPay"};
 
+// Calls that may change data although the client can repeat them. They post the charges that are due on departure, but
+// each charge only once.
+const QSet<QByteArray> repeatableCallsThatWrite{"accountSubFacade.getChargeAndPay",
+                                                "fAccountSubFacade.findTaoBaoFaceResrvListAndBalance"};
+
 enum RejectionStyle { ShownAsNotice, ShownAsError };
 
 // The client recognizes the hotel's own messages by "from", and notices that aren't errors by "bizType".
@@ -266,7 +271,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     database.runAll("begin immediate");
     // If the client may repeat the call after a lost reply, the call can't write. Otherwise, tests would pass although
     // a guest could be charged twice.
-    if (call.canBeRepeated)
+    if (call.canBeRepeated && !repeatableCallsThatWrite.contains(name))
         database.runAll("pragma query_only = on");
     database.currentUser = call.session ? call.session->userCode : QString();
     const auto restoreDatabase = qScopeGuard([this] {

@@ -358,11 +358,12 @@ private Q_SLOTS:
         QVERIFY2(fault.faultString.contains(reason), qPrintable(fault.faultString));
     }
 
-    // Without the option Writes, the client would send this call again if its reply is lost.
+    // Because of the option ReadOnly, the client would send this call again if its reply is lost.
     void changeByRepeatableCallIsRejected()
     {
+        constexpr Remote<QString(QVariantMap)> repeatableOpenAccount{"accountSubFacade", "openAccount", ReadOnly};
         callMethod("superSysOptionFacadeService.findBizDate", {}); // leaves a connection that the next call reuses
-        callMethod("accountSubFacade.getChargeAndPay", {QVariantMap{{"accnt", "10002"}}});
+        callMethod(repeatableOpenAccount, QVariantMap{{"cashier", 2}});
         QVERIFY2(fault.faultString.contains("readonly"), qPrintable(fault.faultString));
     }
 

@@ -155,14 +155,14 @@ inline constexpr Remote<void(QString receipt)> deleteReceiptById{destination, "d
 // For guests whose room is paid by the marketplace where they have booked it. Returns the "accounts" and the "balance"
 // that the marketplace pays. updateCheckOutTaoBaoFace() needs both values to check the guest out.
 inline constexpr Remote<QVariantMap(HotelIds, Num accnt)> findTaoBaoFaceResrvListAndBalance{
-    destination, "findTaoBaoFaceResrvListAndBalance", Writes};
+    destination, "findTaoBaoFaceResrvListAndBalance"};
 inline constexpr Remote<void(HotelIds, Num accnt, QString accounts, Num balance, QString remark)>
     updateCheckOutTaoBaoFace{destination, "updateCheckOutTaoBaoFace"};
 } // namespace FAccountSubFacadeService
 
 namespace AccountSubFacadeService {
 // Requests for settlements and check-outs. FolioOperationParameters describes their parameters.
-inline constexpr Remote<QString(AccountDto)> getChargeAndPay{destination, "getChargeAndPay", Writes};
+inline constexpr Remote<QString(AccountDto)> getChargeAndPay{destination, "getChargeAndPay"};
 inline constexpr Remote<QStringList(AccountDto)> getCheckOutPromp{destination, "getCheckOutPromp"};
 // Returns the settlement's number.
 inline constexpr Remote<Num(Account, QString accounts)> checkOut{destination, "checkOut"};

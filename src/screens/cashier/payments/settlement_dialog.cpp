@@ -189,14 +189,9 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
             okBtn->setFocus(Qt::TabFocusReason);
     };
     const auto failed = [=, this](const Fault &fault) {
-        // This request pays nothing, and the next press tries again. So the text must not say that it may have gone
-        // through. If the session was lost, the lock window already tells the user.
-        QString text;
-        if (fault.kind != Fault::NoSession)
-            text = fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault);
         if (!proceed)
-            return showFailure(text);
-        showNote(text);
+            return showFailure(faultText(fault));
+        showNote(faultText(fault)); // nothing was paid, and the next press tries again
         okBtn->setEnabled(true);
     };
     const auto fetchTotals = [=, this] {
@@ -232,7 +227,7 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
     };
     const bool openOnly = true;
     FolioChanges::fetchLinesOfAccounts(createSettlementParameters().accounts, openOnly,
-                                    {this, latestBalanceRequest(checkLines)}, {this, failed});
+                                       {this, latestBalanceRequest(checkLines)}, {this, failed});
 }
 
 void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::function<void()> &proceed)
