@@ -187,7 +187,7 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
 // arrives today.
 constexpr auto roomBoardSql =
     "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
-    "    r.occ_sta, r.feature, m.rsv_class as reser_type, m.grp_accnt, m.link_id, "
+    "    r.occ_sta, r.feature, iif(m.ratecode_category = 'L', 'L', m.rsv_class) as reser_type, m.grp_accnt, m.link_id, "
     "    iif(coalesce(m.is_secret, '') in ('', '0', 'F'), 'F', 'T') as is_secret, "
     "    coalesce(g.name || "
     "                 (select group_concat('、' || o.name, '') from master_base s "

@@ -416,7 +416,7 @@ constexpr const char *frontDeskListConditions[] = {
     "",
     "date(arr) <= max(date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
     "date(dep) <= date(day) and sta = 'I'",
-    "date(arr) = date(day) and sta = 'I'",
+    "date(arr) = date(day) and sta = 'I' and rsv_class <> 'H'",
     "date(dep) = date(day) and sta in ('O', 'S')",
     "date(arr) <= max(date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
     "date(arr) = date(day, '+1 day') and sta = 'R' and rmnum > 0",
