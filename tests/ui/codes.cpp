@@ -393,7 +393,8 @@ private Q_SLOTS:
             const bool isSingleMatch = found.size() == 1;
             QCOMPARE(screen.field->isDropDownOpen(), !isSingleMatch);
             QCOMPARE(screen.field->translate() + screen.nextField->text(), isSingleMatch ? "林晓雯x" : "");
-            screen.pressKeys("!");
+            // Through the window, like the other keys: otherwise, it may count as a repetition of the previous one.
+            QTest::keyClick(screen.windowHandle(), Qt::Key_Escape);
         }
     }
 
