@@ -28,10 +28,10 @@ int main(int argc, char **argv)
     QList<ArAccount> entries;
     printDuration("the hotel's answer", measureMilliseconds([&](auto done) {
                       ArAccountFacade::findArAccountByAccntEffective(
-                          {}, "806", true, {&desk.owner, [&entries, done](const QList<ArAccount> &found) {
-                                                entries = found;
-                                                done();
-                                            }});
+                          "806", true, {&desk.owner, [&entries, done](const QList<ArAccount> &found) {
+                                            entries = found;
+                                            done();
+                                        }});
                   }));
     Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(account));
     auto *screen = desk.view->findChild<ArAccountClient *>();

@@ -58,17 +58,17 @@ int main(int argc, char **argv)
         QList<ResrvListDto> rooms;
         const double time = measureMilliseconds([&](auto done) {
             FMasterFacadeService::listDetailResrvListDtoByAccnt(
-                {}, saved.masterBase.id, {&desk.owner, [&rooms, done](const QList<ResrvListDto> &rows) {
-                                              rooms = rows;
-                                              done();
-                                          }});
+                saved.masterBase.id, {&desk.owner, [&rooms, done](const QList<ResrvListDto> &rows) {
+                                          rooms = rows;
+                                          done();
+                                      }});
         });
         return std::pair(rooms, time);
     };
     const auto roomsAndDuration = fetchRoomsAndMeasure();
     printDuration("their list arrives", roomsAndDuration.second);
     printDuration("all get their numbers", measureMilliseconds([&](auto done) {
-                      FMasterFacadeService::autoArrangeRooms({}, roomsAndDuration.first, "F",
+                      FMasterFacadeService::autoArrangeRooms(roomsAndDuration.first, "F",
                                                              {&desk.owner, [=](const QVariant &) { done(); }}, failed);
                   }));
     printDuration("the reservation is read again", measureMilliseconds([&](auto done) {

@@ -27,7 +27,7 @@ int main(int argc, char **argv)
             list = view;
     Container answer;
     measureMilliseconds([&](auto done) {
-        FMasterFacadeService::listReserve1({}, {}, 1, 0, StayLists::serverListNumber(StayLists::InHouse), {},
+        FMasterFacadeService::listReserve1({}, 1, 0, StayLists::serverListNumber(StayLists::InHouse), {},
                                            {&desk.owner, [&answer, done](const Container &rows) {
                                                 answer = rows;
                                                 done();

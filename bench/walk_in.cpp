@@ -46,7 +46,7 @@ int main(int argc, char **argv)
     for (const auto &row :
          desk.hotel->database.queryRows("select id from master_base where sta = 'I' and master_id = id limit 20"))
         measureMilliseconds([&](auto done) {
-            FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(),
+            FMasterFacadeService::findByMasterId(value(row, "id").toDouble(),
                                                  {&desk.owner, [&stays, done](const std::optional<FMasterDto> &stay) {
                                                       stays.append(*stay);
                                                       done();
@@ -60,7 +60,7 @@ int main(int argc, char **argv)
     // is pending any more. Otherwise, the memory of pending requests would be included.
     const auto waitForReplies = [&] {
         measureMilliseconds([&](auto done) {
-            FMasterFacadeService::statReserve1({}, {&desk.owner, [done](const auto &) { done(); }});
+            FMasterFacadeService::statReserve1({&desk.owner, [done](const auto &) { done(); }});
         });
     };
     for (int opened = 1; opened <= 2000; ++opened) {

@@ -65,7 +65,7 @@ void sendPoliceReportToServer(const QString &eventCode, Num stay)
         // Runs in the background, so that the user can continue typing.
         const LookupScope background(UserManager::sessionContext());
         // The callbacks belong to the queue, not to the session, because the reply must also be handled after a logout.
-        InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(eventCode, stay.toString(), {},
+        InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(eventCode, stay.toString(),
                                                                     {PoliceReportQueue::instance(),
                                                                      [done] {
                                                                          wasPoliceReportFailureShown = false;

@@ -3,23 +3,50 @@
 #include "base/record.h"
 #include "remote/service.h"
 
+template <class T>
+concept HotelIdsArgument = std::is_same_v<T, HotelIds> || std::is_same_v<T, HotelIdTexts>;
+
+// The arguments of a remote method before the ids of the hotel, the ids, and the arguments after them. The caller
+// passes only the first and the last group.
+template <class Before, class Ids, class After>
+struct ArgumentGroups;
+
+template <class Signature, class... Before>
+struct SplitAtHotelIds
+{
+    using Groups = ArgumentGroups<void(Before...), void(), void()>;
+};
+template <class Answer, class Next, class... After, class... Before>
+struct SplitAtHotelIds<Answer(Next, After...), Before...> : SplitAtHotelIds<Answer(After...), Before..., Next>
+{};
+template <class Answer, HotelIdsArgument Ids, class... After, class... Before>
+struct SplitAtHotelIds<Answer(Ids, After...), Before...>
+{
+    using Groups = ArgumentGroups<void(Before...), void(Ids), void(After...)>;
+};
+
 // A remote method, declared in one line and called like a function:
 //
 //     namespace FMasterFacadeService {
 //     inline constexpr auto destination = "fMasterFacadeService";
 //     inline constexpr Remote<FMasterDto(HotelIds, FMasterDto stay)> saveWalkIn{destination, "saveWalkIn"};
 //     }
-//     FMasterFacadeService::saveWalkIn({}, stay, {this, [this](const FMasterDto &saved) { show(saved); }});
+//     FMasterFacadeService::saveWalkIn(stay, {this, [this](const FMasterDto &saved) { show(saved); }});
+//
+// `HotelIds`, the ids of the hotel where the user is logged in, are added to the call. A call for another hotel says
+// so:
+//
+//     FMasterFacadeService::saveWalkIn.forHotel({groupId, hotelId})(stay, saved);
 //
 // A second callback can handle failures. Without it, the program shows a general error message. The CompletionHandler
 // `done` of an action can be passed in place of both callbacks. If the server may reply with null, the result is
 // declared as std::optional<FMasterDto>. All methods that the server publishes are declared, even if this program
 // doesn't use them.
-template <class Signature>
+template <class Signature, class Groups = typename SplitAtHotelIds<Signature>::Groups>
 class Remote;
 
-template <class Answer, class... Arguments>
-class Remote<Answer(Arguments...)>
+template <class Answer, class... Arguments, class... Before, class... Ids, class... After>
+class Remote<Answer(Arguments...), ArgumentGroups<void(Before...), void(Ids...), void(After...)>>
 {
 public:
     using Success = std::conditional_t<std::is_void_v<Answer>, Callback<>, Callback<Answer>>;
@@ -30,25 +57,36 @@ public:
         , options(options)
     {}
 
-    void operator()(const Arguments &...arguments, Success success = {}, Callback<Fault> failure = {}) const
+    void operator()(const Before &...before, const After &...after, Success success = {},
+                    Callback<Fault> failure = {}) const
     {
-        callAtEndpoint({}, arguments..., std::move(success), std::move(failure));
+        callAtEndpoint({}, before..., after..., std::move(success), std::move(failure));
     }
 
     // `completion` handles success and failure, like the CompletionHandler of an action.
     template <class Completion>
     requires requires(const Completion &completion) { completion.failureCallback(); }
-    void operator()(const Arguments &...arguments, const Completion &completion) const
+    void operator()(const Before &...before, const After &...after, const Completion &completion) const
     {
-        callAtEndpoint({}, arguments..., Success(completion), completion.failureCallback());
+        callAtEndpoint({}, before..., after..., Success(completion), completion.failureCallback());
     }
 
-    void callAtEndpoint(const QString &endpoint, const Arguments &...arguments, Success success = {},
+    // Rejects calls that pass the ids as an argument. Otherwise, `{}` could be mistaken for an empty callback.
+    void operator()(const Arguments &..., Success = {}, Callback<Fault> = {}) const
+        requires(sizeof...(Ids) > 0) = delete;
+
+    Remote forHotel(const HotelIds &ids) const requires(sizeof...(Ids) > 0)
+    {
+        auto copy = *this;
+        copy.otherHotel = ids;
+        return copy;
+    }
+
+    void callAtEndpoint(const QString &endpoint, const Before &...before, const After &...after, Success success = {},
                         Callback<Fault> failure = {}) const
     {
-        const RemoteArgument given[] = {arguments..., {}};
-        Service::send({destination, method, options}, given, sizeof...(Arguments), replyType(), success, failure,
-                      endpoint);
+        Service::send({destination, method, options}, {before..., Ids{otherHotel.value_or(HotelIds())}..., after...},
+                      replyType(), success, failure, endpoint);
     }
 
 private:
@@ -63,4 +101,5 @@ private:
     const char *destination;
     const char *method;
     CallOptions options;
+    std::optional<HotelIds> otherHotel; // instead of the one where the user is logged in
 };

@@ -14,7 +14,6 @@
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QTimer>
-#include <span>
 
 std::chrono::milliseconds connectionCheckDelay{8000};
 
@@ -332,7 +331,7 @@ RepeatableCallRecorder::RepeatableCallRecorder()
 
 RepeatableCallRecorder::~RepeatableCallRecorder() { currentCallRecorder = outer; }
 
-void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
+void Service::send(const RemoteMethod &method, std::initializer_list<RemoteArgument> arguments,
                    const QMetaType &answerType, const CallbackBase &success, const Callback<Fault> &failure,
                    const QString &endpoint)
 {
@@ -344,7 +343,7 @@ void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, 
                     success,
                     failure,
                     endpoint};
-    for (const auto &[kind, type, value] : std::span(arguments, count)) {
+    for (const auto &[kind, type, value] : arguments) {
         if (kind == RemoteArgument::PlainValue || kind == RemoteArgument::MaybeNull) {
             const bool isUnset =
                 type == QMetaType::fromType<QString>() && static_cast<const QString *>(value)->isNull();

@@ -14,11 +14,12 @@ enum CallOption {
 Q_DECLARE_FLAGS(CallOptions, CallOption)
 Q_DECLARE_OPERATORS_FOR_FLAGS(CallOptions)
 
-// The ids of a hotel group and a hotel, the first arguments of most calls. By default those of the logged-in hotel.
+// The ids of a hotel group and a hotel, by default of the hotel where the user is logged in. Most remote methods need
+// them, and `Remote` adds them to the call.
 struct HotelIds
 {
     HotelIds();
-    HotelIds(Num group, Num hotel)
+    constexpr HotelIds(Num group, Num hotel)
         : group(group)
         , hotel(hotel)
     {}
@@ -27,9 +28,7 @@ struct HotelIds
 
 // The same ids for methods that expect them as texts instead of numbers.
 struct HotelIdTexts : HotelIds
-{
-    using HotelIds::HotelIds;
-};
+{};
 
 // A text argument that is sent as null if it is a null QString. For an argument of type QString, an empty text is sent
 // instead.
@@ -116,7 +115,7 @@ public:
 
     // The callbacks are never called before send() returns.
     static void send(RemoteCall call);
-    static void send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
+    static void send(const RemoteMethod &method, std::initializer_list<RemoteArgument> arguments,
                      const QMetaType &answerType, const CallbackBase &success, const Callback<Fault> &failure,
                      const QString &endpoint);
 

@@ -220,7 +220,7 @@ private Q_SLOTS:
         const auto fetchLogRows = [&] {
             std::optional<QVariantList> result;
             const auto today = DateUtils::bizDate.value();
-            ScanPayFacadeService::listScanPayLogDto({}, today.addDays(-7), today.addDays(1), "", kind,
+            ScanPayFacadeService::listScanPayLogDto(today.addDays(-7), today.addDays(1), "", kind,
                                                     firstAccount.toString(), accountType,
                                                     {this, [&](const QVariantList &rows) { result = rows; }});
             return QTest::qWaitFor([&] { return result.has_value(); }, 20000) ? *result : QVariantList();
@@ -309,9 +309,9 @@ private Q_SLOTS:
                                                   {this, [&](const Container &page) { listed = page.totalRows; }});
             AccountDto statement;
             statement.accnt = FolioQuery::folioLineTotalsSql(filter); // listByCode() expects SQL in this field
-            AccountSubFacadeService::listByCode(statement, {}, {this, [&](const QVariantList &rows) {
-                                                                    counted = rows.value(0).toList().value(0).toInt();
-                                                                }});
+            AccountSubFacadeService::listByCode(statement, {this, [&](const QVariantList &rows) {
+                                                                counted = rows.value(0).toList().value(0).toInt();
+                                                            }});
             QTRY_VERIFY(listed && counted);
             QCOMPARE(*listed, *counted);
             counts << *listed;

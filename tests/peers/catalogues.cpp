@@ -32,8 +32,8 @@ private Q_SLOTS:
         RoomFloor floor;
         floor.code = "9";
         floor.descript = "9楼";
-        QCOMPARE(callAndGetResult(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()), "done");
-        QVERIFY(callAndGetResult(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()).contains("9"));
+        QCOMPARE(callAndGetResult(CodeFacadeService::saveCode, QVariant::fromValue(floor)), "done");
+        QVERIFY(callAndGetResult(CodeFacadeService::saveCode, QVariant::fromValue(floor)).contains("9"));
 
         RoomType type;
         type.code = "LOFT";
@@ -50,7 +50,7 @@ private Q_SLOTS:
         newRooms.rmnoBegin = "01";
         newRooms.rmnoEnd = "22";
         newRooms.rmnoFilter = "4";
-        QCOMPARE(callAndGetResult(RoomFacadeService::updateMultiAddRoomNo, newRooms, HotelIds()), "done");
+        QCOMPARE(callAndGetResult(RoomFacadeService::updateMultiAddRoomNo, newRooms), "done");
         QCOMPARE(queryValue("select quantity from room_type where code = 'LOFT'").toInt(),
                  20); // rooms 904 and 914 are skipped
         QVERIFY(queryValue("select 1 from room_no where code = '904'").isNull());
@@ -63,15 +63,14 @@ private Q_SLOTS:
     {
         const auto floor = hotel->database.first<RoomFloor>("code = '9'");
         const auto roomsOnFloor = "20";
-        QVERIFY(callAndGetResult(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds())
-                    .contains(roomsOnFloor));
+        QVERIFY(callAndGetResult(CodeFacadeService::deleteCode, QVariant::fromValue(*floor)).contains(roomsOnFloor));
         auto room = hotel->database.first<RoomNo>("code = '201'"); // a guest is in this room
         QVERIFY(callAndGetResult(RoomFacadeService::deleteRoomNo, *room) != "done");
         room->rmtype = "SU";
         QVERIFY(callAndGetResult(RoomFacadeService::updateRoomNo, *room) != "done");
         QCOMPARE(callAndGetResult(RoomFacadeService::deleteRoomNos, hotel->database.find<RoomNo>("floor = '9'")),
                  "done");
-        QCOMPARE(callAndGetResult(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()), "done");
+        QCOMPARE(callAndGetResult(CodeFacadeService::deleteCode, QVariant::fromValue(*floor)), "done");
     }
 };
 

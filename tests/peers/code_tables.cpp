@@ -24,7 +24,7 @@ private Q_SLOTS:
 
         const auto localValue = [] { return LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple"); };
         const QString newValue = localValue() == u"T" ? "F" : "T";
-        SysOptionFacadeService::updateSysOptionByitem({}, "reserve", "resrveSimple", newValue);
+        SysOptionFacadeService::updateSysOptionByitem("reserve", "resrveSimple", newValue);
         QTRY_COMPARE(
             hotel->database.queryValue("select set_value from sys_option where item = 'resrveSimple'").toString(),
             newValue);

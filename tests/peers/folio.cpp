@@ -79,7 +79,7 @@ class FolioTest : public QObject
     {
         QList<Num> accounts;
         for (const auto &room :
-             ShownFolio{*callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay)}.roomsToSettle(true))
+             ShownFolio{*callAndWait(FMasterFacadeService::findByMasterId, stay)}.roomsToSettle(true))
             accounts << room.accnt;
         return accounts;
     }
@@ -159,7 +159,7 @@ private Q_SLOTS:
         const Num cancelledReservation = 10101, otherReservation = 10102;
         postPayment(cancelledReservation, Cash, 200);
         postPayment(otherReservation, Cash, 500);
-        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), cancelledReservation, "", "", "F");
+        callAndWait(FMasterFacadeService::cancelResrv, cancelledReservation, "", "", "F");
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay,
                              FolioOperationParameters{{cancelledReservation}}.toAccountDto()),
                  "0.00,200.00");
@@ -175,7 +175,7 @@ private Q_SLOTS:
         const auto guest = guests[0], sharer = guests[1];
         hotel->database.run("update master_base set master_id = ? where id = ?", {guest.toDouble(), sharer.toDouble()});
         postCharge(sharer, Minibar, 58);
-        callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), sharer);
+        callAndWait(FMasterFacadeService::deleteMaster, sharer);
         QCOMPARE(balance(guest), Money(58));
 
         // Undo the check-in of one of two guests, and then of both.
@@ -189,20 +189,20 @@ private Q_SLOTS:
             "update master_base set (master_id, rmno) = (select id, rmno from master_base where id = ?) "
             "where id = ?",
             {guests[3].toDouble(), guests[4].toDouble()});
-        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guests[4], true);
+        callAndWait(FMasterFacadeService::cancelCheckIn, guests[4], true);
         QCOMPARE(checkedInGuests(), 1);
-        callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{guests[4].toString()});
+        callAndWait(FMasterFacadeService::checkIn, Num(), QStringList{guests[4].toString()});
         QCOMPARE(checkedInGuests(), 2);
-        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guests[3], false);
+        callAndWait(FMasterFacadeService::cancelCheckIn, guests[3], false);
         QCOMPARE(checkedInGuests(), 0);
 
         const auto guestWithDeposit = guests[2];
         const auto deposit = postPayment(guestWithDeposit, Cash, 500);
-        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guestWithDeposit, false);
+        callAndWait(FMasterFacadeService::cancelCheckIn, guestWithDeposit, false);
         QVERIFY(!lastServerError.isEmpty());
         callAndWait(AccountFacadeService::balanceAccountReason, QStringList{deposit.toString()},
                     guestWithDeposit.toString(), "");
-        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guestWithDeposit, false);
+        callAndWait(FMasterFacadeService::cancelCheckIn, guestWithDeposit, false);
         QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
 
         // The room of the cancelled guest has been given to another guest.
@@ -211,9 +211,9 @@ private Q_SLOTS:
         hotel->database.run(
             "update master_base set sta = 'X', rmno = (select rmno from master_base where id = ?2) where id = ?1",
             {cancelledStay.toDouble(), guest.toDouble()});
-        auto cancelled = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), cancelledStay);
+        auto cancelled = *callAndWait(FMasterFacadeService::findByMasterId, cancelledStay);
         cancelled.masterBase.rmno = "";
-        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), cancelled);
+        callAndWait(FMasterFacadeService::updateMaster, cancelled);
         QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
 
         const Num houseAccount = 10090;
@@ -226,9 +226,9 @@ private Q_SLOTS:
     void closedShiftRefusesPostings()
     {
         using namespace AccountCashierLogFacadeService;
-        callAndWait(updateCloseCahsier, HotelIds(), "LIN", "", "1", QDateTime());
+        callAndWait(updateCloseCahsier, "LIN", "", "1", QDateTime());
         QVERIFY(!(postPayment(guests[0], Cash, 100) > 0) && !lastServerError.isEmpty());
-        callAndWait(updateOpenCahsier, HotelIds(), "LIN", "", "1", QDateTime());
+        callAndWait(updateOpenCahsier, "LIN", "", "1", QDateTime());
         QVERIFY(postPayment(guests[0], Cash, 100) > 0);
     }
 
@@ -317,8 +317,8 @@ private Q_SLOTS:
         const auto settlementId = callAndWait(AccountSubFacadeService::anticipatedCheckOut,
                                               FolioOperationParameters{{mainGuest}, lines}.toAccountDto());
         for (const auto guest : {mainGuest, sharer, otherGuest}) {
-            QCOMPARE(callAndWait(FMasterFacadeService::findInvoiceSumCharge, HotelIds(), guest), 60);
-            const auto settlements = callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_close_id_f",
+            QCOMPARE(callAndWait(FMasterFacadeService::findInvoiceSumCharge, guest), 60);
+            const auto settlements = callAndWait(FCommonFacadeService::listBySyslistMeta, "list_close_id_f",
                                                  "a.hotel_id = 9 and a.accnt = '" + guest.toString() + "'");
             QCOMPARE(settlements.size(), 1);
             QCOMPARE(value(settlements[0], "charge").toDouble(), 60);
@@ -439,8 +439,7 @@ private Q_SLOTS:
         settleLines(30);
         const auto countEntries = [&] {
             return int(fetchOpenLines(guest).size() +
-                       callAndWait(AccountFacadeService::listFixedCharge, HotelIds(), QString("MASTER"), guest)
-                           .size()) +
+                       callAndWait(AccountFacadeService::listFixedCharge, QString("MASTER"), guest).size()) +
                    hotel->database
                        .queryValue(
                            "select (select count(*) from rental) + (select count(*) from article_receipt_master) + "
@@ -763,14 +762,14 @@ private Q_SLOTS:
         OfflineCreditCancel cancellation;
         cancellation.masterId = guest;
         QVERIFY(callAndWait(OfflineCreditFacadeService::cancel, cancellation).success);
-        QVERIFY(!callAndWait(OfflineCreditFacadeService::findMain, HotelIds(), guest));
-        QVERIFY(callAndWait(FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance, HotelIds(), guest).isEmpty());
+        QVERIFY(!callAndWait(OfflineCreditFacadeService::findMain, guest));
+        QVERIFY(callAndWait(FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance, guest).isEmpty());
         setMarketplace("TAOBAO_FACE");
-        const auto bill = callAndWait(FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance, HotelIds(), guest);
+        const auto bill = callAndWait(FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance, guest);
         QCOMPARE(bill["balance"].toDouble(), 200.);
         const auto checkOut = [&](double balance) {
-            callAndWait(FAccountSubFacadeService::updateCheckOutTaoBaoFace, HotelIds(), guest,
-                        bill["accounts"].toString(), balance, "");
+            callAndWait(FAccountSubFacadeService::updateCheckOutTaoBaoFace, guest, bill["accounts"].toString(), balance,
+                        "");
         };
         checkOut(150);
         QVERIFY2(!lastServerError.isEmpty(), "an outdated balance must be rejected");
@@ -1118,7 +1117,7 @@ private Q_SLOTS:
             hotel->database.run(
                 "insert into master_base(id, master_id, sta, rmno, arr, dep) values (7, 7, 'R', ?, ?, ?)",
                 {room, noonIn(2), noonIn(4)});
-            callAndWait(FMasterFacadeService::reCheckin, HotelIds(), guest);
+            callAndWait(FMasterFacadeService::reCheckin, guest);
             QVERIFY(lastServerError.contains(room));
             if (isPaid) {
                 callAndWait(AccountSubFacadeService::revocationCheckOut,
@@ -1127,7 +1126,7 @@ private Q_SLOTS:
             }
             QVERIFY(!stayState().startsWith("I"));
             hotel->database.run("delete from master_base where id = 7");
-            callAndWait(FMasterFacadeService::reCheckin, HotelIds(), guest);
+            callAndWait(FMasterFacadeService::reCheckin, guest);
             QCOMPARE(stayState(), inHouseUntil(noonIn(3)));
             QVERIFY2(callAndWait(AccountFacadeService::listAccountClose, guest).isEmpty(),
                      "an undone check-out must not leave a settlement");
@@ -1137,19 +1136,19 @@ private Q_SLOTS:
     void unlinkedRoomLeavesOthersLinked()
     {
         const auto linkRooms = [&](int first, int other) {
-            callAndWait(FMasterFacadeService::updateAddMasterLink, HotelIds(), guests[first], guests[other]);
+            callAndWait(FMasterFacadeService::updateAddMasterLink, guests[first], guests[other]);
         };
         linkRooms(0, 1);
         linkRooms(0, 2);
-        callAndWait(FMasterFacadeService::updateDeleteMasterLink, HotelIds(), guests[2], guests[0]);
+        callAndWait(FMasterFacadeService::updateDeleteMasterLink, guests[2], guests[0]);
         linkRooms(0, 3);
-        auto main = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[0]);
+        auto main = *callAndWait(FMasterFacadeService::findByMasterId, guests[0]);
         main.masterLiveList = {StayDesk::createSharer(main)};
-        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), main);
+        callAndWait(FMasterFacadeService::updateMaster, main);
         QCOMPARE(findAccountsOnSameBill(guests[0]), (QList{guests[0], guests[3]}));
         QCOMPARE(findAccountsOnSameBill(guests[1]), (QList{guests[1], guests[2]}));
         QCOMPARE(queryValue("select count(distinct link_id) from master_base where master_id = ?", guests[0]), "1");
-        callAndWait(FMasterFacadeService::updateDeleteMasterLink, HotelIds(), guests[2], guests[1]);
+        callAndWait(FMasterFacadeService::updateDeleteMasterLink, guests[2], guests[1]);
         QCOMPARE(queryValue("select link_id from master_base where id = ?", guests[2]), "0");
     }
 
@@ -1159,10 +1158,9 @@ private Q_SLOTS:
         hotel->database.run("update master_base set rsv_id = ?1, grp_accnt = iif(id = ?1, 0, ?1), rsv_class = iif(id = "
                             "?1, 'G', 'F') where id in (?1, ?2, ?3)",
                             {group.toDouble(), guests[1].toDouble(), guests[2].toDouble()});
-        callAndWait(FMasterFacadeService::outGroup, HotelIds(),
-                    *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[1]));
-        callAndWait(FMasterFacadeService::inGroup, HotelIds(), group,
-                    *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[3]));
+        callAndWait(FMasterFacadeService::outGroup, *callAndWait(FMasterFacadeService::findByMasterId, guests[1]));
+        callAndWait(FMasterFacadeService::inGroup, group,
+                    *callAndWait(FMasterFacadeService::findByMasterId, guests[3]));
         QCOMPARE(findAccountsOnSameBill(group), (QList{group, guests[2], guests[3]}));
         for (int i = 0; i < 4; ++i)
             postCharge(guests[i], Minibar, 1 << i); // 1, 2, 4 and 8

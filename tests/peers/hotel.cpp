@@ -105,6 +105,7 @@ private Q_SLOTS:
         hotel = std::make_unique<PracticeHotel>(temporaryFolder.filePath("hotel.db"));
         QVERIFY(hotel->listen(0));
         RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+        Service::hotelIdsProvider = [] { return HotelIds(groupId, hotelId); };
         Service::session_invalid = false;
     }
     void init()
@@ -203,7 +204,7 @@ private Q_SLOTS:
         QFETCH(QString, list);
         QFETCH(QString, condition);
         QFETCH(int, rows);
-        const auto answer = callMethod(listBySyslistMeta, HotelIds{groupId, hotelId}, list, condition);
+        const auto answer = callMethod(listBySyslistMeta, list, condition);
         QCOMPARE(fault.faultString.isEmpty() ? int(answer.size()) : -1, rows);
         const auto page = callMethod("superFCommonFacadeService.findBizObjBySyslistMetaCode",
                                      {groupId, hotelId, list, "1", "20", condition});
@@ -216,7 +217,7 @@ private Q_SLOTS:
         const auto lists = QString::fromUtf8(file.readAll()).split("\n-- ").sliced(1);
         for (const auto &list : lists) {
             const auto code = list.section(u'\n', 0, 0);
-            callMethod(listBySyslistMeta, HotelIds{groupId, hotelId}, code, QString("1=1"));
+            callMethod(listBySyslistMeta, code, QString("1=1"));
             QVERIFY2(fault.faultString.isEmpty(), qPrintable(code + ": " + fault.faultString));
         }
     }
@@ -636,18 +637,18 @@ private Q_SLOTS:
     void lostSessionIsResumed()
     {
         const auto login = logIn("LIN");
-        QVERIFY(!callMethod(statReserve1, HotelIds{groupId, hotelId}).isEmpty());
+        QVERIFY(!callMethod(statReserve1).isEmpty());
         postForm("practice/lose-sessions");
-        callMethod(statReserve1, HotelIds{groupId, hotelId});
+        callMethod(statReserve1);
         QVERIFY(fault.isSessionLost());
         SessionDto session;
         session.userId = login->user->id.toString();
         QCOMPARE(callMethod(resetSession, session).bizDateStr, login->bizDateStr);
         QVERIFY(!callMethod(unlockAPP, QString("wrong")));
-        callMethod(statReserve1, HotelIds{groupId, hotelId});
+        callMethod(statReserve1);
         QVERIFY2(fault.isSessionLost(), "the session must stay locked until the password is typed");
         QVERIFY(callMethod(unlockAPP, QString("mivo")));
-        QVERIFY(!callMethod(statReserve1, HotelIds{groupId, hotelId}).isEmpty());
+        QVERIFY(!callMethod(statReserve1).isEmpty());
     }
 
     void emergencyListsAreServed()
@@ -714,9 +715,9 @@ private Q_SLOTS:
     {
         QFETCH(Fault::Kind, kind);
         postForm(QString("practice/trouble?call=statReserve1&kind=") + QTest::currentDataTag());
-        callMethod(statReserve1, HotelIds{groupId, hotelId});
+        callMethod(statReserve1);
         QCOMPARE(fault.kind, kind);
-        QVERIFY(!callMethod(statReserve1, HotelIds{groupId, hotelId}).isEmpty());
+        QVERIFY(!callMethod(statReserve1).isEmpty());
     }
 };
 

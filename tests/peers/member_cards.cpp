@@ -240,7 +240,7 @@ private Q_SLOTS:
     }
     void lostReplyChargesPointsOnce()
     {
-        const auto stay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), 10016);
+        const auto stay = callAndWait(FMasterFacadeService::findByMasterId, 10016);
         const auto payment = CardBalanceChangeRequest::createPointsPaymentForNights(*stay, createUniqueTimestamp());
         failNextCall(*hotel, "exchangeNightsPoint", "cut");
         for (int i = 0; i < 2; ++i) {
@@ -382,7 +382,7 @@ private Q_SLOTS:
                                         .isPhonePayment = true};
         change.resultingEntryQuery = {"listScanPayForCard", " ca.card_id = " + card, {{"pay", 50}}};
         change.send = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            CardFacadeService::saveScanAccountForCard({}, "ALIPAY", {}, "28", "", "", card, "50.00",
+            CardFacadeService::saveScanAccountForCard({}, "ALIPAY", "28", "", "", card, "50.00",
                                                       {this, [done](const QString &) { done(); }}, failed);
         };
         QString outcome;

@@ -40,7 +40,7 @@ private Q_SLOTS:
         auto &centre = MessageCentre::getInstance();
         QSignalSpy changed(&centre, &MessageCentre::messagesChanged);
         bool isSent = false;
-        AsyncMessageFacadeService::saveNormalMessage({}, "WANG", "ZHOU", "note", "for the next shift", "86400000",
+        AsyncMessageFacadeService::saveNormalMessage("WANG", "ZHOU", "note", "for the next shift", "86400000",
                                                      {this, [&] { isSent = true; }});
         QTRY_VERIFY_WITH_TIMEOUT(isSent, 60000);
         NotificationUtil::getInstance().pollServer();
@@ -115,7 +115,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "findAlarmClockEffective", "slow");
         centre.fetchMessages();
         // The reply to another call shows that the server has already read the first list.
-        QVERIFY(callAndWait(FAlarmClockFacadeService::findAlarmClockInvalid, HotelIds(), QString()).isEmpty());
+        QVERIFY(callAndWait(FAlarmClockFacadeService::findAlarmClockInvalid, QString()).isEmpty());
         hotel->database.run("update alarm_clock set time_to_live = 0");
         QSignalSpy changed(&centre, &MessageCentre::messagesChanged);
         centre.fetchMessages();

@@ -124,46 +124,45 @@ private Q_SLOTS:
         base.arr = block.rsvArrDate = hotel->businessDate().addSecs(15 * 3600);
         base.dep = block.rsvDepDate = hotel->businessDate().addDays(3).addSecs(12 * 3600);
         reservation.rsvSrcList = {block};
-        reservation = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), reservation, QString("F"));
+        reservation = callAndWait(FMasterFacadeService::saveReserve, reservation, QString("F"));
         QCOMPARE(lastServerError, "");
         base.rsvSrcId = reservation.rsvSrcList[0].id;
         QCOMPARE(nightlyPrices(base), "388 427 427");
 
-        auto nights =
-            callAndWait(FMasterFacadeService::listRsvRate, HotelIds(), base.rsvSrcId, QString("SU"), QString("RACK"));
+        auto nights = callAndWait(FMasterFacadeService::listRsvRate, base.rsvSrcId, QString("SU"), QString("RACK"));
         QCOMPARE(nights.size(), 3);
         nights[0].realRate = "310";
         nights[1].realRate = "320";
-        callAndWait(FMasterFacadeService::updateRsvRateList, HotelIds(), QVariant::fromValue(nights));
-        reservation = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), base.id);
+        callAndWait(FMasterFacadeService::updateRsvRateList, QVariant::fromValue(nights));
+        reservation = *callAndWait(FMasterFacadeService::findByMasterId, base.id);
         QCOMPARE(reservation.rsvSrcList[0].realRate, Money(310));
         base.dep = reservation.rsvSrcList[0].rsvDepDate = base.dep.addDays(1);
         base.rsvSrcId = reservation.rsvSrcList[0].id;
-        reservation = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
+        reservation = callAndWait(FMasterFacadeService::updateReserve, reservation, QString("F"));
         base.rsvSrcId = reservation.rsvSrcList[0].id;
         QCOMPARE(nightlyPrices(base), "310 320 427 388");
 
         ResrvListDto row;
         row.masterRsvSrcId = reservation.rsvSrcList[0].id.toString();
         row.rmno = findFreeRoom("SU");
-        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{row});
         QCOMPARE(lastServerError, "");
         const Num id = queryValue("select max(id) from master_base").toDouble();
         // The room is the only one of the reservation, so both have the same guest.
-        auto reservedStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto reservedStay = *callAndWait(FMasterFacadeService::findByMasterId, id);
         reservedStay.masterGuest.name = "Cleo";
-        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), reservedStay);
-        QCOMPARE(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), base.id)->masterGuest.name, "Cleo");
+        callAndWait(FMasterFacadeService::updateMaster, reservedStay);
+        QCOMPARE(callAndWait(FMasterFacadeService::findByMasterId, base.id)->masterGuest.name, "Cleo");
         const auto message = hotel->database.upsert("message_locator", {{"accnt", base.id.toDouble()}});
-        callAndWait(FMasterFacadeService::checkIn, HotelIds(), base.id, QStringList{id.toString()});
+        callAndWait(FMasterFacadeService::checkIn, base.id, QStringList{id.toString()});
         QCOMPARE(queryValue("select accnt from message_locator where id = ?", {message}), id.toDouble());
         // The guest arrived some days ago.
         hotel->database.run("update master_base set arr = ? where id = ?", {base.arr, id.toDouble()});
-        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, id);
         QCOMPARE(nightlyPrices(stay.masterBase), "310 320 427 388");
         stay.masterBase.remark = "late";
         stay.masterBase.dep = stay.masterBase.dep.addDays(-1);
-        stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        stay = callAndWait(FMasterFacadeService::updateMaster, stay);
         QCOMPARE(lastServerError, "");
         QCOMPARE(nightlyPrices(stay.masterBase), "310 320 427");
         // The reservation follows the dates of its only room.
@@ -175,24 +174,24 @@ private Q_SLOTS:
 
         closeDay();
         closeDay();
-        stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        stay = *callAndWait(FMasterFacadeService::findByMasterId, id);
         QCOMPARE(describeNightCharges(stay), "1000 310, 1000 320");
         QCOMPARE(stay.masterBase.realRate, Money(427));
         stay.masterBase.realRate = 350;
-        stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        stay = callAndWait(FMasterFacadeService::updateMaster, stay);
         QCOMPARE(nightlyPrices(stay.masterBase), "310 320 350");
         // The price is changed together with a departure today. This is refused, because no night is left to which it
         // could apply.
         auto stayUntilToday = stay;
         stayUntilToday.masterBase.dep = hotel->businessDate().addSecs(12 * 3600);
         stayUntilToday.masterBase.realRate = 300;
-        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stayUntilToday);
+        callAndWait(FMasterFacadeService::updateMaster, stayUntilToday);
         QVERIFY(!lastServerError.isEmpty());
 
         stay.masterBase.rsvClass = StayClass::DAY_USE;
         stay.masterBase.ratecode = "DAY";
         stay.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
-        callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), stay);
+        callAndWait(FMasterFacadeService::updateNormalToDayUse, stay);
         QCOMPARE(lastServerError, "");
         QCOMPARE(reservedUntil(), stay.masterBase.dep);
     }
@@ -206,7 +205,7 @@ private Q_SLOTS:
                                 "dep = datetime(date('now', 'localtime'), '2 days', '12 hours'), rmno = (" +
                                     QString(room) + ") where id = ?",
                                 {id});
-            callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{Num(id).toString()});
+            callAndWait(FMasterFacadeService::checkIn, Num(), QStringList{Num(id).toString()});
         };
         checkInToRoom(
             "select rmno from master_base where sta = 'I' and date(dep) = date('now', 'localtime', '1 day') limit 1");
@@ -220,7 +219,7 @@ private Q_SLOTS:
         };
         QCOMPARE(pricedNights(), 2);
         // The wrong guest was checked in. The right one is still expected tomorrow.
-        const auto stay = callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(id), true);
+        const auto stay = callAndWait(FMasterFacadeService::cancelCheckIn, Num(id), true);
         QCOMPARE(lastServerError, "");
         QCOMPARE(stay.masterBase.arr, QDate::currentDate().addDays(1).startOfDay().addSecs(14 * 3600));
         QCOMPARE(pricedNights(), 1);
@@ -235,7 +234,7 @@ private Q_SLOTS:
             for (const auto &[hour, nights] : {std::pair(23, 1), {25, 1}, {25, 2}}) {
                 auto guest = createStayRecord("ST", nights);
                 guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
-                stays << callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+                stays << callAndWait(FMasterFacadeService::saveWalkIn, guest);
                 QCOMPARE(lastServerError, "");
             }
             hotel->database.run("insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime) select "
@@ -267,10 +266,10 @@ private Q_SLOTS:
                                 {hotel->businessDate().addSecs(hours * 3600 + 1800), stay.masterBase.id.toDouble()});
         };
         closeDay([&] {
-            stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), createStayRecord("SK", 2));
+            stay = callAndWait(FMasterFacadeService::saveWalkIn, createStayRecord("SK", 2));
             setArrivalHour(25);
-            stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay.masterBase.id);
-            stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+            stay = *callAndWait(FMasterFacadeService::findByMasterId, stay.masterBase.id);
+            stay = callAndWait(FMasterFacadeService::updateMaster, stay);
         });
         QVERIFY2(isChargedForOneNight(stay), qPrintable(describeNightCharges(stay)));
         closeDay();
@@ -282,7 +281,7 @@ private Q_SLOTS:
             FMasterDto child = guest;
             child.masterBase.realRate = 0;
             guest.masterLiveList = {child};
-            stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+            stay = callAndWait(FMasterFacadeService::saveWalkIn, guest);
             // An extra bed is charged with the night. A bed that was posted manually doesn't replace the charge for the
             // night.
             const auto childId = stay.masterLiveList.value(0).masterBase.id.toDouble();
@@ -347,7 +346,7 @@ private Q_SLOTS:
             guest.masterBase.arr = hotel->businessDate().addDays(arrivalDayOffset).addSecs(15 * 3600);
             guest.masterBase.realRate = 99;
             guest.masterBase.agentId = 3;
-            const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+            const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, guest);
             QCOMPARE(lastServerError, "");
             const QVariantList id{stay.masterBase.id.toDouble()};
             const bool isCharged = arrivalMinute < auditMinute && arrivalDayOffset < 0;
@@ -400,7 +399,7 @@ private Q_SLOTS:
     {
         hotel->database.run("insert or ignore into open_cashier values ('LIN', '1')");
         for (const bool isForTonight : {true, false}) {
-            const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), createStayRecord("SK", 2));
+            const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, createStayRecord("SK", 2));
             const auto id = stay.masterBase.id;
             AccountDto roomCharge;
             roomCharge.fixedCharge.emplace();
@@ -427,14 +426,14 @@ private Q_SLOTS:
         auto guest = createStayRecord("SK", 3);
         FMasterDto sharer = guest;
         guest.masterLiveList = {sharer};
-        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, guest);
         hotel->database.run("update rsv_rate set real_rate = 111 where rsv_src_id = ?",
                             {stay.masterBase.id.toDouble()});
         hotel->database.run(
             "insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, end_datetime) "
             "select 'MASTER', ?, '1020', 100, biz_date, datetime(biz_date, '+9 days') from business_day",
             {stay.masterBase.id.toDouble()});
-        const auto remainingStay = callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), stay.masterBase.id);
+        const auto remainingStay = callAndWait(FMasterFacadeService::deleteMaster, stay.masterBase.id);
         QCOMPARE(lastServerError, "");
         QCOMPARE(nightlyPrices(remainingStay.masterBase), "111 111 111");
         closeDay();
@@ -450,7 +449,7 @@ private Q_SLOTS:
         other.masterBase.sta = StaySta::RESERVED;
         other.masterBase.arr = guest.masterBase.arr.addDays(2);
         guest.masterLiveList = {other};
-        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, guest);
         const auto id = stay.masterBase.id;
         hotel->database.run(
             "update rsv_rate set real_rate = iif(rsv_date = (select biz_date from business_day), 99, 111) "
@@ -458,7 +457,7 @@ private Q_SLOTS:
             {id.toDouble()});
         closeDay();
         callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioOperationParameters{{id}}.toAccountDto());
-        const auto reopenedStay = callAndWait(FMasterFacadeService::reCheckin, HotelIds(), id);
+        const auto reopenedStay = callAndWait(FMasterFacadeService::reCheckin, id);
         QCOMPARE(lastServerError, "");
         QCOMPARE(nightlyPrices(reopenedStay.masterBase), "99 111 111");
         cancelStay(reopenedStay);
@@ -495,14 +494,14 @@ private Q_SLOTS:
                                 {base.cmscode, day.addDays(firstDay), day.addDays(lastDay)});
             const auto sharer = guest;
             guest.masterLiveList = {sharer};
-            stays << callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+            stays << callAndWait(FMasterFacadeService::saveWalkIn, guest);
             QCOMPARE(lastServerError, "");
             hotel->database.run("update rsv_rate set real_rate = 400 where rsv_src_id = ?",
                                 {stays.last().masterBase.id.toDouble()});
         }
         closeDay();
         for (auto &stay : stays)
-            stay = callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), stay.masterBase.id);
+            stay = callAndWait(FMasterFacadeService::deleteMaster, stay.masterBase.id);
         closeDay();
         for (int i = 0; i < stays.size(); ++i) {
             QCOMPARE(
@@ -524,7 +523,7 @@ private Q_SLOTS:
         guest.masterBase.rsvClass = StayClass::DAY_USE;
         guest.masterBase.ratecode = "DAY";
         guest.masterBase.realRate = guest.masterBase.negoRate = 171;
-        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, guest);
         const auto sumsAfter = [&](int minutes) {
             hotel->database.run("update master_base set arr = datetime('now', 'localtime', ?) where id = ?",
                                 {QString::number(-minutes) + " minutes", stay.masterBase.id.toDouble()});
@@ -539,14 +538,14 @@ private Q_SLOTS:
         QCOMPARE(describeNightCharges(stay), "1030 171, 1030 34, 1030 68");
 
         // After a paid night, the stay is changed to day use: only the hours after that night are charged.
-        auto overnightStay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), createStayRecord("SK", 3));
+        auto overnightStay = callAndWait(FMasterFacadeService::saveWalkIn, createStayRecord("SK", 3));
         closeDay();
-        overnightStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), overnightStay.masterBase.id);
+        overnightStay = *callAndWait(FMasterFacadeService::findByMasterId, overnightStay.masterBase.id);
         overnightStay.masterBase.rsvClass = StayClass::DAY_USE;
         overnightStay.masterBase.ratecode = "DAY";
         overnightStay.masterBase.realRate = 136;
         overnightStay.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
-        callAndWait(FMasterFacadeService::updateNormalToDayUse, HotelIds(), overnightStay);
+        callAndWait(FMasterFacadeService::updateNormalToDayUse, overnightStay);
         // Sets the end of the night to noon, one hour ago, independent of the current time.
         hotel->database.run(
             "update account set biz_date = datetime('now', 'localtime', '-37 hours') where accnt = ? and ta_code = "
@@ -563,12 +562,12 @@ private Q_SLOTS:
         const auto member = queryValue("select inner_card_no from member_card where sta = 'I' and card_no = 'V80001'");
         auto guest = createStayRecord("ST", 2);
         guest.masterBase.innerCardId = member.toDouble();
-        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, guest);
         QCOMPARE(lastServerError, "");
         hotel->database.run("insert into card_point(card_no, produce, apply) values (?, 1000000, 0)", {member});
-        callAndWait(FMasterFacadeService::exchangeNightsPoint, HotelIds(), stay.masterBase.id);
+        callAndWait(FMasterFacadeService::exchangeNightsPoint, stay.masterBase.id);
         QCOMPARE(lastServerError, "");
-        callAndWait(FMasterFacadeService::exchangeNightsPoint, HotelIds(), stay.masterBase.id);
+        callAndWait(FMasterFacadeService::exchangeNightsPoint, stay.masterBase.id);
         QVERIFY(!lastServerError.isEmpty());
         closeDay();
         QCOMPARE(describeNightCharges(stay), "");

@@ -122,7 +122,7 @@ private Q_SLOTS:
         setHotelOption("reserve", "company_type_filter_date", "T");
         const auto isCompanyFound = [&](const char *days, bool isSoldTo = true) {
             hotel->database.run("update company_type set valid_end = datetime(date(now()), ?)", {days});
-            return !callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_company_f",
+            return !callAndWait(FCommonFacadeService::listBySyslistMeta, "list_company_f",
                                 MivoUtil::companySearchCondition(CompanyType::Company, {}, false, isSoldTo))
                         .isEmpty();
         };

@@ -62,7 +62,7 @@ private Q_SLOTS:
         const auto id = hotel->database.queryValue("select accnt from rsv_src where rmnum = 5").toDouble();
         const auto loadReservation = [&] {
             return *waitForReply<std::optional<FMasterDto>>(
-                [&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
+                [&](auto done) { FMasterFacadeService::findByMasterId(id, done); });
         };
         const auto loaded = loadReservation();
         auto ours = loaded, theirs = loaded;
@@ -75,7 +75,7 @@ private Q_SLOTS:
                             "not in (select rmno from master_base where sta = 'R')",
                             {loaded.rsvSrcList[0].rmtype})
                 .toString();
-        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{room});
         ours.rsvSrcList[0].rmnum = 6;
         for (const auto &stay : {theirs, ours})
             waitForReply<FMasterDto>([&](auto done) { StayDesk::checkInOrSaveStay(stay, loaded, done, {}); });
@@ -166,16 +166,15 @@ private Q_SLOTS:
         };
         const auto loadStay = [&] {
             return *waitForReply<std::optional<FMasterDto>>(
-                [&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
+                [&](auto done) { FMasterFacadeService::findByMasterId(id, done); });
         };
         auto stay = loadStay();
         stay.masterBase.mktactCode = "LONGER";
         stay = saveStay(stay);
         const auto &base = stay.masterBase;
         const auto nights = [&] {
-            return waitForReply<QList<RsvRate>>([&](auto done) {
-                FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode, done);
-            });
+            return waitForReply<QList<RsvRate>>(
+                [&](auto done) { FMasterFacadeService::listRsvRate(base.rsvSrcId, base.rmtype, base.ratecode, done); });
         };
         auto tonight = nights();
         tonight.removeIf([&](const RsvRate &night) {
@@ -185,7 +184,7 @@ private Q_SLOTS:
         QCOMPARE(tonight.size(), 1);
         tonight[0].realRate = "444";
         waitForReply<QVariant>(
-            [&](auto done) { FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(tonight), done); });
+            [&](auto done) { FMasterFacadeService::updateRsvRateList(QVariant::fromValue(tonight), done); });
         stay = loadStay();
         stay.masterBase.remark = "saved again";
         stay = saveStay(stay);

@@ -24,7 +24,7 @@ class ReceivablesTest : public QObject
 
     static QList<ArAccount> fetchOpenEntries(const char *account)
     {
-        return callAndWait(findArAccountByAccntEffective, HotelIds(), account, true);
+        return callAndWait(findArAccountByAccntEffective, account, true);
     }
     static Money balance(const char *account) { return callAndWait(findArByArid, account, "0").value(0).amountOwed(); }
     static void approveEntries(const QList<ArAccount> &entries)

@@ -28,7 +28,7 @@ class ReportsTest : public QObject
 
     ReportDocument fetchReport(const char *code, const QVariantMap &parameters = {}, int first = 0, int last = 0)
     {
-        auto answer = callAndWait(ReportFacadeService::getXmlReportByHotelId, HotelIds(), code, QString(), QString(),
+        auto answer = callAndWait(ReportFacadeService::getXmlReportByHotelId, code, QString(), QString(),
                                   QVariant(parameters), first, last);
         CompressedUtil::tryDecompressROResult(answer);
         return ReportDocument::fromXml(answer.result.toString()).value_or(ReportDocument());
@@ -55,7 +55,7 @@ private Q_SLOTS:
     void reportSumsMatchScreens()
     {
         const auto today = DateUtils::bizDate.value();
-        const auto arrivals = callAndWait(FMasterFacadeService::statReserve1, HotelIds()).value("stat1").toInt();
+        const auto arrivals = callAndWait(FMasterFacadeService::statReserve1).value("stat1").toInt();
         QVERIFY(arrivals > 0);
         QCOMPARE(totalLine(fetchReport("ARRIVAL", {{"arrdate", today}})).value(1).toInt(), arrivals);
 
@@ -76,8 +76,7 @@ private Q_SLOTS:
         QCOMPARE(balances.value(3).toDouble(),
                  hotel->database.queryValue("select sum(charge - pay) from master_base").toDouble());
         double companyDebt = 0;
-        for (const auto &account :
-             callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
+        for (const auto &account : callAndWait(FCommonFacadeService::listBySyslistMeta, "findMasterAr_f", QString()))
             companyDebt += value(account, "balance").toDouble();
         QVERIFY(companyDebt > 0);
         QCOMPARE(totalLine(fetchReport("RECEIVABLE")).value(3).toDouble(), companyDebt);
@@ -86,8 +85,7 @@ private Q_SLOTS:
         query.startDate = today;
         query.isMinSal = "T";
         int sold = 0, available = 0;
-        for (const auto &roomUse :
-             callAndWait(FRoomFacadeService::findRoomUseOccByRoomOccQueryDto, query, HotelIds()).toList())
+        for (const auto &roomUse : callAndWait(FRoomFacadeService::findRoomUseOccByRoomOccQueryDto, query).toList())
             if (value(roomUse, "date").toString().startsWith(today.toString("yyyy-MM-dd"))) {
                 sold += value(roomUse, "sold").toInt();
                 available += value(roomUse, "free").toInt();
@@ -119,7 +117,7 @@ private Q_SLOTS:
                                           "date(dep) = date(?) and charge > pay order by rmno desc",
                                           {today})
                                .value(0);
-        const auto folio = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), value(guest, "id").toDouble());
+        const auto folio = callAndWait(FMasterFacadeService::findByMasterId, value(guest, "id").toDouble());
         QVERIFY(folio);
         const auto balance = (folio->masterBase.charge - folio->masterBase.pay).toString();
         QVERIFY(balance.toDouble() > 0);

@@ -41,7 +41,7 @@ class SellingTest : public QObject
         base.arr = block.rsvArrDate = hotel->businessDate().addDays(10);
         base.dep = block.rsvDepDate = base.arr.addDays(nights);
         stay.rsvSrcList = {block};
-        stay = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
+        stay = callAndWait(FMasterFacadeService::saveReserve, stay, QString("F"));
         return lastServerError;
     }
     // Returns the number of rooms of a type that can still be sold, from `from` days after the business date.
@@ -68,14 +68,14 @@ class SellingTest : public QObject
         base.arr = block.rsvArrDate = hotel->businessDate().addDays(from).addSecs(15 * 3600);
         base.dep = block.rsvDepDate = hotel->businessDate().addDays(from + nights).addSecs(12 * 3600);
         stay.rsvSrcList = {block};
-        stay = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
+        stay = callAndWait(FMasterFacadeService::saveReserve, stay, QString("F"));
         return lastServerError;
     }
     QString moveDeparture(int night)
     {
         auto changedStay = stay;
         changedStay.masterBase.dep = changedStay.rsvSrcList[0].rsvDepDate = stay.masterBase.arr.addDays(night);
-        callAndWait(FMasterFacadeService::updateReserve, HotelIds(), changedStay, QString("F"));
+        callAndWait(FMasterFacadeService::updateReserve, changedStay, QString("F"));
         return lastServerError;
     }
     // Close, open or limit the online sale of all products with room type SK, starting `from` days after the business
@@ -125,11 +125,11 @@ private Q_SLOTS:
         openOnlineSale(12);
         QCOMPARE(moveDeparture(3), ""); // only the additional night has to be open for sale
         const auto id = stay.masterBase.id;
-        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
-        callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
+        callAndWait(FMasterFacadeService::cancelResrv, id, QString(), QString(), QString("F"));
+        callAndWait(FMasterFacadeService::recoverResrv, id, QString("F"));
         QVERIFY(lastServerError.contains("SK"));
         openOnlineSale();
-        callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
+        callAndWait(FMasterFacadeService::recoverResrv, id, QString("F"));
         QCOMPARE(lastServerError, "");
     }
 
@@ -171,7 +171,7 @@ private Q_SLOTS:
         block.rsvDepDate = stay.masterBase.dep = block.rsvDepDate.addDays(1);
         stay.rsvSrcList << block;
         const auto saveReservation = [&] {
-            stay = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+            stay = callAndWait(FMasterFacadeService::updateReserve, stay, QString("F"));
             return lastServerError;
         };
         QCOMPARE(saveReservation(), "");
@@ -181,8 +181,7 @@ private Q_SLOTS:
         }
         QCOMPARE(saveReservation(), "");
         // Without the first block, the reservation begins a day later.
-        const auto remainingReservation =
-            callAndWait(FMasterFacadeService::deleteRsvSrc, HotelIds(), stay.rsvSrcList[0].id);
+        const auto remainingReservation = callAndWait(FMasterFacadeService::deleteRsvSrc, stay.rsvSrcList[0].id);
         QCOMPARE(remainingReservation.masterBase.arr, stay.rsvSrcList[1].rsvArrDate);
     }
 
@@ -209,22 +208,22 @@ private Q_SLOTS:
                 .queryValue("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'ST' and "
                             "code not in (select rmno from master_base where sta = 'R')")
                 .toString();
-        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{row});
         QCOMPARE(lastServerError, "");
         const Num room = hotel->database.queryValue("select max(id) from master_base").toDouble();
         if (isNoShow)
             for (const auto &id : {room, reservation})
-                callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
+                callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, QVariantList{id.toDouble()});
         else
-            callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), reservation, QString(), QString(), QString("F"));
+            callAndWait(FMasterFacadeService::cancelResrv, reservation, QString(), QString(), QString("F"));
         if (isSold)
             hotel->database.run(
                 "insert into master_base(id, master_id, rmno, sta, arr, dep) select 99002, 99002, rmno, "
                 "'I', arr, dep from master_base where id = ?",
                 {room.toDouble()});
-        callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), reservation, QString("F"));
+        callAndWait(FMasterFacadeService::recoverResrv, reservation, QString("F"));
         QCOMPARE(lastServerError, "");
-        const auto reinstatedStay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), room)->masterBase;
+        const auto reinstatedStay = callAndWait(FMasterFacadeService::findByMasterId, room)->masterBase;
         QCOMPARE(reinstatedStay.sta, StaySta::RESERVED);
         QCOMPARE(reinstatedStay.rmno, isSold ? "" : row.rmno);
         hotel->database.run("delete from master_base where id in (99002, ?)", {room.toDouble()});
@@ -237,7 +236,7 @@ private Q_SLOTS:
         QCOMPARE(reserveRooms("ST", 3, 5, 2), "");
         const auto id = stay.masterBase.id.toDouble();
         const auto saveReservation = [&] {
-            stay = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+            stay = callAndWait(FMasterFacadeService::updateReserve, stay, QString("F"));
             return lastServerError;
         };
         auto &base = stay.masterBase;
@@ -253,7 +252,7 @@ private Q_SLOTS:
             row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
             row.rmno = room;
             row.name = name;
-            callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+            callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{row});
             return hotel->database.queryValue("select max(id) from master_base").toDouble();
         };
         const auto freeRooms =
@@ -264,7 +263,7 @@ private Q_SLOTS:
         hotel->database.run("update master_base set arr = date(arr, '+1 day') || substr(arr, 11) where id = ?",
                             {roomWithGuest});
 
-        stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
+        stay = *callAndWait(FMasterFacadeService::findByMasterId, Num(id));
         base.rsvMan = guest.name = "Anna";
         base.mobile = guest.mobile = "2";
         guest.idNo = "P2";
@@ -319,14 +318,14 @@ private Q_SLOTS:
         // A guest with a document isn't renamed together with the person who booked.
         hotel->database.run("update master_guest set id_no = 'P3' where id = ?", {laterRoom});
         for (const auto *name : {"Cleo", "Dora"}) {
-            stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
+            stay = *callAndWait(FMasterFacadeService::findByMasterId, Num(id));
             guest.name = name;
             QCOMPARE(saveReservation(), "");
         }
         QVERIFY(roomData(laterRoom).startsWith("guest Cleo "));
 
         // Each room is held until 2:00 in the night after its arrival.
-        stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
+        stay = *callAndWait(FMasterFacadeService::findByMasterId, Num(id));
         base.cutoffDate = QDateTime(base.arr.date().addDays(1), {2, 0});
         QCOMPARE(saveReservation(), "");
         const auto cutoffSummary =
@@ -352,17 +351,17 @@ private Q_SLOTS:
         ResrvListDto row;
         row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
         row.name = "Ann";
-        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{row});
         const Num room = hotel->database.queryValue("select max(id) from master_base").toDouble();
         const auto isArrivalSynced = [&](Num editedId, Num otherId, int hour) {
-            stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), editedId);
+            stay = *callAndWait(FMasterFacadeService::findByMasterId, editedId);
             stay.masterBase.arr.setTime({hour, 0});
             stay.masterBase.cutoffDate = stay.masterBase.arr.addSecs(7200);
             if (editedId == room)
-                callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+                callAndWait(FMasterFacadeService::updateMaster, stay);
             else
-                callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
-            const auto otherStay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), otherId)->masterBase;
+                callAndWait(FMasterFacadeService::updateReserve, stay, QString("F"));
+            const auto otherStay = callAndWait(FMasterFacadeService::findByMasterId, otherId)->masterBase;
             return otherStay.arr == stay.masterBase.arr && otherStay.cutoffDate == stay.masterBase.cutoffDate;
         };
         QVERIFY(isArrivalSynced(room, reservation, 23));
@@ -378,8 +377,8 @@ private Q_SLOTS:
                             {stay.rsvSrcList[0].modifyDatetime, stay.masterBase.id.toDouble()});
         ResrvListDto row;
         row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
-        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{row});
+        callAndWait(FMasterFacadeService::updateReserve, stay, QString("F"));
         QVERIFY(lastServerError.contains("rsv_src"));
     }
 
@@ -387,9 +386,8 @@ private Q_SLOTS:
     void savingDoesNotUndoCancellation()
     {
         QCOMPARE(reserveRooms("ST", 1, 5, 2), "");
-        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), stay.masterBase.id, QString(), QString(),
-                    QString("F"));
-        const auto saved = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+        callAndWait(FMasterFacadeService::cancelResrv, stay.masterBase.id, QString(), QString(), QString("F"));
+        const auto saved = callAndWait(FMasterFacadeService::updateReserve, stay, QString("F"));
         QCOMPARE(saved.masterBase.sta, StaySta::CANCELLED);
     }
 
@@ -422,7 +420,7 @@ private Q_SLOTS:
         QCOMPARE(freeRoomCount(8, 9), 1);
         const auto closedRoomCount = [&](int day) {
             return callAndWait(FRoomFacadeService::findHouseStatus, QString(),
-                               today.addDays(day).toString("yyyy-MM-dd"), HotelIds())
+                               today.addDays(day).toString("yyyy-MM-dd"))
                 .value(1)
                 .value1.toInt();
         };
@@ -438,9 +436,9 @@ private Q_SLOTS:
         const auto isListed = [&](List list, const Num &account) {
             MasterQueryDto query;
             query.sta = list == DepartedWithOpenAccount ? QString(StaySta::LEFT_ACCOUNT_OPEN) : "";
-            for (const auto &row : callAndWait(FMasterFacadeService::listReserve1, HotelIds(), query, 1, 0,
-                                               serverListNumber(list), QString())
-                                       .results)
+            for (const auto &row :
+                 callAndWait(FMasterFacadeService::listReserve1, query, 1, 0, serverListNumber(list), QString())
+                     .results)
                 if (Num(value(row, "accnt").toDouble()) == account)
                     return true;
             return false;
@@ -451,7 +449,7 @@ private Q_SLOTS:
             room.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
             room.name = "Grace Group";
             room.rmno = rmno;
-            callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
+            callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{room});
             QCOMPARE(lastServerError, "");
         };
         const auto freeRoom = [&] {
@@ -468,7 +466,7 @@ private Q_SLOTS:
         QCOMPARE(cell("select count(*) from master_guest where id_no = '990101198801010011' and id <> ?"), "0");
         const auto roomWithGuest = cell("select max(id) from master_base where rsv_id = ?");
         const auto listedRooms =
-            callAndWait(FMasterFacadeService::listDetailResrvListDtoByRsvSrcs, HotelIds(), QStringList{roomWithGuest});
+            callAndWait(FMasterFacadeService::listDetailResrvListDtoByRsvSrcs, QStringList{roomWithGuest});
         QVERIFY(std::any_of(listedRooms.begin(), listedRooms.end(),
                             [&](const auto &room) { return room.id.toString() == roomWithGuest; }));
         addRoom(freeRoom());
@@ -477,12 +475,12 @@ private Q_SLOTS:
         QVERIFY(isListed(Groups, id) && isListed(Reservations, id));
 
         const auto checkedInRoom = cell("select max(id) from master_base where rsv_id = ?");
-        callAndWait(FMasterFacadeService::checkIn, HotelIds(), id, QStringList{checkedInRoom});
-        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
+        callAndWait(FMasterFacadeService::checkIn, id, QStringList{checkedInRoom});
+        callAndWait(FMasterFacadeService::cancelResrv, id, QString(), QString(), QString("F"));
         QVERIFY(!lastServerError.isEmpty());
         hotel->database.run("insert into accredit(accnt, amount) values (?, 500)", {id.toDouble()});
         hotel->database.run("update rsv_src set rmnum = 1 where accnt = ?", {id.toDouble()});
-        callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
+        callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, QVariantList{id.toDouble()});
         // The statuses of the group and its rooms.
         const auto statesQuery =
             "select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by "
@@ -494,14 +492,14 @@ private Q_SLOTS:
         hotel->database.run("update master_base set pay = 300 where id = ?", {roomWithGuest});
         QVERIFY(isListed(DepartedWithOpenAccount, roomWithGuest.toDouble()));
         hotel->database.run("update master_base set pay = 0 where id = ?", {roomWithGuest});
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{roomWithGuest.toDouble()});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, QVariantList{roomWithGuest.toDouble()});
         QCOMPARE(cell(statesQuery), "RRNIN");
 
         // Rooms that were cancelled earlier aren't restored with the others.
-        callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(checkedInRoom.toDouble()), true);
-        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
+        callAndWait(FMasterFacadeService::cancelCheckIn, Num(checkedInRoom.toDouble()), true);
+        callAndWait(FMasterFacadeService::cancelResrv, id, QString(), QString(), QString("F"));
         QCOMPARE(cell(statesQuery), "XXNXN");
-        callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
+        callAndWait(FMasterFacadeService::recoverResrv, id, QString("F"));
         QCOMPARE(lastServerError, "");
         QCOMPARE(cell(statesQuery), "RRNRN");
 

@@ -52,25 +52,25 @@ class SharedRoomsTest : public QObject
         block.ratecodeCategory = "R";
         reservation.masterBase.arr = block.rsvArrDate = timeOnDay(from, 15);
         reservation.masterBase.dep = block.rsvDepDate = timeOnDay(to, 12);
-        reservation = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), reservation, QString("F"));
+        reservation = callAndWait(FMasterFacadeService::saveReserve, reservation, QString("F"));
         ResrvListDto row;
         row.masterRsvSrcId = reservation.rsvSrcList.value(0).id.toString();
         row.rmno = findFreeRoom();
-        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{row});
         QCOMPARE(lastServerError, "");
         mainGuestId = hotel->database.queryValue("select max(id) from master_base").toDouble();
-        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), mainGuestId);
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, mainGuestId);
         auto sharer = stay.cloneEx();
         sharer.masterBase.arr = timeOnDay(sharerFrom, 15);
         sharer.masterBase.dep = timeOnDay(sharerTo, 12);
         stay.masterLiveList = {sharer};
-        stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        stay = callAndWait(FMasterFacadeService::updateMaster, stay);
         QCOMPARE(lastServerError, "");
         sharerId = stay.masterLiveList.value(0).masterBase.id;
     }
     void checkIn(Num stay)
     {
-        callAndWait(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{stay.toString()});
+        callAndWait(FMasterFacadeService::checkIn, Num(), QStringList{stay.toString()});
         QCOMPARE(lastServerError, "");
     }
 
@@ -97,11 +97,10 @@ private Q_SLOTS:
         QFETCH(bool, isHostCheckedIn);
         QFETCH(bool, isHostMainGuest);
         reserveSharedRoom(hostFrom, 3, sharerFrom, 4);
-        auto nights =
-            callAndWait(FMasterFacadeService::listRsvRate, HotelIds(), mainGuestId, QString("SK"), QString("RACK"));
+        auto nights = callAndWait(FMasterFacadeService::listRsvRate, mainGuestId, QString("SK"), QString("RACK"));
         for (auto &night : nights)
             night.realRate = "111";
-        callAndWait(FMasterFacadeService::updateRsvRateList, HotelIds(), QVariant::fromValue(nights));
+        callAndWait(FMasterFacadeService::updateRsvRateList, QVariant::fromValue(nights));
         checkIn(isHostCheckedIn ? mainGuestId : sharerId);
         QTEST(stayStates(), "states");
         const auto mainGuest = isHostMainGuest ? mainGuestId : sharerId;
@@ -120,9 +119,8 @@ private Q_SLOTS:
         queryValue(
             "update master_base set arr = datetime(arr, '-1 day') where id in (?1, ?2) and id <> master_id returning "
             "1");
-        QCOMPARE(
-            callAndWait(FRoomFacadeService::findRoomToopTipByRoomNo, roomNumbers(), HotelIds()).lrif.value(0).accntId,
-            mainGuest.toString());
+        QCOMPARE(callAndWait(FRoomFacadeService::findRoomToopTipByRoomNo, roomNumbers()).lrif.value(0).accntId,
+                 mainGuest.toString());
     }
 
     // The main guest has changed to a day use. The sharer still pays the price for nights.
@@ -148,7 +146,7 @@ private Q_SLOTS:
         checkIn(mainGuestId);
         queryValue("update master_guest set name2 = 'Gina Guest' where id = ?2 returning 1");
         const auto board =
-            callAndWait(FRoomFacadeService::findRealTimeRoomSta, "1", 0, "gina g", RoomStaQueryDto(), "", HotelIds());
+            callAndWait(FRoomFacadeService::findRealTimeRoomSta, "1", 0, "gina g", RoomStaQueryDto(), "");
         QCOMPARE(board->rtrs.value(0).rmno, roomNumbers());
     }
 
@@ -165,13 +163,13 @@ private Q_SLOTS:
         checkIn(mainGuestId);
         QCOMPARE(soldRooms(3), soldBefore);
         // The price of the last night was agreed in the stay of the remaining guest.
-        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sharerId);
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, sharerId);
         stay.masterBase.dep = timeOnDay(4, 12);
         RsvRate night;
         night.rsvDate = timeOnDay(3, 0);
         night.realRate = "222";
         stay.stayRsvRate = {night};
-        callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        callAndWait(FMasterFacadeService::updateMaster, stay);
         QCOMPARE(lastServerError, "");
         QCOMPARE(soldRooms(3), soldBefore + 1);
         QCOMPARE(queryValue("select real_rate from rsv_rate where rsv_src_id = ?1 order by rsv_date desc"), "222");
@@ -196,7 +194,7 @@ private Q_SLOTS:
 
         // On the next evening, the main guest should have left, but the sharer still occupies the room.
         hotel->database.run("update business_day set biz_date = datetime(biz_date, '1 day')");
-        for (const auto &row : callAndWait(FAuditFacadeService::findMasterNoLeave, HotelIds()))
+        for (const auto &row : callAndWait(FAuditFacadeService::findMasterNoLeave))
             QVERIFY(value(row, "accnt").toDouble() != mainGuestId.toDouble());
         QCOMPARE(queryValue("select group_concat(id) from overnight_stay where id in (?1, ?2)"),
                  mainGuestId.toString());
@@ -212,7 +210,7 @@ private Q_SLOTS:
             "insert into master_base(id, master_id, rmno, sta, arr, dep) select 99003, 99003, rmno, 'R', "
             "dep, datetime(dep, '1 day') from master_base where id = ?",
             {mainGuestId.toDouble()});
-        const auto savedStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sharerId);
+        const auto savedStay = *callAndWait(FMasterFacadeService::findByMasterId, sharerId);
         auto extendedStay = savedStay;
         extendedStay.masterBase.dep = timeOnDay(2, 12);
         for (const bool areDatesKnown : {true, false}) {
@@ -241,18 +239,18 @@ private Q_SLOTS:
         const auto settlementId = callAndWait(AccountSubFacadeService::checkOut, Account(), mainGuestId.toString());
         QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "OR");
-        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sharerId)->isMainGuest());
+        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, sharerId)->isMainGuest());
         FolioOperationParameters settlement{{mainGuestId}};
         settlement.closeId = settlementId;
         callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toAccountDto());
         QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "IR");
-        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), mainGuestId)->isMainGuest());
+        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, mainGuestId)->isMainGuest());
 
         callAndWait(AccountSubFacadeService::checkOut, Account(), mainGuestId.toString());
         checkIn(sharerId);
         QCOMPARE(stayStates(), "OI");
-        callAndWait(FMasterFacadeService::reCheckin, HotelIds(), mainGuestId);
+        callAndWait(FMasterFacadeService::reCheckin, mainGuestId);
         QVERIFY2(!lastServerError.isEmpty(), "another guest has the room now");
     }
 
@@ -260,10 +258,10 @@ private Q_SLOTS:
     void sharedRoomIsCountedOnce()
     {
         const auto countRoomsAndGuests = [&] {
-            const auto house = callAndWait(FRoomFacadeService::findHouseStatus, QString(),
-                                           timeOnDay(0, 0).toString("yyyy-MM-dd"), HotelIds());
+            const auto house =
+                callAndWait(FRoomFacadeService::findHouseStatus, QString(), timeOnDay(0, 0).toString("yyyy-MM-dd"));
             int rates = 0;
-            for (const auto &category : callAndWait(FRoomFacadeService::selectCodeRateCodeCategoryIndex, HotelIds()))
+            for (const auto &category : callAndWait(FRoomFacadeService::selectCodeRateCodeCategoryIndex))
                 rates += value(category, "rmno").toInt();
             const auto nights =
                 hotel->database.queryValue("select total(nights) from stay_production where company_id = 1").toInt();
@@ -315,13 +313,12 @@ private Q_SLOTS:
                 "select r.rmnum || ' ' || cast(julianday(date(r.dep)) - julianday(date(r.arr)) as int) from "
                 "master_base r join master_base m on m.rsv_id = r.id where m.id = ?1");
         };
-        callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{mainGuestId.toDouble()});
+        callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, QVariantList{mainGuestId.toDouble()});
         QCOMPARE(stayStates(), "NR");
         QCOMPARE(roomsAndNights(), "1 2");
-        callAndWait(FMasterFacadeService::updateMaster, HotelIds(),
-                    *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sharerId));
+        callAndWait(FMasterFacadeService::updateMaster, *callAndWait(FMasterFacadeService::findByMasterId, sharerId));
         QCOMPARE(lastServerError, "");
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{mainGuestId.toDouble()});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, QVariantList{mainGuestId.toDouble()});
         QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "RR");
         QCOMPARE(roomsAndNights(), "1 4");
@@ -332,11 +329,11 @@ private Q_SLOTS:
     void reinstatedSharersLoseTakenRoomTogether()
     {
         reserveSharedRoom(2, 3, 2, 4);
-        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), sharerId, QString(), QString());
+        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, sharerId, QString(), QString());
         hotel->database.run("update master_base set rmno = ?, arr = ?, dep = ? where id = (select min(id) from "
                             "master_base where sta = 'R' and rmno <> '')",
                             {roomNumbers(), timeOnDay(3, 15), timeOnDay(4, 12)});
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{sharerId.toDouble()});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, QVariantList{sharerId.toDouble()});
         QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "RR");
         QCOMPARE(roomNumbers(), "");
@@ -348,22 +345,22 @@ private Q_SLOTS:
         ResrvListDto row;
         row.id = mainGuestId;
         row.rmno = findFreeRoom();
-        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{row});
         QCOMPARE(lastServerError, "");
         QCOMPARE(roomNumbers(), row.rmno);
-        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), mainGuestId, QString(), QString());
+        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, mainGuestId, QString(), QString());
         QCOMPARE(stayStates(), "XX");
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{mainGuestId.toDouble()});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, QVariantList{mainGuestId.toDouble()});
         QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "RR");
         // Only the stay of the second guest is cancelled. This guest is no longer listed with the room.
-        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), sharerId, QString(), QString());
+        callAndWait(FMasterFacadeService::cancelResrvDetailSingle, sharerId, QString(), QString());
         QCOMPARE(stayStates(), "RX");
-        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), mainGuestId)->masterLiveList.isEmpty());
+        QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, mainGuestId)->masterLiveList.isEmpty());
         // The restored guest returns to the room where the other guest is now.
         row.rmno = findFreeRoom();
-        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
-        callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{sharerId.toDouble()});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{row});
+        callAndWait(FMasterFacadeService::recoverResrvDetail, QVariantList{sharerId.toDouble()});
         QCOMPARE(stayStates(), "RR");
         QCOMPARE(roomNumbers(), row.rmno);
     }
@@ -374,7 +371,7 @@ private Q_SLOTS:
     {
         reserveSharedRoom(0, 2, 0, 2);
         const auto editGuest = [&](Num id, const auto &save, const char *name, const char *idNo) {
-            auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+            auto stay = *callAndWait(FMasterFacadeService::findByMasterId, id);
             stay.masterGuest.name = name;
             stay.masterGuest.idNo = idNo;
             save(stay);
@@ -385,13 +382,13 @@ private Q_SLOTS:
                               "?2)");
         };
         const auto saveInGuestList = [](const FMasterDto &stay) {
-            callAndWait(FMasterFacadeService::saveOrUpdateCheckInPeople, HotelIds(), stay, QString(), 1);
+            callAndWait(FMasterFacadeService::saveOrUpdateCheckInPeople, stay, QString(), 1);
         };
         const auto saveInStayForm = [](const FMasterDto &stay) {
-            callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
+            callAndWait(FMasterFacadeService::updateMaster, stay);
         };
         const auto saveReservation = [](const FMasterDto &reservation) {
-            callAndWait(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
+            callAndWait(FMasterFacadeService::updateReserve, reservation, QString("F"));
         };
         editGuest(mainGuestId, saveInGuestList, "Ann", "P801");
         QCOMPARE(savedGuest(), "Ann P801");
@@ -403,7 +400,7 @@ private Q_SLOTS:
         QCOMPARE(savedGuest(), "Susan");
         editGuest(mainGuestId, saveInStayForm, "Tom", "P802");
         QCOMPARE(savedGuest(), "Tom P802");
-        callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), mainGuestId);
+        callAndWait(FMasterFacadeService::deleteMaster, mainGuestId);
         QCOMPARE(savedGuest(), "Harry Host");
     }
 };

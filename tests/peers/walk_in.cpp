@@ -106,7 +106,7 @@ private Q_SLOTS:
         QVERIFY(std::any_of(rooms.begin(), rooms.end(), isRoom));
 
         const auto price = waitForReply<std::optional<CodeRatecodeDetail>>([&](auto done, auto failed) {
-            FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate({}, "RACK", stay.masterBase.arr, "SK", done, failed);
+            FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate("RACK", stay.masterBase.arr, "SK", done, failed);
         });
         QVERIFY(price && price->rate1 > Money(0));
         stay.masterBase.rackRate = stay.masterBase.negoRate = stay.masterBase.realRate = price->rate1;
@@ -127,7 +127,7 @@ private Q_SLOTS:
         QVERIFY2(std::none_of(rooms.begin(), rooms.end(), isRoom), "an occupied room must not be offered");
 
         const auto nights = waitForReply<QList<RsvRate>>([&](auto done, auto failed) {
-            FMasterFacadeService::listRsvRate({}, saved.masterBase.rsvSrcId, "SK", "RACK", done, failed);
+            FMasterFacadeService::listRsvRate(saved.masterBase.rsvSrcId, "SK", "RACK", done, failed);
         });
         QCOMPARE(nights.size(), 2);
         QCOMPARE(Money(nights.first().realRate.toDouble()), price->rate1);
@@ -410,13 +410,13 @@ private Q_SLOTS:
                             "date(biz_date) from business_day)")
                 .toDouble();
         auto stay = waitForReply<std::optional<FMasterDto>>([&](auto done, auto failed) {
-                        FMasterFacadeService::findByMasterId({}, id, done, failed);
+                        FMasterFacadeService::findByMasterId(id, done, failed);
                     }).value();
         stay.masterLiveList.append(StayDesk::createSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Friend";
         saveStay(stay);
         waitForReply<std::optional<FMasterDto>>(
-            [&](auto done, auto failed) { FMasterFacadeService::checkIn({}, {}, {id.toString()}, done, failed); });
+            [&](auto done, auto failed) { FMasterFacadeService::checkIn({}, {id.toString()}, done, failed); });
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(hotel->database.queryValue("select count(*) from master_base where sta = 'I' and master_id = ?",
                                             {id.toDouble()}),
@@ -538,7 +538,7 @@ private Q_SLOTS:
     {
         const auto dirtyRoomWarning = [&](const QString &room) {
             return waitForReply<QString>(
-                [&](auto done, auto failed) { FRoomFacadeService::checkDirtyRooms({}, room, done, failed); });
+                [&](auto done, auto failed) { FRoomFacadeService::checkDirtyRooms(room, done, failed); });
         };
         QVERIFY(dirtyRoomWarning(findFreeRoom(RoomSta::CLEAN)).isNull());
         const auto dirtyRoom = findFreeRoom(RoomSta::DIRTY);

@@ -28,6 +28,7 @@ inline constexpr auto destination = "bedFacade|group";
 inline constexpr Remote<QList<Bed>(HotelIds, QString name)> listBeds{destination, "listBeds"};
 inline constexpr Remote<std::optional<Bed>(Bed)> find{destination, "find", NoBusyMask};
 inline constexpr Remote<int()> countQuietly{destination, "countQuietly", NoBusyMask};
+inline constexpr Remote<void(QString name, HotelIdTexts, int floor)> moveBed{destination, "moveBed"};
 inline constexpr Remote<void()> makeBed{destination, "makeBed"};
 inline constexpr Remote<void(QString password)> unlockBed{destination, "unlockBed", WithoutSession};
 inline constexpr Remote<void()> leave{destination, "leave", FireAndForget};
@@ -59,7 +60,7 @@ class CallTest : public QObject
     std::optional<Fault> listBedsAndGetFault()
     {
         return runAndGetFault([this](const auto &done, const auto &failed) {
-            BedFacade::listBeds({2, 9}, {}, {this, [done](const QList<Bed> &) { done(); }}, failed);
+            BedFacade::listBeds({}, {this, [done](const QList<Bed> &) { done(); }}, failed);
         });
     }
     std::optional<Fault> makeBedAndGetFault()
@@ -86,6 +87,7 @@ private Q_SLOTS:
         RemoteConn::setEndpoint(server.url("messagebroker/amf"));
         Service::session_invalid = false;
         Service::userHeaderValueProvider = [] { return QStringLiteral("{user:7}"); };
+        Service::hotelIdsProvider = [] { return HotelIds(2, 9); };
         Service::clearChannelSet();
     }
 
@@ -93,7 +95,7 @@ private Q_SLOTS:
     {
         result = QVariantList{QVariantMap{{"name", "double"}}, QVariant::fromValue(Bed())};
         QList<Bed> beds;
-        BedFacade::listBeds({2, 9}, "double", {this, [&](const QList<Bed> &answer) { beds = answer; }});
+        BedFacade::listBeds("double", {this, [&](const QList<Bed> &answer) { beds = answer; }});
         QTRY_COMPARE(beds.size(), 2);
         QCOMPARE(beds[0].name, "double");
         QCOMPARE(lastRequest.destination, "bedFacade");
@@ -107,6 +109,15 @@ private Q_SLOTS:
 
         QVERIFY(!listBedsAndGetFault());
         QVERIFY2(lastRequest.headers["DSId"] != "nil", "later calls must contain the client id from the server");
+    }
+
+    void hotelIdsAreSentAtDeclaredPosition()
+    {
+        for (const auto &[moveBed, hotel] :
+             {std::pair(BedFacade::moveBed, "9"), {BedFacade::moveBed.forHotel({2, 12}), "12"}}) {
+            QVERIFY(!runAndGetFault(std::bind_front(moveBed, "double", 3)));
+            QCOMPARE(lastRequest.body, QVariant(QVariantList{"double", "2", hotel, 3}));
+        }
     }
 
     void missingRecordIsNotEmptyRecord()
@@ -232,7 +243,7 @@ private Q_SLOTS:
             return isChangeReplyLost ? reply.first(99) : reply;
         };
         QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
-        const auto requestBeds = [] { BedFacade::listBeds({2, 9}, {}, Callback<QList<Bed>>()); };
+        const auto requestBeds = [] { BedFacade::listBeds({}, Callback<QList<Bed>>()); };
         const auto reportedFaultCode = [&](const std::function<void()> &action) {
             serviceErrors.clear();
             UserActionId::begin();
@@ -312,7 +323,7 @@ private Q_SLOTS:
         server.createReply = [](auto &&...) { return QByteArray(); };
         int failedCount = 0;
         for (int i = 0; i < 6; ++i) { // uses all connections of the pool
-            BedFacade::listBeds({}, {}, {}, {this, [&](const Fault &) { ++failedCount; }});
+            BedFacade::listBeds({}, {}, {this, [&](const Fault &) { ++failedCount; }});
             BedFacade::countQuietly();
         }
         QTRY_COMPARE(server.requestCount, 12);
@@ -378,7 +389,7 @@ private Q_SLOTS:
         int replyCount = 0;
         QStringList failedCalls;
         const auto requestBeds = [&](const char *name) {
-            BedFacade::listBeds({}, name, {this, [&](const QList<Bed> &) { ++replyCount; }},
+            BedFacade::listBeds(name, {this, [&](const QList<Bed> &) { ++replyCount; }},
                                 {this, [&failedCalls, name](const Fault &) { failedCalls << name; }});
         };
         requestBeds("first");
@@ -419,8 +430,8 @@ private Q_SLOTS:
         const auto countReply = [&](const auto &) { ++replyCount; };
         BedFacade::countQuietly({this, countReply});
         QCOMPARE(started.size(), 0);
-        BedFacade::listBeds({}, {}, {this, countReply});
-        BedFacade::listBeds({}, {}, {this, countReply});
+        BedFacade::listBeds({}, {this, countReply});
+        BedFacade::listBeds({}, {this, countReply});
         QCOMPARE(Service::num(), 2);
         QTRY_COMPARE(replyCount, 3);
         QCOMPARE(started.size(), 1);
@@ -436,7 +447,7 @@ private Q_SLOTS:
                                              [&](const Fault &, bool alert) { alertCount += alert; });
         {
             const BackgroundCallScope background({this, [&](const Fault &) { ++failureCount; }});
-            BedFacade::listBeds({2, 9}, {});
+            BedFacade::listBeds({});
         }
         QCOMPARE(Service::num(), 0);
         QTRY_COMPARE(failureCount, 1);
@@ -465,7 +476,7 @@ private Q_SLOTS:
             const ActionCallScope action({this, [&](const Fault &fault) { failedCalls << fault.operation; }});
             BedFacade::makeBed({this, [] {
                                     BedFacade::makeBed();
-                                    BedFacade::listBeds({2, 9}, {});
+                                    BedFacade::listBeds({});
                                 }});
         }
         QTRY_COMPARE(reported.size(), 2);
@@ -478,7 +489,7 @@ private Q_SLOTS:
     {
         bool answered = false;
         std::optional<Fault> fault;
-        BedFacade::listBeds({}, {}, {this, [&](const QList<Bed> &) { answered = true; }},
+        BedFacade::listBeds({}, {this, [&](const QList<Bed> &) { answered = true; }},
                             {this, [&](const Fault &f) { fault = f; }});
         Service::clearChannelSet();
         QCOMPARE(Service::num(), 0);

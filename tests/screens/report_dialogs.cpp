@@ -192,8 +192,7 @@ private Q_SLOTS:
         if (QDate::currentDate().day() == 1)
             values.replace("this month", "today");
         QStringList cards;
-        for (const auto &type :
-             callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "card_type_f", QString()))
+        for (const auto &type : callAndWait(FCommonFacadeService::listBySyslistMeta, "card_type_f", QString()))
             cards << value(type, "code").toString();
         QCOMPARE(describeAcceptedParameters(QTest::currentDataTag()), values.replace("all cards", cards.join(',')));
     }

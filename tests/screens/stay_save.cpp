@@ -152,7 +152,7 @@ private Q_SLOTS:
     void reloadAfterLostReplyKeepsGuestsCheckedIn()
     {
         const Num id = findLastReservedMainGuest();
-        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, id);
         stay.masterLiveList << StayDesk::createSharer(stay);
         stay.masterLiveList[0].masterGuest.name = "Ulla Strand";
         failNextCall(*hotel, "checkIn", "cut");
@@ -174,7 +174,7 @@ private Q_SLOTS:
     void failedReloadShowsSharerCheckedIn()
     {
         const Num id = findLastReservedMainGuest();
-        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto stay = *callAndWait(FMasterFacadeService::findByMasterId, id);
         stay.masterLiveList = {StayDesk::createSharer(stay)};
         stay.masterLiveList[0].masterGuest.name = "Siv Dahl";
         failNextCall(*hotel, "findByMasterId");
@@ -201,7 +201,7 @@ private Q_SLOTS:
                                 {mobile, savedAt, id.toDouble()});
         };
         setMobile("", "-9 seconds");
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
         hotel->database.run("update master_base set remark = 'early' where id = ?", {id.toDouble()});
         auto editedStay = loaded;
         editedStay.masterBase.remark = "late";
@@ -318,7 +318,7 @@ private Q_SLOTS:
     {
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
         for (int clerk = 0; clerk < 2; ++clerk) {
             auto editedStay = loaded;
             editedStay.masterLiveList << StayDesk::createSharer(loaded);
@@ -339,11 +339,11 @@ private Q_SLOTS:
     {
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
-        const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto before = *callAndWait(FMasterFacadeService::findByMasterId, id);
         const auto pendingFollowUp =
             StayChangeFollowUp::storeFollowUp({.stayIds = {id.toString()}, .stayBeforeChange = before});
         hotel->database.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
         auto editedStay = loaded;
         editedStay.masterLiveList << StayDesk::createSharer(loaded);
         editedStay.masterLiveList.last().masterGuest.name = "Liv Moe";
@@ -382,8 +382,7 @@ private Q_SLOTS:
 
         const auto unreportedStayId = hotel->database.queryValue(
             "select id from master_base where is_send <> 'T' and id in (?, ?)", {stays[0], stays[1]});
-        const auto loaded =
-            *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(unreportedStayId.toDouble()));
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, Num(unreportedStayId.toDouble()));
         auto stayWithGuestName = loaded;
         stayWithGuestName.masterGuest.name = "Nils Dahl";
         stayWithGuestName.masterGuest.idNo = "N7654321";
@@ -401,7 +400,7 @@ private Q_SLOTS:
         hotel->database.run("update master_base set is_send = 'F' where id = ?", {id.toDouble()});
         hotel->database.run("update master_guest set name = 'Vera Holt', id_no = 'N7700003' where id = ?",
                             {id.toDouble()});
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
         auto editedStay = loaded;
         editedStay.masterBase.remark = "quiet";
         failNextCall(*hotel, "updateMaster", "slow");
@@ -514,7 +513,7 @@ private Q_SLOTS:
         desk.show();
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
         hotel->database.run("update master_guest set name = 'Eva Lund', id_no = 'N8800001', mobile = '' where id = ?",
                             {id.toDouble()});
         auto editedStay = loaded;
@@ -540,12 +539,12 @@ private Q_SLOTS:
             hotel->database.run("update master_base set sta = ? where id = ?", {sta, id.toDouble()});
         };
         setStatus(StaySta::RESERVED);
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
         auto editedStay = loaded;
         editedStay.masterGuest.name = "Berta Lind";
         GuestMatching::clearReplacedGuestAndSetDefaults(editedStay, loaded);
         setStatus(StaySta::IN_HOUSE);
-        const auto current = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto current = *callAndWait(FMasterFacadeService::findByMasterId, id);
         const std::pair reloadedForm(StayDesk::mergeUserEdits(current, editedStay, loaded),
                                      StayDesk::createBaseForNextMerge(current, editedStay, loaded));
         for (const auto &[edited, base] : {std::pair(editedStay, loaded), reloadedForm}) {
@@ -574,7 +573,7 @@ private Q_SLOTS:
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
         hotel->database.run("update master_guest set name = '', id_no = '' where id = ?", {id.toDouble()});
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
         auto editedStay = loaded;
         editedStay.masterGuest.name = "Kari Lunde";
         editedStay.masterLiveList << StayDesk::createSharer(editedStay);
@@ -657,7 +656,7 @@ private Q_SLOTS:
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rsv_class = 'F' order by id")
                 .toDouble();
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
         auto editedStay = loaded;
         editedStay.masterGuest.mobile = "13900000002";
         editedStay.masterGuest.email = "anna@example.com";
@@ -694,12 +693,12 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(10108));
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, Num(10108));
         auto editedReservation = loaded;
         editedReservation.masterBase.mobile = "13900000002";
         ResrvListDto room;
         room.masterRsvSrcId = loaded.rsvSrcList[0].id.toString();
-        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{room});
         hotel->database.run("update master_base set mobile = '13900000001' where id = 10108");
         auto *save = new StaySave(editedReservation, loaded);
         QSignalSpy saved(save, &StaySave::saved);
@@ -717,7 +716,7 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         const Num id(10108);
-        auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
         loaded.rsvSrcList << loaded.rsvSrcList[0];
         loaded.rsvSrcList[1].id = 999999;
         auto extended = loaded, reduced = loaded;
@@ -725,7 +724,7 @@ private Q_SLOTS:
         reduced.rsvSrcList[0].rmnum = 0;
         ResrvListDto room;
         room.masterRsvSrcId = loaded.rsvSrcList[0].id.toString();
-        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, QList{room});
         for (const auto &edited : {extended, reduced}) {
             auto *save = new StaySave(edited, loaded);
             QSignalSpy failed(save, &StaySave::failed);
@@ -749,7 +748,7 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(10112));
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, Num(10112));
         auto edited = loaded;
         auto &block = edited.rsvSrcList[0];
         block.rsvDepDate = block.rsvArrDate.addDays(1);
@@ -774,10 +773,10 @@ private Q_SLOTS:
         desk.show();
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
-        auto room = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto room = *callAndWait(FMasterFacadeService::findByMasterId, id);
         room.masterLiveList << StayDesk::createSharer(room);
         room.masterLiveList.last().masterGuest.name = "Ylva Berg";
-        const auto loaded = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), room);
+        const auto loaded = callAndWait(FMasterFacadeService::updateMaster, room);
         auto editedStay = loaded;
         // One minute ago, or two if that would be the minute 0: the question is only asked if the minute differs from
         // that of the former departure, which is 12:00.
@@ -810,7 +809,7 @@ private Q_SLOTS:
             trayItem.id = id;
             trayItem.isSaved = false;
             tray.addTray(trayItem);
-            const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+            const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
             auto editedStay = loaded;
             editedStay.masterBase.remark = isRoomChange ? "moved" : "typed";
             auto *save = new StaySave(editedStay, loaded);
@@ -832,8 +831,7 @@ private Q_SLOTS:
             "select m.id from master_base m join master_guest g on g.id = m.id where sta = 'I' and "
             "id_no <> '' order by m.id limit 2");
         const auto load = [&](int i) {
-            return *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(),
-                                Num(value(ids.value(i), "id").toDouble()));
+            return *callAndWait(FMasterFacadeService::findByMasterId, Num(value(ids.value(i), "id").toDouble()));
         };
         auto room = load(0);
         room.masterLiveList = {load(1)};
@@ -862,7 +860,7 @@ private Q_SLOTS:
         const auto opensOldRoomText = [&](const QString &room) {
             return Language::text("door_card_opens_old", rmno, room);
         };
-        const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto before = *callAndWait(FMasterFacadeService::findByMasterId, id);
         auto previousStay = before;
         const auto changeStay = [&](int extraDays, const QString &room) {
             auto changedStay = before;

@@ -66,7 +66,7 @@ struct ActionFunction : std::function<void(const Context &context, const Complet
 //          .permission = "recept!fit!ci!cxl",
 //          .question = "sure_cancel_checkin",
 //          .execute = [](const Chosen &c, const CompletionHandler &done) {
-//              FMasterFacadeService::cancelCheckIn({}, value(c.stays[0], "id").toDouble(), false, done); }}};
+//              FMasterFacadeService::cancelCheckIn(value(c.stays[0], "id").toDouble(), false, done); }}};
 //
 //     auto *list = new ContextActionList<Chosen>(this, actions, [this] { return Chosen{grid->selectedItems()}; });
 //     connect(grid, &Grid::rowSelectionChanged, list, &ActionList::refresh);

@@ -97,7 +97,7 @@ void MainView::opened()
     reminders.start();
     // Runs in the background, so that the keyboard works immediately.
     const BackgroundCallScope background({contextWhileOpen(), [](const Fault &) { setRoomTileSize({}); }});
-    FRoomFacadeService::findRoomStaClass({}, {contextWhileOpen(), setRoomTileSize});
+    FRoomFacadeService::findRoomStaClass({contextWhileOpen(), setRoomTileSize});
     middleContent->openView(StaticConst::CLIENT_HOME);
 }
 

@@ -53,8 +53,7 @@ static void fetchSimilarReceipts(const PendingRequest &sent, const Callback<QVar
                    value(row, "lotNo").toString() == head.lotNo;
         }));
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_article_receipt_f",
-                                            bindSqlValues(u"a.descript = ?", {head.descript}),
+    FCommonFacadeService::listBySyslistMeta("list_article_receipt_f", bindSqlValues(u"a.descript = ?", {head.descript}),
                                             {UserManager::sessionContext(), filterMatching}, failed);
 }
 
@@ -90,7 +89,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
     const auto fetchReceipt = [=](const PendingRequest &, const QVariant &row,
                                   const Callback<std::optional<ArticleReceiptDto>> &found,
                                   const Callback<Fault> &searchFailed) {
-        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, value(row, "id").toDouble(), found, searchFailed);
+        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(value(row, "id").toDouble(), found, searchFailed);
     };
     const SendOnce<ArticleReceiptDto> sendReceiptOnce{
         .request = request,

@@ -79,8 +79,8 @@ inline constexpr Remote<QVariant(Num, Num, QDateTime)> findBizDateByDate{destina
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString state, QString operatedBy,
                                      QString passedBy, QString accntType, QString type)>
     listAccountDealRecord{destination, "listAccountDealRecord"};
-// `kind` is "1" to approve or refuse the changes, and "2" to request the approval again. `rows` are their ids, and
-// `HotelIds` are the hotel ids of the first row.
+// `kind` is "1" to approve or refuse the changes, and "2" to request the approval again. `rows` are their ids. Must
+// be called for the hotel of the first row.
 inline constexpr Remote<void(HotelIds, QStringList rows, QString state, QString kind, QString remark)>
     updateAccountDealRecord{destination, "updateAccountDealRecord"};
 } // namespace AuditFacadeService

@@ -30,9 +30,9 @@ void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantLi
     };
     const auto fetchNames = [=](const QVariantList &found) {
         FCommonFacadeService::listBySyslistMeta(
-            {}, "billCodeList", {}, {links, [=](const QVariantList &bills) { passWithDescriptions(found, bills); }});
+            "billCodeList", {}, {links, [=](const QVariantList &bills) { passWithDescriptions(found, bills); }});
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, fetchNames});
+    FCommonFacadeService::listBySyslistMeta("list_bill_sceneCode_yun", condition, {links, fetchNames});
 }
 
 QString billNameWithGuest(const QString &billName, const QVariantMap &parameters)

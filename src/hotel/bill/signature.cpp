@@ -56,7 +56,7 @@ void markStayAsSigned(const SignaturePlaceholderParameters &placeholder, const S
     if (placeholder.extraFlagIndex() <= 0)
         return reportSignatureError(finished, "sign_flag_missing");
     MasterFacadeService::updateMasterExtraFlag(
-        "1", placeholder.extraFlagIndex(), placeholder["serviceId"].toDouble(), {},
+        "1", placeholder.extraFlagIndex(), placeholder["serviceId"].toDouble(),
         {UserManager::sessionContext(), [finished] { reportSignatureStored(finished); }},
         {UserManager::sessionContext(), [finished](const Fault &) { reportSignatureError(finished); }});
 }
@@ -66,7 +66,7 @@ void linkSignatureWithGuest(Num picture, const SignaturePlaceholderParameters &p
                             const SignatureResultCallback &finished)
 {
     GuestInfoFacadeService::updateGuestSignAndPic(
-        placeholder["baseType"], placeholder["serviceId"], "GUEST_SIG", picture.toString(), {},
+        placeholder["baseType"], placeholder["serviceId"], "GUEST_SIG", picture.toString(),
         {UserManager::sessionContext(), [=] { markStayAsSigned(placeholder, finished); }},
         {UserManager::sessionContext(), [finished](const Fault &) { reportSignatureError(finished); }});
 }

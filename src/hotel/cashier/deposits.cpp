@@ -111,7 +111,7 @@ void fetchPostedPaymentId(const PendingRequest &sent, const FoundRecordIdCallbac
     if (!sent.onPhone)
         return findLine();
     // The guest may have paid by phone without the payment being posted. getLastScan() makes the server post it.
-    AccountFacadeService::getLastScan({}, line.accnt, {login, [findLine](const QVariant &) { findLine(); }}, failed);
+    AccountFacadeService::getLastScan(line.accnt, {login, [findLine](const QVariant &) { findLine(); }}, failed);
 }
 
 const SendOnce<Num> pendingPaymentChecker{.findResultOnServer = fetchPostedPaymentId};

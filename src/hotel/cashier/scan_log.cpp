@@ -23,6 +23,8 @@ QString localizedTextForCode(const TextKeysByCode &textKeys, const QString &code
     return key ? Language::text(key) : QString();
 }
 
+HotelIds hotelIds(const QVariant &row) { return {fieldNumber(row, "hotelGroupId"), fieldNumber(row, "hotelId")}; }
+
 // Makes the server check a refund. The request needs the id of the account line with the original payment, so that is
 // fetched first.
 template <class Line, class Ids>
@@ -30,7 +32,7 @@ void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QStri
                         const Remote<QVariantMap(HotelIds, Num)> &check, const Callback<QString> &answered,
                         const Callback<Fault> &failed)
 {
-    const HotelIds hotel(fieldNumber(row, "hotelGroupId"), fieldNumber(row, "hotelId"));
+    const auto hotel = hotelIds(row);
     const Callback<QVariantMap> checked{UserManager::sessionContext(), [answered](const QVariantMap &result) {
                                             if (result.isEmpty())
                                                 answered(Language::text("scan_log_no_answer"));
@@ -39,15 +41,15 @@ void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QStri
                                             else
                                                 answered(result["errorInfo"].toString());
                                         }};
-    find(Ids(hotel.group, hotel.hotel), fieldText(row, "hotelOutId"),
-         {UserManager::sessionContext(),
-          [=, &check](const QList<Line> &lines) {
-              if (lines.isEmpty())
-                  answered(Language::text("scan_log_no_line"));
-              else
-                  check(hotel, lines.first().id, checked, failed);
-          }},
-         failed);
+    find.forHotel(hotel)(fieldText(row, "hotelOutId"),
+                         {UserManager::sessionContext(),
+                          [=, &check](const QList<Line> &lines) {
+                              if (lines.isEmpty())
+                                  answered(Language::text("scan_log_no_line"));
+                              else
+                                  check.forHotel(hotel)(lines.first().id, checked, failed);
+                          }},
+                         failed);
 }
 
 } // namespace
@@ -122,7 +124,7 @@ void ScanLog::postMissingPhonePayment(const QVariant &row, const Callback<QStrin
     if (kind == unpostedPayment) {
         const auto &post = isGuestAccount ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
         const Callback<QVariant> posted{UserManager::sessionContext(), [answered](const QVariant &) { answered({}); }};
-        post({}, fieldNumber(row, "masterId"), posted, failed);
+        post(fieldNumber(row, "masterId"), posted, failed);
     } else if (kind == unpostedRefund) {
         if (isGuestAccount)
             requestRefundCheck(row, AccountFacadeService::findAccountByHotelOutId,
@@ -131,8 +133,7 @@ void ScanLog::postMissingPhonePayment(const QVariant &row, const Callback<QStrin
             requestRefundCheck(row, ArAccountFacade::findArAccountByHotelOutId, ArAccountFacade::scanPayRefundCheck,
                                answered, failed);
     } else {
-        AccreditFacadeService::checkAlipayAccredit(
-            HotelIds(fieldNumber(row, "hotelGroupId"), fieldNumber(row, "hotelId")),
+        AccreditFacadeService::checkAlipayAccredit.forHotel(hotelIds(row))(
             fieldNumber(row, "masterId").toString(), fieldText(row, "hotelOutId"), kind,
             {UserManager::sessionContext(),
              [answered](const QString &result) { answered(result == u"SUCCESS" ? QString() : result); }},

@@ -118,7 +118,7 @@ void DoorCardManager::fetchCardOwner(const EncoderReply &reply, const std::funct
     else if (encoder.directConnectionAddress)
         getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(reply.cardNo), {this, reportFirstCard}, failed);
     else
-        fingLastDoorCardLogByCardno(reply.cardNo, {}, {this, reportLogEntry}, failed);
+        fingLastDoorCardLogByCardno(reply.cardNo, {this, reportLogEntry}, failed);
 }
 
 void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
@@ -253,13 +253,12 @@ void DoorCardManager::recordCardCancelledByDirectEncoder(const EncoderReply &rep
         else
             askForCardOwner(guests, cancelCardOfGuest);
     };
-    readDoorcardMapbyLockNo(reply.lockNo,
-                            {this, [=, this](const std::optional<DoorcardMap> &lock) {
-                                 if (lock)
-                                     getCardReadMasterByRmno({}, lock->rmno, {this, cancelCardOfOneGuest});
-                                 else
-                                     unknown();
-                             }});
+    readDoorcardMapbyLockNo(reply.lockNo, {this, [=, this](const std::optional<DoorcardMap> &lock) {
+                                               if (lock)
+                                                   getCardReadMasterByRmno(lock->rmno, {this, cancelCardOfOneGuest});
+                                               else
+                                                   unknown();
+                                           }});
 }
 
 void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &searchCriteria,

@@ -175,7 +175,7 @@ void DoorCardManager::checkCardOwnerAndWriteCard(const BatchPtr &batch)
             return handleWriteFailure(batch, reply);
         if ((reply.physicalNo + reply.uniqueFlag).isEmpty())
             return fetchDoorLockAndWriteCard(batch);
-        preReadCardByMake({}, reply.physicalNo, reply.uniqueFlag,
+        preReadCardByMake(reply.physicalNo, reply.uniqueFlag,
                           {this,
                            [=, this](const std::optional<DoorcardReadMasterDto> &guest) {
                                if (!guest)
@@ -361,9 +361,9 @@ void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &re
         card.cardno = reply.cardNo;
     }
     if (job.cardSettings.storesSeriesNumberFromEncoder && !reply.lotNo.isEmpty()) {
-        updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
+        updateDoorCardMapLotNo(reply.lockNo, reply.lotNo);
         if (card.cardType && job.cardSettings.cardSeriesNumberScope == DoorCardSettings::CountedByHotel)
-            SysOptionFacadeService::updateSysOptionByitem({}, "interface", "doorcard_serial_number", reply.lotNo);
+            SysOptionFacadeService::updateSysOptionByitem("interface", "doorcard_serial_number", reply.lotNo);
     }
     const bool hasOverwrittenCard = !reply.overwrittenCardId.isEmpty() && reply.overwrittenCardValidFrom.isValid() &&
                                     reply.overwrittenCardValidUntil.isValid();
@@ -425,7 +425,7 @@ void DoorCardManager::recordCard(const CardWriteJob &job, const Continuation &re
                                      });
                                  }};
     if (job.cardSettings.usesEncoderWithoutGateway)
-        writeMainCardByNew({}, job.card, true, done, failed);
+        writeMainCardByNew(job.card, true, done, failed);
     else
         singalDoorcardMake(job.card, job.options.isGuestCheckedIn, done, failed);
 }

@@ -47,6 +47,6 @@ void logStaffCardOperation(const StaffCardKind &card, const DoorcardConfig &rule
     const bool hasLotNumber = !reply.lockNo.isEmpty() && !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo;
     if (isMade && hasLotNumber && card.settingsCode == lockSettingCardCode &&
         DoorCardSettings::load().storesSeriesNumberFromEncoder)
-        updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
-    increaseMakedNum({}, isMade ? CountMadeCard : CountCancelledCard, card.settingsCode, logged);
+        updateDoorCardMapLotNo(reply.lockNo, reply.lotNo);
+    increaseMakedNum(isMade ? CountMadeCard : CountCancelledCard, card.settingsCode, logged);
 }

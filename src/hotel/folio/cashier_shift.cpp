@@ -50,5 +50,5 @@ void checkCashierBooksAreOpen(const Callback<> &open, const Callback<QString> &c
     // If the server can't say whether the cashier's books are closed, the user may continue. The server checks this
     // again when the payment is posted.
     const BackgroundCallScope backgroundScope({login, [open](const Fault &) { open(); }});
-    AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(), {login, reportStatus});
+    AccountCashierLogFacadeService::findOpenCashierStatus(UserManager::getUserCode(), {login, reportStatus});
 }

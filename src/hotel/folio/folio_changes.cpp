@@ -72,7 +72,7 @@ void fetchSimilarFixedCharges(const PendingRequest &sent, const Callback<QVarian
             return other.taCode == wanted.taCode && other.amount == wanted.amount;
         }));
     };
-    AccountFacadeService::listFixedCharge({}, wanted.accntType, wanted.accnt,
+    AccountFacadeService::listFixedCharge(wanted.accntType, wanted.accnt,
                                           {UserManager::sessionContext(), filterMatching}, failed);
 }
 

@@ -30,7 +30,7 @@ void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callbac
         const auto checkDeparture = [=](const std::optional<OfflineCreditMainDto> &current) {
             found(current && DateUtils::datetimeCompare(current->checkOut, wanted.checkOut) >= 0);
         };
-        OfflineCreditFacadeService::findMain({}, wanted.masterId, {UserManager::sessionContext(), checkDeparture},
+        OfflineCreditFacadeService::findMain(wanted.masterId, {UserManager::sessionContext(), checkDeparture},
                                              searchFailed);
     };
     sendChangeOnce(pending, extend, findExtension, accepted, failed);

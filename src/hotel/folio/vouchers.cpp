@@ -20,17 +20,17 @@ void queryRows(const QStringList &fields, QStringView statement, const QVariantL
     AccountDto request;
     request.accnt = bindSqlValues(
         statement, QVariantList{QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel)} + values);
-    AccountSubFacadeService::listByCode(request, {}, {UserManager::sessionContext(), [=](const QVariantList &lists) {
-                                                          QVariantList rows;
-                                                          for (const auto &list : lists) {
-                                                              const auto columns = list.toList();
-                                                              QVariantMap row;
-                                                              for (int i = 0; i < fields.size(); ++i)
-                                                                  row[fields[i]] = columns.value(i);
-                                                              rows << (convertRow ? convertRow(row) : row);
-                                                          }
-                                                          found(rows);
-                                                      }});
+    AccountSubFacadeService::listByCode(request, {UserManager::sessionContext(), [=](const QVariantList &lists) {
+                                                      QVariantList rows;
+                                                      for (const auto &list : lists) {
+                                                          const auto columns = list.toList();
+                                                          QVariantMap row;
+                                                          for (int i = 0; i < fields.size(); ++i)
+                                                              row[fields[i]] = columns.value(i);
+                                                          rows << (convertRow ? convertRow(row) : row);
+                                                      }
+                                                      found(rows);
+                                                  }});
 }
 
 QString amountText(double amount) { return QString::number(amount, 'f', 2); }

@@ -14,15 +14,15 @@ constexpr auto catalog = "house", item = "keepingWaiterDept";
 void HousekeeperDeptAndJob::fetchFromHotelSettings(const Callback<HousekeeperDeptAndJob> &found)
 {
     SysOptionFacadeService::findSysOptionByCatalogItem2(
-        catalog, item, {}, {UserManager::sessionContext(), [found](const auto &option) {
-                                const auto department = option ? option->setValue : QString();
-                                found({department.section(u'|', 0, 0), department.section(u'|', 1, 1)});
-                            }});
+        catalog, item, {UserManager::sessionContext(), [found](const auto &option) {
+                            const auto department = option ? option->setValue : QString();
+                            found({department.section(u'|', 0, 0), department.section(u'|', 1, 1)});
+                        }});
 }
 
 void HousekeeperDeptAndJob::saveToHotelSettings(const Callback<> &saved) const
 {
-    SysOptionFacadeService::updateSysOptionByitem({}, catalog, item, dept + u'|' + job, saved);
+    SysOptionFacadeService::updateSysOptionByitem(catalog, item, dept + u'|' + job, saved);
 }
 
 QString HousekeeperDeptAndJob::housekeeperUserCondition() const
@@ -39,6 +39,6 @@ void fetchHousekeepers(const Callback<QVariantList> &answer)
 {
     HousekeeperDeptAndJob::fetchFromHotelSettings(
         {UserManager::sessionContext(), [answer](const HousekeeperDeptAndJob &department) {
-             FCommonFacadeService::listBySyslistMeta({}, "list_user_f", department.housekeeperUserCondition(), answer);
+             FCommonFacadeService::listBySyslistMeta("list_user_f", department.housekeeperUserCondition(), answer);
          }});
 }

@@ -138,7 +138,7 @@ void fetchMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &fo
         const auto reportCards = [found](const std::optional<FMasterDto> &stay) {
             found(stay ? stay->memberCardNumbers() : QStringList());
         };
-        FMasterFacadeService::findByMasterId({}, guests.first().accnt.toDouble(), {login, reportCards}, failed);
+        FMasterFacadeService::findByMasterId(guests.first().accnt.toDouble(), {login, reportCards}, failed);
     };
     bfGuestDetail(rmno, {login, findStay}, failed);
 }
@@ -192,7 +192,7 @@ void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Ca
         "breakfast on " + rmno, rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
         QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
-        savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
+        savePosAccntToMaster(DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              requestDone, requestFailed);
     };
     sendMealRequestWithRetry(std::bind_front(createRecordOnce, pending, sendRequest, fetchBreakfastsChargedToRoom),
@@ -203,7 +203,7 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
                        const Callback<Fault> &failed)
 {
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
-        packagePointExchange({}, cardNo, points, rmno, {}, requestDone, requestFailed);
+        packagePointExchange(cardNo, points, rmno, {}, requestDone, requestFailed);
     };
     const auto payFromCard = [=](const std::optional<CardInfoDto> &card) {
         if (!card)

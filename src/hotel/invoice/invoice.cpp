@@ -55,7 +55,7 @@ void InvoceDto::requestInvoice(const InvoceDto &request, const QString &account,
                                    const Callback<Fault> &searchFailed) {
         const auto wanted = toRecord<InvoceDto>(sent.what);
         FCommonFacadeService::listBySyslistMeta(
-            {}, "invoice_list_f",
+            "invoice_list_f",
             bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
             {login, [invoices](const QVariantList &rows) { invoices(copyFieldToIdOfRows(rows, "recepitId")); }},
             searchFailed);

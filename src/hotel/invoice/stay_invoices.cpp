@@ -133,14 +133,14 @@ void StayInvoices::load(const FMasterDto &stay, const Callback<StayInvoices> &lo
     const Callback<double> summed{
         UserManager::sessionContext(), [=, accnt = stay.masterBase.id](double sum) {
             FCommonFacadeService::listBySyslistMeta(
-                {}, "invoice_list_f", condition,
+                "invoice_list_f", condition,
                 {UserManager::sessionContext(),
                  [=](const QVariantList &rows) {
                      loaded({.accnt = accnt, .invoicesOfStayAndLinked = rows, .maxSumOfInvoices = sum});
                  }},
                 failed);
         }};
-    FMasterFacadeService::findInvoiceSumCharge({}, stay.masterBase.id, summed, failed);
+    FMasterFacadeService::findInvoiceSumCharge(stay.masterBase.id, summed, failed);
 }
 
 void StayInvoices::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &startedAt,

@@ -38,12 +38,12 @@ void fetchSimilarCardEntries(const PendingRequest &request, const Callback<QVari
     const auto returnMatches = [=](const QVariantList &rows) { entries(query.entriesWithExpectedValues(rows)); };
     auto *login = UserManager::sessionContext();
     const Callback<> listEntries{login, [=] {
-                                     FCommonFacadeService::listBySyslistMeta({}, query.listCode, query.listCondition,
+                                     FCommonFacadeService::listBySyslistMeta(query.listCode, query.listCondition,
                                                                              {login, returnMatches}, failed);
                                  }};
     // The server books a phone payment only when the payment is queried.
     if (request.onPhone)
-        CardFacadeService::getLastScan({}, requestData["card"].toString(), listEntries,
+        CardFacadeService::getLastScan(requestData["card"].toString(), listEntries,
                                        request.createStatusQueryFaultHandler(listEntries, failed));
     else
         listEntries();
@@ -62,7 +62,7 @@ void fetchCardAccountsByAccountName(const PendingRequest &request, const Callbac
             cardAccounts << CardAccountMaster::fromListRow(row);
         accounts(filterRows(cardAccounts, [&](const CardAccountMaster &account) { return account.name == name; }));
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_card_accountMaster_f",
+    FCommonFacadeService::listBySyslistMeta("list_card_accountMaster_f",
                                             bindSqlValues(u" card_id = ?", {value(request.what, "card")}),
                                             {UserManager::sessionContext(), returnMatches}, failed);
 }
@@ -141,7 +141,7 @@ CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(
                                     {{"apply", true}}},
             .send = [id = stay.masterBase.id](const Callback<> &done, const Callback<Fault> &failed) {
                 FMasterFacadeService::exchangeNightsPoint(
-                    {}, id, {UserManager::sessionContext(), [done](const QVariant &) { done(); }}, failed);
+                    id, {UserManager::sessionContext(), [done](const QVariant &) { done(); }}, failed);
             }};
 }
 

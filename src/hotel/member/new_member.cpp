@@ -39,8 +39,7 @@ static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback
             failed(fault);
     };
     const auto returnCards = [cards](const QVariantList &rows) { cards(copyFieldToIdOfRows(rows, "inner_card_no")); };
-    FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, returnCards},
-                                            {login, handleFault});
+    FCommonFacadeService::listBySyslistMeta("ListMemberCard", condition, {login, returnCards}, {login, handleFault});
 }
 
 static void fetchCardById(const PendingRequest &, const QVariant &card, const Callback<std::optional<CardBase>> &found,
@@ -81,7 +80,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
         const auto returnCard = [requestDone](const QVariantMap &reply) {
             requestDone(toRecord<CardBase>(reply["CardBase"]));
         };
-        FMemberFacadeService::registerMember({}, sentPerson, cardType, cardLevel, src, salesman, {login, returnCard},
+        FMemberFacadeService::registerMember(sentPerson, cardType, cardLevel, src, salesman, {login, returnCard},
                                              requestFailed);
     };
     const SendOnce<CardBase> sendOnce{.request = request,

@@ -65,9 +65,8 @@ void updateRoomsInReminders(QList<AlarmClock> calls, const Callback<QList<AlarmC
         }
         done(calls);
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f",
-                                            bindSqlValues(u"a.id in (?)", {QVariant(accounts)}), {login, addNames},
-                                            {login, [=](const Fault &) { done(calls); }});
+    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", bindSqlValues(u"a.id in (?)", {QVariant(accounts)}),
+                                            {login, addNames}, {login, [=](const Fault &) { done(calls); }});
 }
 
 void updateTimeToLiveOfStoredMessage(AsyncMessage message, Num timeToLive)
@@ -128,14 +127,13 @@ void MessageCentre::fetchMessages()
     const auto fetchRooms = bindToCallContext([=](const QList<AlarmClock> &due) {
         updateRoomsInReminders(due, {owner, storeAlarms});
     });
-    FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, fetchRooms});
-    FAlarmClockFacadeService::findAlarmClockInvalid({}, "", {owner, [storeRows](const QList<AlarmClock> &alarms) {
-                                                                 storeRows(PastAlarms, toVariantRows(alarms));
-                                                             }});
+    FAlarmClockFacadeService::findAlarmClockEffective("", {owner, fetchRooms});
+    FAlarmClockFacadeService::findAlarmClockInvalid(
+        "", {owner, [storeRows](const QList<AlarmClock> &alarms) { storeRows(PastAlarms, toVariantRows(alarms)); }});
     MessageLocatorFacadeService::auditMessageNotConvey(
-        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Undelivered, guestMessagesToRows(rows)); }});
+        {owner, [storeRows](const QVariantList &rows) { storeRows(Undelivered, guestMessagesToRows(rows)); }});
     MessageLocatorFacadeService::auditMessageConvey(
-        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Delivered, guestMessagesToRows(rows)); }});
+        {owner, [storeRows](const QVariantList &rows) { storeRows(Delivered, guestMessagesToRows(rows)); }});
 }
 
 // Adds messages from the local database. It contains the messages of all users of this workstation, so they are
@@ -178,19 +176,19 @@ void MessageCentre::markMessagesAsDone(const QVariantList &rows)
                                         [&](const AlarmClock &call) { return call.id == id && call.times != times; }))
                     fetchMessages();
                 else
-                    FAlarmClockFacadeService::updateAsyncMessageFalse({}, id, refreshed);
+                    FAlarmClockFacadeService::updateAsyncMessageFalse(id, refreshed);
             };
-            FAlarmClockFacadeService::findAlarmClockEffective({}, "", {this, finishCall});
+            FAlarmClockFacadeService::findAlarmClockEffective("", {this, finishCall});
         } else if (row.metaType() == QMetaType::fromType<AsyncMessage>()) {
             const auto message = row.value<AsyncMessage>();
             if (message.isDone())
                 continue;
             updateTimeToLiveOfStoredMessage(message, AsyncMessage::Done);
-            AsyncMessageFacadeService::updateAsyncMessageFalse({}, id, refreshed, {this, [=](const Fault &fault) {
-                                                                                       updateTimeToLiveOfStoredMessage(
-                                                                                           message, message.timeToLive);
-                                                                                       failed(fault);
-                                                                                   }});
+            AsyncMessageFacadeService::updateAsyncMessageFalse(id, refreshed, {this, [=](const Fault &fault) {
+                                                                                   updateTimeToLiveOfStoredMessage(
+                                                                                       message, message.timeToLive);
+                                                                                   failed(fault);
+                                                                               }});
         } else {
             MessageLocatorFacadeService::conveyMessage(id, refreshed);
         }
@@ -204,7 +202,7 @@ void MessageCentre::deleteDoneMessages()
         if (row.metaType() == QMetaType::fromType<AsyncMessage>())
             Database::getInstance().remove(row.value<AsyncMessage>());
     const auto deleteGuestMessages = [this] {
-        MessageLocatorFacadeService::deleteConverMessage({}, {this, [this] { fetchMessages(); }});
+        MessageLocatorFacadeService::deleteConverMessage({this, [this] { fetchMessages(); }});
     };
-    FAlarmClockFacadeService::deleteAsyncMessageInvalid({}, 0, {this, deleteGuestMessages});
+    FAlarmClockFacadeService::deleteAsyncMessageInvalid(0, {this, deleteGuestMessages});
 }

@@ -64,7 +64,7 @@ void NotificationUtil::pollServer()
     SyncDBUtil::clearCacheIfTablesChanged();
     auto *owner = UserManager::sessionContext();
     const auto stamp = getItem(pollTimestampKey());
-    AsyncMessageFacadeService::getMessagesByDate({}, stamp.isEmpty() ? QString() : stamp,
+    AsyncMessageFacadeService::getMessagesByDate(stamp.isEmpty() ? QString() : stamp,
                                                  {owner,
                                                   [this](const QList<AsyncMessage> &messages) {
                                                       isPollReplyPending = false;

@@ -27,7 +27,7 @@ bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, co
     const auto body = fields.join(SPLIT_CHAR);
     if (!LocalSettings::isShareable(setting.key, setting.value) || body.count(SPLIT_CHAR) != fields.size() - 1)
         return false;
-    AsyncMessageFacadeService::saveNormalMessage(hotel, senderWorkStation, receivers, sharedSettingHeader, body,
+    AsyncMessageFacadeService::saveNormalMessage(senderWorkStation, receivers, sharedSettingHeader, body,
                                                  oneDayInMilliseconds, success);
     return true;
 }

@@ -18,7 +18,7 @@ void fetchPriceOffer(const PricedStay &stay, const PriceQuery &wanted,
 {
     if (wanted.byHour)
         return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-            {}, wanted.rmtype, wanted.ratecode,
+            wanted.rmtype, wanted.ratecode,
             {answer, [answer](const std::optional<RoomDayuseDefine> &rate) {
                  answer(rate ? std::optional(PriceOffer{rate->baseRate, rate->baseHour.toDouble(),
                                                         rate->maxHour.toDouble(), rate->openTime})
@@ -28,10 +28,9 @@ void fetchPriceOffer(const PricedStay &stay, const PriceQuery &wanted,
     const auto day =
         dateTimeAt(std::max(wanted.firstNight, DateUtils::bizDate.value().date()), stay.pricedFields().arr.time());
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
-        {}, wanted.ratecode, day, wanted.rmtype,
-        {answer, [answer](const std::optional<CodeRatecodeDetail> &rate) {
-             answer(rate ? std::optional(PriceOffer{rate->rate1}) : std::nullopt);
-         }});
+        wanted.ratecode, day, wanted.rmtype, {answer, [answer](const std::optional<CodeRatecodeDetail> &rate) {
+                                                  answer(rate ? std::optional(PriceOffer{rate->rate1}) : std::nullopt);
+                                              }});
 }
 
 void fetchPriceOfRoomType(const PricedStay &stay, const QString &rmtype, const Callback<Money> &answer)
@@ -57,7 +56,7 @@ void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &ans
         {fields.ratecode, fields.paidRmtype(), DateUtils::formatDate(fields.arr), DateUtils::formatDate(fields.dep)});
     const auto listRatecodePrices = [answer, ratecodeCondition] {
         const IgnoreFailuresScope backgroundCallScope;
-        FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_detail_f", ratecodeCondition, answer);
+        FCommonFacadeService::listBySyslistMeta("list_ratecode_detail_f", ratecodeCondition, answer);
     };
     if (stay.isNew())
         return listRatecodePrices();
@@ -71,14 +70,14 @@ void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &ans
     const auto &record = stay.record();
     const auto blockId = stay.isBlock() ? record.rsvSrcList[stay.blockIndex()].id : record.masterBase.rsvSrcId;
     const IgnoreFailuresScope backgroundCallScope;
-    FMasterFacadeService::listRsvRate({}, blockId, fields.rmtype, fields.ratecode, {answer, useNightlyRates});
+    FMasterFacadeService::listRsvRate(blockId, fields.rmtype, fields.ratecode, {answer, useNightlyRates});
 }
 
 void fetchPricesOfAddedNights(const FMasterDto &stay, QDate firstNight, QDate departure,
                               const Callback<QList<CodeRatecodeDetail>> &answer)
 {
-    FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
-        stay.masterBase.ratecode, firstNight.startOfDay(), departure.startOfDay(), paidRmtype(stay), {}, answer);
+    FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(stay.masterBase.ratecode, firstNight.startOfDay(),
+                                                                      departure.startOfDay(), paidRmtype(stay), answer);
 }
 
 // Returns the rate categories whose codes the user can select.
@@ -113,7 +112,7 @@ void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> 
     const auto &record = stay.record();
     if (stay.isSoldByHour()) {
         FRoomFacadeService::listHourRateCodeByRateQueryDto(
-            {}, makeHourRatecodeQuery(record),
+            makeHourRatecodeQuery(record),
             {answer, [answer](const QList<RateCodeHourDto> &rows) { answer(toVariantRows(rows)); }}, failed);
         return;
     }
@@ -121,7 +120,7 @@ void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> 
     const auto &rate = stay.isLongStayOrDayUse() ? stay.rateKind() : stay.payerRateKind();
     if (rate.priceUnit == RateKind::Free && stay.rateSelectionCriterion() == PricedStay::SelectRateCategory) {
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_ratecode_f", bindSqlValues(u"a.category = ?", {fields.ratecodeCategory}), answer, failed);
+            "list_ratecode_f", bindSqlValues(u"a.category = ?", {fields.ratecodeCategory}), answer, failed);
         return;
     }
     RateCustomer customer{RateFlag::MEMBER, record.masterBase.memberNo, 0};

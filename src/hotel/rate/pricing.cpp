@@ -395,7 +395,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
         autoFill.apply("company", {{"src", AutoFill::emptyCodeToNull(fieldText("src"))}});
     if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
         const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
-        CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
+        CompanyProfileFacadeService::copyGroupToHotel(Num(value(profile, "companyId").toDouble()).toString());
     }
     // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
     // for reservations also accept other types, except in groups.
@@ -418,7 +418,6 @@ void Pricing::selectFirstMatchingHourRate(const std::function<bool(const RoomTyp
 {
     const BackgroundCallScope backgroundScope(createFailureHandler());
     FRoomFacadeService::rateQueryHourRoom(
-        {},
         {this, pendingReplies.add([=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
              for (const auto &offer : offers)
                  if (numberWhenSent == rateKindVersion && offer.rmtype == pricedFields().rmtype && suits(offer))

@@ -185,7 +185,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
     if (!allowed)
         background.emplace(this, &Pricing::queryFailed);
     UserRatePrivilegeFacadeService::discounted(
-        {}, currentFields.paidRmtype(), currentFields.ratecode,
+        currentFields.paidRmtype(), currentFields.ratecode,
         isBlock() ? currentFields.arr.date().startOfDay() : QDateTime(), enteredPrice,
         {this, pendingReplies.ignoreAfterReset([this, enteredPrice, allowed](bool isAllowed) {
              if (pricedFields().realRate != enteredPrice)

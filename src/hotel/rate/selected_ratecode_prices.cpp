@@ -13,7 +13,7 @@ void SelectedRatecodePrices::selectRatecode(const QString &ratecode)
     selectedCode = ratecode;
     Q_EMIT ratecodeChanged();
     const BackgroundCallScope backgroundScope(this, &SelectedRatecodePrices::queryFailed);
-    FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {}, {},
+    FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {},
                                                       {this, latestRatecodeRequest([this](const auto &found) {
                                                            currentRatecode = found;
                                                            Q_EMIT ratecodeChanged();
@@ -28,7 +28,7 @@ void SelectedRatecodePrices::selectRatecode(const QString &ratecode, const RoomP
     Q_EMIT pricesChanged();
     const BackgroundCallScope backgroundScope(this, &SelectedRatecodePrices::queryFailed);
     FRoomFacadeService::listRatecodeDetailByCodeAndRmtype(
-        {}, ratecode, selectedRoomType.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
+        ratecode, selectedRoomType.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
         {this, latestPriceRequest([this](const QVariantList &days) {
              for (const auto &day : days)
                  currentPrices += {.date = value(day, "date").toDateTime(),

@@ -43,7 +43,7 @@ void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList
     if (!sent.onPhone)
         return fetchEntriesOfAccount();
     // The customer may have paid by phone without the payment being posted. getLastScan() makes the server post it.
-    ArAccountFacade::getLastScan({}, entry.accnt.toDouble(),
+    ArAccountFacade::getLastScan(entry.accnt.toDouble(),
                                  {login(), [fetchEntriesOfAccount](const QVariant &) { fetchEntriesOfAccount(); }},
                                  sent.createStatusQueryFaultHandler(fetchEntriesOfAccount, failed));
 }
@@ -51,7 +51,7 @@ void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList
 void fetchAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
                          const Callback<Fault> &failed)
 {
-    FCommonFacadeService::listBySyslistMeta({}, "findMasterAr_f", bindSqlValues(u"b.name = ?", {sent.what}), accounts,
+    FCommonFacadeService::listBySyslistMeta("findMasterAr_f", bindSqlValues(u"b.name = ?", {sent.what}), accounts,
                                             failed);
 }
 

@@ -135,6 +135,5 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
              [finishRoomCheck](const FMasterDto &shared) { finishRoomCheck(StayDesk::roomOccupancyPeriod(shared)); }},
             {login, [finishRoomCheck](const Fault &) { finishRoomCheck({}); }});
     };
-    FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {}, {login, checkRoom},
-                                                {login, checkRoomTypesOnly});
+    FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {login, checkRoom}, {login, checkRoomTypesOnly});
 }

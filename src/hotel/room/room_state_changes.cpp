@@ -83,7 +83,7 @@ void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms,
                                              DateUtils::format(details.end, "MM-DD");
                     finishRoom(conflict.isEmpty() ? conflict : closureText + u'\n' + conflict);
                 };
-                Service::findRoomToopTipByRoomNo(room, {}, {login, checkArrivals},
+                Service::findRoomToopTipByRoomNo(room, {login, checkArrivals},
                                                  {login, [finishRoom](const Fault &) { finishRoom({}); }});
             }};
     };
@@ -91,7 +91,7 @@ void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms,
         const auto roomNumbers = rooms.join(u',');
         // In hotels with a cleaning log, every cleaning is recorded there, even if no housekeeper was selected.
         if (isOptionOn("house", "is_house_keeping"))
-            Service::updateRoomStaHouseKeeping({}, roomNumbers, RoomSta::CLEAN, details.cleanedBy, finishSuccessfully(),
+            Service::updateRoomStaHouseKeeping(roomNumbers, RoomSta::CLEAN, details.cleanedBy, finishSuccessfully(),
                                                addRefusal(roomNumbers));
         else
             Service::updateRoomSta(roomNumbers, RoomSta::CLEAN, finishSuccessfully(), addRefusal(roomNumbers));

@@ -60,5 +60,5 @@ void DayUseShow::getDayUseRoomList()
         notifiedStayIds = stays;
         EventLocator::dispatchEvent(EventTypes::DAYUSECHANGE);
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_day_use_show", "", {owner, latestListRequest(updateDueStays)});
+    FCommonFacadeService::listBySyslistMeta("list_day_use_show", "", {owner, latestListRequest(updateDueStays)});
 }

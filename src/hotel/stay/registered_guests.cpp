@@ -281,7 +281,7 @@ void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterD
         const auto stay = replaceBookerData(current.value_or(checkedIn), edited, booker);
         const auto saveWithProfile = [=](const std::optional<FMasterDto> &reservation) {
             FMasterFacadeService::updateMaster(
-                {}, reservation ? restoreBookedProfile(stay, reservation->masterGuest) : stay, saved, failed);
+                reservation ? restoreBookedProfile(stay, reservation->masterGuest) : stay, saved, failed);
         };
         const auto reservationId = stay.masterBase.rsvId;
         if (stay.masterGuest.profileId > 0 || !(reservationId > 0))

@@ -382,7 +382,7 @@ QLatin1String StayDesk::detailScreenName(const FMasterDto &stay)
 
 void StayDesk::load(Num id, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed)
 {
-    FMasterFacadeService::findByMasterId({}, id, loaded, failed);
+    FMasterFacadeService::findByMasterId(id, loaded, failed);
 }
 
 void StayDesk::load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded,

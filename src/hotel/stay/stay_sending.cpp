@@ -112,7 +112,7 @@ Callback<Fault> makeFaultHandlerWithConflictCheck(const FMasterDto &stay, const 
 
 void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    FMasterFacadeService::updateMaster({}, stay, saved, makeFaultHandlerWithConflictCheck(stay, failed));
+    FMasterFacadeService::updateMaster(stay, saved, makeFaultHandlerWithConflictCheck(stay, failed));
 }
 
 void updateCheckedInStay(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
@@ -140,7 +140,7 @@ void fetchMatchingStayInRoom(const QString &rmno, Test isExpected, const FoundSt
     CRSQueryDto room;
     room.rmno = rmno;
     room.sta = StaySta::IN_HOUSE;
-    FMasterFacadeService::findMasterBaseInHotel({}, room,
+    FMasterFacadeService::findMasterBaseInHotel(room,
                                                 {UserManager::sessionContext(),
                                                  [=](const std::optional<FMasterDto> &existing) {
                                                      found(existing && isExpected(*existing) ? existing : std::nullopt);
@@ -168,7 +168,7 @@ QString checkInRequestSubject(const FMasterDto &stay)
 SendOnce<FMasterDto> makeCheckInRequest(const FMasterDto &stay)
 {
     return {.request = makePendingStayRequest(checkInRequestSubject(stay), stay, stay.roomAndGuestName()),
-            .send = std::bind_front(FMasterFacadeService::saveWalkIn, HotelIds(), stay),
+            .send = std::bind_front(FMasterFacadeService::saveWalkIn.forHotel(HotelIds()), stay),
             .findResultOnServer = StayDesk::fetchStayAfterLostReply,
             .updateRecordOfEarlierAttempt = std::bind_front(updateCheckedInStay, stay)};
 }
@@ -291,9 +291,8 @@ void fetchReservationsByName(const PendingRequest &sent, const Callback<QVariant
         // The list also contains the rooms of each reservation, which have an id of their own.
         reservations(copyFieldToIdOfRows(filterRows(answer.results, FrontDesk::isWholeReservationRow), "accnt"));
     };
-    FMasterFacadeService::listReserve1WithBusyCursor({}, query, 1, 0,
-                                                     StayLists::serverListNumber(StayLists::Reservations), {},
-                                                     {UserManager::sessionContext(), returnReservations}, failed);
+    FMasterFacadeService::listReserve1WithBusyCursor(query, 1, 0, StayLists::serverListNumber(StayLists::Reservations),
+                                                     {}, {UserManager::sessionContext(), returnReservations}, failed);
 }
 
 void fetchReservationMatchingRequest(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
@@ -302,7 +301,7 @@ void fetchReservationMatchingRequest(const PendingRequest &sent, const QVariant 
     const auto reportIfSame = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &existing) {
         found(existing && isSameReservation(*existing, stay) ? existing : std::nullopt);
     };
-    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
+    FMasterFacadeService::findByMasterId(value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
                                          failed);
 }
 
@@ -322,7 +321,7 @@ FMasterDto assignServerReservationIds(const FMasterDto &existing, FMasterDto sta
 
 void fetchHouseAccounts(const PendingRequest &, const Callback<QVariantList> &accounts, const Callback<Fault> &failed)
 {
-    FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {}, accounts, failed);
+    FCommonFacadeService::listBySyslistMeta("list_hmaster_f", {}, accounts, failed);
 }
 
 bool isSameHouseAccount(const FMasterDto &a, const FMasterDto &b) { return a.masterGuest.name == b.masterGuest.name; }
@@ -333,20 +332,20 @@ void fetchHouseAccountMatchingRequest(const PendingRequest &sent, const QVariant
     const auto reportIfSame = [=, account = toRecord<FMasterDto>(sent.what)](const auto &existing) {
         found(existing && isSameHouseAccount(*existing, account) ? existing : std::nullopt);
     };
-    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
+    FMasterFacadeService::findByMasterId(value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
                                          failed);
 }
 
 void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    FMasterFacadeService::updateHMaster({}, account, saved, failed);
+    FMasterFacadeService::updateHMaster(account, saved, failed);
 }
 
 SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
     return {.request = makePendingStayRequest(pendingOrNewRequestSubject("house account ", account, isSameHouseAccount),
                                               account, account.roomAndGuestName()),
-            .send = std::bind_front(FMasterFacadeService::saveHMaster, HotelIds(), account),
+            .send = std::bind_front(FMasterFacadeService::saveHMaster.forHotel(HotelIds()), account),
             .updateRecordOfEarlierAttempt =
                 [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
                     updateHouseAccount(assignServerReservationIds(existing, account), done, failed);
@@ -393,8 +392,8 @@ void fetchReservationIfBlocksCreated(const PendingRequest &sent, const FoundStay
     const auto reportIfCreated = [=](const std::optional<FMasterDto> &existing) {
         found(existing && findCreatedBlocks(reservation, *existing) ? existing : std::nullopt);
     };
-    FMasterFacadeService::findByMasterId({}, reservation.masterBase.id,
-                                         {UserManager::sessionContext(), reportIfCreated}, failed);
+    FMasterFacadeService::findByMasterId(reservation.masterBase.id, {UserManager::sessionContext(), reportIfCreated},
+                                         failed);
 }
 
 constexpr auto newReservationSubjectPrefix = "reservation ";
@@ -436,7 +435,7 @@ FMasterDto assignCreatedBlockIds(FMasterDto reservation, QList<RsvSrc> created)
 void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     const auto send = [stay](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
-        FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), requestDone,
+        FMasterFacadeService::updateReserve(stay, QStringLiteral("F"), requestDone,
                                             makeFaultHandlerWithConflictCheck(stay, requestFailed));
     };
     if (unsavedBlocks(stay).isEmpty())
@@ -463,13 +462,13 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
 void createReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     if (!stay.value.isValid())
-        return FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), saved, failed);
+        return FMasterFacadeService::saveReserve(stay, QStringLiteral("F"), saved, failed);
     QString rooms;
     const auto selectedRooms = value(stay.value, "rmtypeMap").toMap(); // room numbers by room type
     for (const auto &block : stay.rsvSrcList)
         if (selectedRooms.contains(block.rmtype))
             rooms += selectedRooms[block.rmtype].toString() + u',';
-    FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, saved, failed);
+    FMasterFacadeService::saveReserveFixedRmnos(stay, rooms, saved, failed);
 }
 
 void saveEditsToCreatedReservation(const FMasterDto &stay, const FMasterDto &existing,
@@ -545,7 +544,7 @@ void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, ReturnedStay 
             request.failed(fault);
     };
     auto *login = UserManager::sessionContext();
-    FMasterFacadeService::quickCheckIn({}, stays, {login, finishAll}, {login, failAll});
+    FMasterFacadeService::quickCheckIn(stays, {login, finishAll}, {login, failAll});
 }
 
 // Checks in all new stays with one request. It doesn't contain stays that were already sent before, because the program
@@ -620,8 +619,8 @@ void StayDesk::checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &
     auto checkInRequest = makeCheckInRequest(guest);
     checkInRequest.send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
         const auto saveGuestData = [=](const FMasterDto &checkedIn) { saveGuest(checkedIn, requestDone); };
-        FMasterFacadeService::arrangeAndCheckIn(
-            {}, {room}, makeCheckInReplyHandler({login, saveGuestData}, requestFailed), requestFailed);
+        FMasterFacadeService::arrangeAndCheckIn({room}, makeCheckInReplyHandler({login, saveGuestData}, requestFailed),
+                                                requestFailed);
     };
     checkInRequest.findResultOnServer = [=](const PendingRequest &sent, const FoundStayCallback &found,
                                             const Callback<Fault> &searchFailed) {
@@ -659,8 +658,8 @@ void StayDesk::fetchStayAfterLostReply(const PendingRequest &sent, const Callbac
             };
             found(existing && std::all_of(sharers.begin(), sharers.end(), isSaved) ? existing : std::nullopt);
         };
-        return FMasterFacadeService::findByMasterId({}, stay.masterBase.id,
-                                                    {UserManager::sessionContext(), checkAllSaved}, failed);
+        return FMasterFacadeService::findByMasterId(stay.masterBase.id, {UserManager::sessionContext(), checkAllSaved},
+                                                    failed);
     }
     fetchMatchingStayInRoom(
         stay.masterBase.rmno,
@@ -770,7 +769,7 @@ void StayDesk::convertBetweenNightsAndHours(const FMasterDto &stay, const Callba
 {
     const auto &convert =
         stay.isDayuse() ? FMasterFacadeService::updateNormalToDayUse : FMasterFacadeService::updateDayUseToNormal;
-    convert({}, stay, {UserManager::sessionContext(), [saved](const QVariant &) { saved(); }},
+    convert(stay, {UserManager::sessionContext(), [saved](const QVariant &) { saved(); }},
             makeFaultHandlerWithConflictCheck(stay, failed));
 }
 
@@ -808,14 +807,14 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
         };
         StayDesk::load(id, {login, reportIfInHouse}, {login, [=](const Fault &) { failed(fault); }});
     };
-    FMasterFacadeService::checkIn({}, {}, {id.toString()}, {login, loadCheckedInStay}, {login, checkStatus});
+    FMasterFacadeService::checkIn({}, {id.toString()}, {login, loadCheckedInStay}, {login, checkStatus});
 }
 
 void StayDesk::saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
                                         const Callback<Fault> &failed)
 {
     const int mode = stay.isNew() ? 0 : 1;
-    FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, mode, saved,
+    FMasterFacadeService::saveOrUpdateCheckInPeople(stay, block, mode, saved,
                                                     makeFaultHandlerWithConflictCheck(stay, failed));
 }
 

@@ -72,10 +72,7 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
 template <class Service>
 ListView::Table guestTableDefinition(const Service &fetchGuests, const QList<GridColumn> &columns)
 {
-    return {.source = [fetchGuests](const ListCallback &answer) { fetchGuests({}, answer); },
-            .columns = columns,
-            .loadsWhenOpened = true,
-            .allowsMultiSelection = true};
+    return {.source = fetchGuests, .columns = columns, .loadsWhenOpened = true, .allowsMultiSelection = true};
 }
 
 GridColumn dateTimeColumn(const char *field, const char *title)
@@ -112,10 +109,9 @@ void closeShifts(const Rows &rows, const CompletionHandler &done)
         else
             closeShifts(remainingRows, done);
     };
-    AccountCashierLogFacadeService::updateCloseCahsier({}, value(rows[0], "userCode").toString(),
-                                                       UserManager::getWorkStationCode(),
-                                                       value(rows[0], "cashier").toString(), DateUtils::bizDate,
-                                                       {UserManager::sessionContext(), closeRemainingShifts}, done);
+    AccountCashierLogFacadeService::updateCloseCahsier(
+        value(rows[0], "userCode").toString(), UserManager::getWorkStationCode(), value(rows[0], "cashier").toString(),
+        DateUtils::bizDate, {UserManager::sessionContext(), closeRemainingShifts}, done);
 }
 
 QList<AuditStepDefinition> auditStepDefinitions()
@@ -144,7 +140,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
                    QVariantList ids;
                    for (const auto &row : rows)
                        ids << value(row, "id");
-                   noshowAndSettleNoArrCredit({}, ids, done);
+                   noshowAndSettleNoArrCredit(ids, done);
                }}},
          "front_query_open"},
         {"departures",

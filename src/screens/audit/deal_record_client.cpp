@@ -96,14 +96,13 @@ void openChangedAccount(const QVariant &record)
                         openStay(accnt.toDouble(), stay ? StayScreenChoice::Automatic : StayScreenChoice::ArchivedStay);
                     }});
     } else if (kind == AccntType::Receivable) {
-        ArAccountFacade::findArAccountInfo(accnt, {hotel.group, hotel.hotel},
-                                           {session, [](const QList<ArAccountDto> &found) {
-                                                if (found.isEmpty())
-                                                    TheAlert::show(Language::text("scan_log_no_receivable"));
-                                                else
-                                                    Views::openClient(StaticConst::CLIENT_ARACCOUNT,
-                                                                      QVariant::fromValue(found[0]));
-                                            }});
+        ArAccountFacade::findArAccountInfo.forHotel(hotel)(
+            accnt, {session, [](const QList<ArAccountDto> &found) {
+                        if (found.isEmpty())
+                            TheAlert::show(Language::text("scan_log_no_receivable"));
+                        else
+                            Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
+                    }});
     } else if (kind == memberCardAccount) {
         CardFacadeService::findCardInfoDtoByInnerCardNo(
             accnt, {session, [](const std::optional<CardInfoDto> &card) {
@@ -132,9 +131,8 @@ void sendApprovalState(const Rows &rows, const QString &state, const QString &ki
     QStringList ids;
     for (const auto &row : rows)
         ids << Num(value(row, "id").toDouble()).toString();
-    AuditFacadeService::updateAccountDealRecord(
-        {value(rows[0], "hotelGroupId").toDouble(), value(rows[0], "hotelId").toDouble()}, ids, state, kind, remark,
-        done);
+    const HotelIds hotel(value(rows[0], "hotelGroupId").toDouble(), value(rows[0], "hotelId").toDouble());
+    AuditFacadeService::updateAccountDealRecord.forHotel(hotel)(ids, state, kind, remark, done);
 }
 
 // Returns the number of the changed account. If the bill of an outlet was changed, for example in the restaurant,
@@ -202,7 +200,7 @@ ListView::Table accountChangeApprovalTableDefinition()
         .source =
             [](const ListQuery &query, const ListCallback &answer) {
                 const auto conditionText = [&](const char *field) { return query.fields[field].toString(); };
-                AuditFacadeService::listAccountDealRecord({}, query.fields["from"].toDateTime(),
+                AuditFacadeService::listAccountDealRecord(query.fields["from"].toDateTime(),
                                                           query.fields["to"].toDateTime(), conditionText("state"),
                                                           conditionText("by"), conditionText("auditUser"),
                                                           conditionText("accntType"), conditionText("type"), answer);

@@ -29,7 +29,7 @@ void fetchEditableReportRows(const QDateTime &day, const ListCallback &rows)
 {
     RepJourHistoryCustom reportFilter;
     reportFilter.bizDate = day;
-    listRepJourHistoryCustom({}, reportFilter, rows);
+    listRepJourHistoryCustom(reportFilter, rows);
 }
 
 const RecordStore<RepJourHistoryCustom> reportRowRecordStore{
@@ -133,10 +133,10 @@ void RepModifyClient::rebuildReportsOfDay()
     if (!dayToRebuild.isValid() || dayToRebuild >= DateUtils::bizDate)
         return void(TheAlert::show(Language::text("rep_jour_custom_date_error")));
     const auto sendRebuildRequest = [this, dayToRebuild] {
-        updateReBuildReport({}, dayToRebuild, {contextWhileOpen(), [this] {
-                                                   refresh();
-                                                   TheAlert::show(Language::text("rep_jour_custom_reBuild"));
-                                               }});
+        updateReBuildReport(dayToRebuild, {contextWhileOpen(), [this] {
+                                               refresh();
+                                               TheAlert::show(Language::text("rep_jour_custom_reBuild"));
+                                           }});
     };
     if (dayToRebuild == selectedDate->selectedDate() && !changesLabel->text().isEmpty())
         TheAlert::confirm(Language::text("rep_jour_custom_lost"), {this, sendRebuildRequest});

@@ -98,7 +98,7 @@ void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
                                  }},
                                 rejectCard);
     else if (containsCardNumber)
-        fingLastDoorCardLogByCardno(cardOrLockNumber, {},
+        fingLastDoorCardLogByCardno(cardOrLockNumber,
                                     {callbackOwner,
                                      [this](const std::optional<DoorcardLog> &card) {
                                          const auto lastCardLog = card.value_or(DoorcardLog());

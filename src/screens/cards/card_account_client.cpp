@@ -53,8 +53,8 @@ CardAccountClient::CardAccountClient()
                    if (!shownCard.isLoaded())
                        return answer(QVariantList());
                    FCommonFacadeService::listBySyslistMeta(
-                       {}, "list_card_accountMaster_f",
-                       bindSqlValues(u" card_id = ?", {shownCard.card.cardBase.id.toId()}), answer);
+                       "list_card_accountMaster_f", bindSqlValues(u" card_id = ?", {shownCard.card.cardBase.id.toId()}),
+                       answer);
                },
            .columns = {{"name", "card_accnt_name", 130},
                        {.title = "balance", .width = 70, .text = accountBalanceText},

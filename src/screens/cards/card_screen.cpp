@@ -156,7 +156,7 @@ void CardScreen::createEntryList(const char *hotelField, const char *list,
         if (cardCondition.isEmpty())
             return answer(QVariantList());
         const auto searchCondition = query.condition.isEmpty() ? QString() : " and " + query.condition;
-        FCommonFacadeService::listBySyslistMeta({}, list, cardCondition + searchCondition, answer);
+        FCommonFacadeService::listBySyslistMeta(list, cardCondition + searchCondition, answer);
     };
     const auto defaultHotel = [] {
         const bool showsOnlyOwnHotel =

@@ -73,7 +73,7 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
                 "listScanPayForCard", phonePaymentsToCardCondition(view), {{"pay", -amount->value()}}};
             change.send = [=, id = valueToText(value(payment, "id"))](const Callback<> &done,
                                                                       const Callback<Fault> &failed) {
-                CardFacadeService::saveReturnScanPay({}, id, amountText, done, failed);
+                CardFacadeService::saveReturnScanPay(id, amountText, done, failed);
             };
             change(refunded, refunded);
         };
@@ -85,7 +85,7 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
                         sendRefund))
             ->open(done);
     };
-    CardFacadeService::getRemainFee({}, value(payment, "ta_remark").toString(),
+    CardFacadeService::getRemainFee(value(payment, "ta_remark").toString(),
                                     {UserManager::sessionContext(), openRefundForm});
 }
 
@@ -149,7 +149,7 @@ void openPhonePaymentToMemberCardForm(const ShownCard &view, const CompletionHan
         change.send = [=, code = guestCodeInput->text().trimmed()](const Callback<> &done,
                                                                    const Callback<Fault> &failed) {
             CardFacadeService::saveScanAccountForCard(
-                entry, channel, {}, code, paymentDescription, "", entry.cardId, amountText,
+                entry, channel, code, paymentDescription, "", entry.cardId, amountText,
                 {UserManager::sessionContext(),
                  [=](const QString &answer) { handlePhonePaymentReply(answer, done, failed); }},
                 failed);
@@ -174,10 +174,10 @@ void openPhonePaymentToMemberCardForm(const ShownCard &view, const CompletionHan
         sendPhonePayment);
     dialog->addCloseLink("card_phone_payments", [=] { openPhonePaymentsWindow(view, done); });
     dialog->open(done);
-    ScanPayFacadeService::isConfigured({}, {dialog, [](bool isConfigured) {
-                                                if (!isConfigured)
-                                                    TheAlert::show(Language::text("card_phone_unset"));
-                                            }});
+    ScanPayFacadeService::isConfigured({dialog, [](bool isConfigured) {
+                                            if (!isConfigured)
+                                                TheAlert::show(Language::text("card_phone_unset"));
+                                        }});
 }
 
 } // namespace
@@ -220,9 +220,9 @@ void checkPaymentNotRefunded(const ShownCard &view, const Callback<> &notRefunde
             else
                 TheAlert::show(Language::text("card_phone_refunded"));
         };
-        CardFacadeService::getRemainFee({}, value(*payment, "ta_remark").toString(),
+        CardFacadeService::getRemainFee(value(*payment, "ta_remark").toString(),
                                         {UserManager::sessionContext(), checkRefund}, failed);
     };
-    FCommonFacadeService::listBySyslistMeta({}, "listScanPayForCard", phonePaymentsToCardCondition(view),
+    FCommonFacadeService::listBySyslistMeta("listScanPayForCard", phonePaymentsToCardCondition(view),
                                             {UserManager::sessionContext(), checkSelectedPayment}, failed);
 }

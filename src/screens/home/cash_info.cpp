@@ -143,7 +143,7 @@ CashInfo::CashInfo()
         callout->open(imgBtn, isModal, {this, [this] { refresh(); }});
     });
     connect(hotel_logo, &QPushButton::clicked, this, [] {
-        WechatRmsumFacade::findQRCodeUrl({}, {UserManager::sessionContext(), openWebPage});
+        WechatRmsumFacade::findQRCodeUrl({UserManager::sessionContext(), openWebPage});
     });
     callNowAndOnLanguageChange(this, [this] { showHotelNameAndLogo(); });
 }
@@ -175,7 +175,7 @@ void CashInfo::refresh()
 {
     const IgnoreFailuresScope backgroundCallScope;
     AccountFacadeService::findCashInfo({contextWhileOpen(), [this](const QString &amounts) { showTakings(amounts); }});
-    AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(),
+    AccountCashierLogFacadeService::findOpenCashierStatus(UserManager::getUserCode(),
                                                           {contextWhileOpen(), [this](const QVariant &isOpen) {
                                                                if (isOpen.isValid() && !isOpen.isNull())
                                                                    showCashierBooksStatus(isOpen.toBool());
@@ -223,7 +223,7 @@ void CashInfo::openOrCloseCashierBooks()
         const bool isOpening = !areCashierBooksOpen;
         const auto &updateCashierStatus = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
                                                     : AccountCashierLogFacadeService::updateCloseCahsier;
-        updateCashierStatus({}, UserManager::getUserCode(), UserManager::getWorkStationCode(),
+        updateCashierStatus(UserManager::getUserCode(), UserManager::getWorkStationCode(),
                             QString::number(UserManager::getCashier()), DateUtils::bizDate,
                             {contextWhileOpen(),
                              [this, isOpening] {

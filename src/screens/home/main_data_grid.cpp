@@ -115,7 +115,7 @@ MainDataGrid::MainDataGrid()
             .source =
                 [i](const Callback<Container> &show) {
                     constexpr int firstPage = 1, allRows = -1;
-                    FMasterFacadeService::listReserve1({}, {}, firstPage, allRows, i + 1, {}, show);
+                    FMasterFacadeService::listReserve1({}, firstPage, allRows, i + 1, {}, show);
                 },
             .columns = dailyListDefinitions[i].columns,
             .identity = "accnt",
@@ -198,7 +198,7 @@ void MainDataGrid::init()
                 pages[i].countLabel->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
         }
     };
-    FMasterFacadeService::statReserve1({}, {this, latestCountsRequest(showCounts)});
+    FMasterFacadeService::statReserve1({this, latestCountsRequest(showCounts)});
 }
 
 void MainDataGrid::updateYesterdayArrivalsButton()

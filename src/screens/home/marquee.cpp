@@ -54,7 +54,7 @@ void MarqueeClient::getMarqueeData()
     const IgnoreFailuresScope backgroundCallScope;
     const auto nowInMilliseconds = QString::number(DateUtils::serverTime().toMSecsSinceEpoch());
     FCommonFacadeService::listBySyslistMeta(
-        {}, "listMarqueeData",
+        "listMarqueeData",
         "timestamp <= " + nowInMilliseconds + " AND (timestamp+time_to_live) >= " + nowInMilliseconds,
         {owner, [this](const QVariantList &answer) {
              const auto newAnnouncements = activeAnnouncements(answer, DateUtils::serverTime());

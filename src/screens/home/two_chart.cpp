@@ -131,11 +131,11 @@ void TwoChart::init()
     if (mode != roomStaClassLast) {
         roomStaClassLast = mode;
         const IgnoreFailuresScope backgroundCallScope;
-        FRoomFacadeService::selectIsTrue(mode->setValue, {}, {this, [this](const std::optional<RoomStaClass> &found) {
-                                                                  if (found)
-                                                                      roomStateColours = *found;
-                                                                  showRoomStatusChart();
-                                                              }});
+        FRoomFacadeService::selectIsTrue(mode->setValue, {this, [this](const std::optional<RoomStaClass> &found) {
+                                                              if (found)
+                                                                  roomStateColours = *found;
+                                                              showRoomStatusChart();
+                                                          }});
     }
     showView(tab->selectedIndex() == HouseStatus ? HouseStatus : RoomsByStatus);
 }
@@ -154,13 +154,13 @@ void TwoChart::showBody() { body->show(); }
 
 void TwoChart::getHousePre()
 {
-    FRoomFacadeService::selectRoomIndex({}, {contextWhileOpen(), latestRoomsRequest([this](const QVariantList &answer) {
-                                                 if (answer.size() < RoomChart::chartedStates().size())
-                                                     return;
-                                                 roomStatusCounts = answer;
-                                                 showRoomStatusChart();
-                                                 showBody();
-                                             })});
+    FRoomFacadeService::selectRoomIndex({contextWhileOpen(), latestRoomsRequest([this](const QVariantList &answer) {
+                                             if (answer.size() < RoomChart::chartedStates().size())
+                                                 return;
+                                             roomStatusCounts = answer;
+                                             showRoomStatusChart();
+                                             showBody();
+                                         })});
     fetchRoomTypeChartForStatus();
 }
 
@@ -181,7 +181,7 @@ void TwoChart::fetchRoomTypeChartForStatus()
 {
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::selectRoomTypeIndex(
-        {}, pie->selectedIndex(),
+        pie->selectedIndex(),
         {contextWhileOpen(), latestRoomTypesRequest([this](const QVariantList &rows) {
              pand->setBars(roomTypeChartTitle(pie, "home_rooms"),
                            RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBars, Language::text("other_lable")));
@@ -195,11 +195,11 @@ void TwoChart::fetchRateCategoryChart()
         return category ? localizedValue(QVariant::fromValue(*category), "descript|descriptEn").toString() : code;
     };
     FRoomFacadeService::selectCodeRateCodeCategoryIndex(
-        {}, {contextWhileOpen(), latestRatesRequest([this, categoryName](const QVariantList &rows) {
-                 ratecodecategory->setSlices(RoomChart::createPieChartSlices(rows, maxRateCategories, categoryName,
-                                                                             Language::text("other_lable")),
-                                             rateCategoryColours());
-             })});
+        {contextWhileOpen(), latestRatesRequest([this, categoryName](const QVariantList &rows) {
+             ratecodecategory->setSlices(
+                 RoomChart::createPieChartSlices(rows, maxRateCategories, categoryName, Language::text("other_lable")),
+                 rateCategoryColours());
+         })});
     fetchRoomTypeChartForRateCategory();
 }
 
@@ -207,7 +207,7 @@ void TwoChart::fetchRoomTypeChartForRateCategory()
 {
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::selectCodeRateRmtypeIndex(
-        {}, ratecodecategory->selectedIndex(),
+        ratecodecategory->selectedIndex(),
         {contextWhileOpen(), latestRateRoomTypesRequest([this](const QVariantList &rows) {
              ratecodepand->setBars(
                  roomTypeChartTitle(ratecodecategory, "home_rates"),
@@ -219,11 +219,11 @@ void TwoChart::getHouseStatus()
 {
     const auto day = selDate->selectedDate().date().toString(Qt::ISODate);
     FRoomFacadeService::findHouseStatus(
-        {}, day, {}, {contextWhileOpen(), latestHouseStatusRequest([this](QList<HouseStatusDto> rows) {
-                          std::ranges::stable_sort(rows, {},
-                                                   [](const HouseStatusDto &line) { return line.rsvIndex.toDouble(); });
-                          detailView->setRows(rows);
-                          periodicRefresh.reset();
-                          showBody();
-                      })});
+        {}, day, {contextWhileOpen(), latestHouseStatusRequest([this](QList<HouseStatusDto> rows) {
+                      std::ranges::stable_sort(rows, {},
+                                               [](const HouseStatusDto &line) { return line.rsvIndex.toDouble(); });
+                      detailView->setRows(rows);
+                      periodicRefresh.reset();
+                      showBody();
+                  })});
 }

@@ -417,7 +417,7 @@ void LoginForm::openMainViewAfterLogin()
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
     {
         const IgnoreFailuresScope backgroundCallScope;
-        AsyncMessageFacadeService::updateAsyncMessageForCompress({});
+        AsyncMessageFacadeService::updateAsyncMessageForCompress();
     }
     LogUtil::clean();
     sendLoginResultToPhone(loginSucceeded);
@@ -530,5 +530,6 @@ void LoginForm::sendLoginResultToPhone(const char *outcome)
     const bool isLoggedIn = !UserManager::getUserCode().isEmpty();
     const HotelIds hotelOfLogin =
         isLoggedIn ? HotelIds() : HotelIds(status->hotelGroupId.toDouble(), status->hotelId.toDouble());
-    VyFansMainFacadeService::sendLoginSuccess(hotelOfLogin, outcome, *status, {}, {this, [](const Fault &) {}});
+    VyFansMainFacadeService::sendLoginSuccess.forHotel(hotelOfLogin)(outcome, *status, {},
+                                                                     {this, [](const Fault &) {}});
 }

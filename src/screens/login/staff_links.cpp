@@ -65,7 +65,7 @@ void showAppLoginQrCode()
 {
     openAfterPasswordCheck("mobile_pms_login", [] {
         const auto fetchLoginCode = [](const auto &code, const auto &failure) {
-            getMobileLoginQRCode({}, StaticVar::serverUrl(), UserManager::getUserCode(), code, failure);
+            getMobileLoginQRCode(StaticVar::serverUrl(), UserManager::getUserCode(), code, failure);
         };
         return new QrCodeWindow("mobile_pms_login", "scan_by_mobile",
                                 new QrPane(fetchLoginCode, {}, cachedQrCodes().mobileAppLoginCode));
@@ -74,11 +74,9 @@ void showAppLoginQrCode()
 
 void openAppDownloadWindow()
 {
-    const auto fetchDownloadCode = [](const auto &code, const auto &failure) {
-        getMobileDownQRCode({}, code, failure);
-    };
     constexpr int lifetimeSeconds = 0; // a new code is fetched each time
-    (new QrCodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(fetchDownloadCode, lifetimeSeconds)))->open();
+    (new QrCodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(getMobileDownQRCode, lifetimeSeconds)))
+        ->open();
 }
 
 } // namespace
@@ -102,9 +100,9 @@ UserPhoneActionsPanel::UserPhoneActionsPanel(QWidget *owner)
 
 MessagingAccountLinkWindow::MessagingAccountLinkWindow()
     : AbstractWnd("binding_wechart_accnt")
-    , qrPane(new QrPane([](const auto &code,
-                           const auto &failure) { generateLinkQRCode({}, UserManager::getUserCode(), code, failure); },
-                        {}, cachedQrCodes().accountLinkCode))
+    , qrPane(new QrPane(
+          [](const auto &code, const auto &failure) { generateLinkQRCode(UserManager::getUserCode(), code, failure); },
+          {}, cachedQrCodes().accountLinkCode))
     , promptMsg(new QLabel)
 {
     showTopCloseButton(true);
@@ -133,7 +131,7 @@ MessagingAccountLinkWindow::MessagingAccountLinkWindow()
         qrPane->showTextInsteadOfCode(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));
     };
     qrPane->fetchStatus = [this, handleStatus](const QRCodeRSDto &qrCode) {
-        getLinkStatus({}, QString::number(qrCode.sceneId), {contextWhileOpen(), handleStatus},
+        getLinkStatus(QString::number(qrCode.sceneId), {contextWhileOpen(), handleStatus},
                       {contextWhileOpen(), [this](const Fault &) {
                            qrPane->clearCachedCode();
                            promptMsg->hide();
@@ -148,7 +146,7 @@ void MessagingAccountLinkWindow::closed()
 {
     qrPane->stopPolling();
     const IgnoreFailuresScope backgroundCallScope;
-    updateVyFansPopAfter({}, UserManager::getUserCode());
+    updateVyFansPopAfter(UserManager::getUserCode());
 }
 
 void MessagingAccountLinkWindow::checkPopFirst()
@@ -157,12 +155,12 @@ void MessagingAccountLinkWindow::checkPopFirst()
         StaticVar::wxHasLink = linkedAccount.has_value();
         if (linkedAccount)
             return;
-        const auto postponeOffer = [] { updateVyFansPopAfter({}, UserManager::getUserCode()); };
+        const auto postponeOffer = [] { updateVyFansPopAfter(UserManager::getUserCode()); };
         NoticeBar::showNotice(
             "staffLink", Language::text("staff_link_offer"),
             {{"binding_wechart", {UserManager::sessionContext(), [] { (new MessagingAccountLinkWindow)->open(); }}},
              {"close_label", {UserManager::sessionContext(), postponeOffer}}});
     };
     const IgnoreFailuresScope backgroundCallScope;
-    findVyFansByUserCode({}, UserManager::getUserCode(), {UserManager::sessionContext(), offerLink});
+    findVyFansByUserCode(UserManager::getUserCode(), {UserManager::sessionContext(), offerLink});
 }

@@ -33,7 +33,7 @@ void PwdUpdateView::open()
             if (!PendingRequest::isOutcomeUnknown(fault))
                 return done.failureCallback()(fault);
             // The outcome is unknown, so this checks which password the server accepts now.
-            AccountCashierLogFacadeService::checkUserPassword({}, UserManager::getUserCode(), newPasswordText, done,
+            AccountCashierLogFacadeService::checkUserPassword(UserManager::getUserCode(), newPasswordText, done,
                                                               {session, [=](const Fault &reason) {
                                                                    if (reason.kind == Fault::Business)
                                                                        showRefusal({});
@@ -58,7 +58,7 @@ void PwdCheckView::open(const QString &titleKey, const Callback<> &proceed)
     auto *password = new PasswordInput;
     const auto check = [password](const QVariantMap &input, const CompletionHandler &done) {
         AccountCashierLogFacadeService::checkUserPassword(
-            {}, UserManager::getUserCode(), input["password"].toString(), done,
+            UserManager::getUserCode(), input["password"].toString(), done,
             {password, [password](const Fault &fault) { rejectField(password, fault.faultString); }});
     };
     (new FormDialog(titleKey, QVariantMap(),

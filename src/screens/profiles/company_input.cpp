@@ -131,7 +131,7 @@ void CompanyInput::searchCompanies(const QString &typed, const SuggestedRecordsC
             profileKinds += box->objectName();
     const bool isGroupSearch = isGroupSearchBtn && isGroupSearchBtn->isChecked();
     FCommonFacadeService::listBySyslistMeta(
-        {}, "list_company_f", MivoUtil::companySearchCondition(profileKinds, typed, isGroupSearch, isForNewBookings),
+        "list_company_f", MivoUtil::companySearchCondition(profileKinds, typed, isGroupSearch, isForNewBookings),
         {this, [answer, isGroupSearch](QVariantList companies) {
              for (auto &company : companies)
                  ::setValue(company, "isGroupCompany", isGroupSearch);

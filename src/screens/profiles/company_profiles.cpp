@@ -97,9 +97,9 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
     const auto createRateCodeField = [selectedCategory]() -> QWidget * {
         return new SuggestDataInput(SuggestRateCode, [selectedCategory](const SuggestedRecordsCallback &answer) {
             FCommonFacadeService::listBySyslistMeta(
-                {}, "list_ratecode_f", {}, {answer, [selectedCategory, answer](const QVariantList &codes) {
-                                                answer(CompanyProfileRules::rateCodes(selectedCategory(), codes));
-                                            }});
+                "list_ratecode_f", {}, {answer, [selectedCategory, answer](const QVariantList &codes) {
+                                            answer(CompanyProfileRules::rateCodes(selectedCategory(), codes));
+                                        }});
         });
     };
     const auto createMarketField = [selectedCategory]() -> QWidget * {
@@ -182,7 +182,7 @@ using CompanySaveCallback = RecordStore<CompanyProfileDto>::SaveCallback;
 const RecordStore<CompanyProfileDto> companyRecordStore{
     .find =
         [](const CompanyProfileDto &record, const auto &current) {
-            CompanyProfileFacadeService::findCompanyProfileDtoById({}, record.companyBase.id, current);
+            CompanyProfileFacadeService::findCompanyProfileDtoById(record.companyBase.id, current);
         },
     .add = CompanyProfileFacadeService::saveCompanyProfile,
     .update =
@@ -356,11 +356,11 @@ void CompanyClient::fetchNextNumber()
     if (!isOptionOn("profile", "companyManualNoAutoCreate"))
         return;
     const IgnoreFailuresScope backgroundCallScope;
-    CompanyProfileFacadeService::getRandomManualNo({}, {this, [this](const QString &number) {
-                                                            if (form->isEditing() && form->shownRecord().isNew() &&
-                                                                !number.isEmpty())
-                                                                form->fields->set("companyType.manualNo", number);
-                                                        }});
+    CompanyProfileFacadeService::getRandomManualNo({this, [this](const QString &number) {
+                                                        if (form->isEditing() && form->shownRecord().isNew() &&
+                                                            !number.isEmpty())
+                                                            form->fields->set("companyType.manualNo", number);
+                                                    }});
 }
 
 void CompanyClient::checkForExistingCompany(const QString &name)
@@ -368,7 +368,7 @@ void CompanyClient::checkForExistingCompany(const QString &name)
     if (name.isEmpty())
         return;
     const auto copyCompanyFromGroup = [this](const QVariantMap &found) {
-        CompanyProfileFacadeService::copyGroupToHotel({}, found["companyId"].toString(),
+        CompanyProfileFacadeService::copyGroupToHotel(found["companyId"].toString(),
                                                       {this, [this](const std::optional<CompanyProfileDto> &copied) {
                                                            if (copied)
                                                                selectProfileInList(*copied);
@@ -391,14 +391,14 @@ void openReceivableAccountOfCompany(const CompanyProfileDto &company)
     const auto openFirstAccount = [session](const QVariantList &accounts) {
         if (accounts.isEmpty())
             return void(TheAlert::show(Language::text("scan_log_no_receivable")));
-        ArAccountFacade::findArAccountInfo(valueToText(value(accounts[0], "id")), {},
+        ArAccountFacade::findArAccountInfo(valueToText(value(accounts[0], "id")),
                                            {session, [](const QList<ArAccountDto> &found) {
                                                 if (!found.isEmpty())
                                                     Views::openClient(CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
                                             }});
     };
     FCommonFacadeService::listBySyslistMeta(
-        {}, "findMasterAr_f",
+        "findMasterAr_f",
         bindSqlValues(u"t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.companyBase.id.toString()}),
         {session, openFirstAccount});
 }

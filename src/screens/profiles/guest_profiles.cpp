@@ -107,9 +107,9 @@ const ProfileFieldDefinitions &guestFields()
 
 void fetchGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
 {
-    GuestInfoFacadeService::findDtoById(id, {}, {found, [found](const std::optional<GuestInfoDto> &profile) {
-                                                     found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
-                                                 }});
+    GuestInfoFacadeService::findDtoById(id, {found, [found](const std::optional<GuestInfoDto> &profile) {
+                                                 found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
+                                             }});
 }
 
 const RecordStore<GuestFile> guestProfileRecordStore{

@@ -54,7 +54,7 @@ QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &kept
 void fetchMergeCandidates(Num keptId, const QString &typed, const SuggestedRecordsCallback &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
-        {}, "list_guest_f", "1", maxMergeCandidates,
+        "list_guest_f", "1", maxMergeCandidates,
         bindSqlValues("a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR " + phoneConditionWithPlaceholder("c.mobile") +
                           " OR b.id_no = ?)",
                       {keptId.orZero(), typed + '%', typed, typed}),

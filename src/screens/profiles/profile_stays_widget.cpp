@@ -27,7 +27,7 @@ void openStayOfRow(const QVariant &row)
     if (valueToText(stayId).isEmpty())
         return;
     FCommonFacadeService::listBySyslistMeta(
-        {}, "findMasterBase_f", bindSqlValues(u"id = ?", {stayId}),
+        "findMasterBase_f", bindSqlValues(u"id = ?", {stayId}),
         {UserManager::sessionContext(), [](const QVariantList &found) {
              const auto stayType = value(found.value(0), "masterBaseType").toString();
              if (stayType == currentStay || stayType == archivedStay)
@@ -46,7 +46,7 @@ ProfileStaysWidget::ProfileStaysWidget(const char *fromCondition, const char *un
                    if (staysCondition.isEmpty())
                        return answer(QVariantList());
                    FCommonFacadeService::listBySyslistMeta(
-                       {}, "ListStatisticDetail",
+                       "ListStatisticDetail",
                        query.condition.isEmpty() ? staysCondition : staysCondition + " AND " + query.condition, answer);
                },
            .columns = {{"rmno", "rmno_gridColumn_vy_now_inlive", 55},

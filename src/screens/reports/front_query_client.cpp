@@ -181,7 +181,7 @@ void FrontQueryClient::opened()
 {
     const LookupScope lookupScope(contextWhileOpen()); // runs the requests without blocking the user's input
     FUserAuthFacadeService::listUser(
-        {}, {contextWhileOpen(), [this](const QList<User> &users) { searchPanel->userList = users; }});
+        {contextWhileOpen(), [this](const QList<User> &users) { searchPanel->userList = users; }});
     if (!dg->isLoaded())
         showFolioLineTotals({});
     tabs->setFocus();
@@ -219,7 +219,7 @@ void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
     dg->setFocus();
     AccountDto totalsQuery;
     totalsQuery.accnt = FolioQuery::folioLineTotalsSql(conditions);
-    AccountSubFacadeService::listByCode(totalsQuery, {},
+    AccountSubFacadeService::listByCode(totalsQuery,
                                         {contextWhileOpen(), latestTotalsRequest([this](const QVariantList &rows) {
                                              showFolioLineTotals(rows.value(0, QVariantList{0}).toList());
                                          })});

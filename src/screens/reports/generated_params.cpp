@@ -182,7 +182,7 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
         if (!selectedDay->isValid())
             return answer(QVariantList());
         FCommonFacadeService::listBySyslistMeta(
-            {}, "listCloseCashier_f",
+            "listCloseCashier_f",
             bindSqlValues(u"close_user = ? and close_datetime >= ? and close_datetime <= ?",
                           {UserManager::getUserCode(), *selectedDay, selectedDay->addDays(1)}),
             {answer, [answer](const QVariantList &rows) {

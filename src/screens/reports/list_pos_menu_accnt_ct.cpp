@@ -106,7 +106,7 @@ void ListPosMenuAccntCT::fetchLinesOfChargedAccount(const ListCallback &show)
                                                              }});
     const bool isForPoints = ctType == CardPoints;
     FCommonFacadeService::listBySyslistMeta(
-        {}, isForPoints ? "ListCardPoint_f" : "ListCardAccount_f",
+        isForPoints ? "ListCardPoint_f" : "ListCardAccount_f",
         bindSqlValues(isForPoints ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
         {contextWhileOpen(),
          [=](const QVariantList &entries) { showLinesOfBillDay(entries, "biz_date", cardEntryToFolioLine); }});

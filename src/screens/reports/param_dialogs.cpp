@@ -63,7 +63,7 @@ void sendAllMemberCardTypesIfEmpty(const FieldTable &, QVariantMap values, const
 {
     if (!values["CARD_TYPE"].toString().isEmpty())
         return ready(values);
-    FCommonFacadeService::listBySyslistMeta({}, "card_type_f", {},
+    FCommonFacadeService::listBySyslistMeta("card_type_f", {},
                                             {UserManager::sessionContext(), [=](const QVariantList &types) mutable {
                                                  QStringList codes;
                                                  for (const auto &type : types)
@@ -166,7 +166,7 @@ ParamDialogSpec createPeriodDialogSpec(const char *reportTypes, int initialType)
                 if (periodMode != u"month" && periodMode != u"year")
                     return ready(values);
                 BizMonthFacadeService::findBizMonths(
-                    {}, selectedDay.date().year(),
+                    selectedDay.date().year(),
                     {UserManager::sessionContext(), [=](const QList<BizMonth> &months) mutable {
                          const int monthNumber = periodMode == u"year" ? 1 : selectedDay.date().month();
                          for (const auto &month : months)

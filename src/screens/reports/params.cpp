@@ -80,7 +80,7 @@ SuggestSource codeListSource(const QString &list, CodeListScope scope, const QSt
     if (scope == CodesOfCurrentHotel)
         return createServerListSource(list, condition);
     return [list](const SuggestedRecordsCallback &answer) {
-        FCommonFacadeService::listBySyslistMeta(HotelIds(Num(), Num()), list, {}, answer);
+        FCommonFacadeService::listBySyslistMeta.forHotel({Num(), Num()})(list, {}, answer);
     };
 }
 
@@ -202,7 +202,7 @@ ParamField hotelChoiceParam(const char *key, const char *caption, const char *li
                             HotelIds ids;
                             if (qstrcmp(list, "hotelGroupHelp") == 0)
                                 ids.hotel = 0;
-                            FCommonFacadeService::listBySyslistMeta(ids, list, {}, answer);
+                            FCommonFacadeService::listBySyslistMeta.forHotel(ids)(list, {}, answer);
                         });
                     setLocked(field, "login", isSingleHotelLogin());
                     return field;

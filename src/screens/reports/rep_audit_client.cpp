@@ -43,7 +43,7 @@ void openReportsAuditForm(const QVariantList &rows, const CompletionHandler &don
           new ChoiceBox({{passedAuditStateCode, "audit_pass"}, {failedAuditStateCode, "audit_not_pass"}})},
          {"remark", "rmk", new TextAreaCanEnter}},
         [ids = joinIdsWithoutPassedAudit(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
-            RepAuditFacadeService::updateRepAuditByIds({}, ids, formValues["verdict"].toString(),
+            RepAuditFacadeService::updateRepAuditByIds(ids, formValues["verdict"].toString(),
                                                        formValues["remark"].toString(), audited);
         });
     dialog->open(done);

@@ -262,8 +262,8 @@ void ReportClient::fetchAllReportLists(const ListCallback &answer)
                                                                            createListCollector(allReportsListTag));
                                                                }});
     const auto userCondition = bindSqlValues(u"a.report_user = ?", {UserManager::getUserCode()});
-    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", userCondition, createListCollector(ownReportsListTag));
-    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, createListCollector(reportsToAuditListTag));
+    FCommonFacadeService::listBySyslistMeta("reportMy_f", userCondition, createListCollector(ownReportsListTag));
+    FCommonFacadeService::listBySyslistMeta("list_report_audit_f", {}, createListCollector(reportsToAuditListTag));
 }
 
 QVariantList ReportClient::filterByTabAndText(const QVariantList &rows) const
@@ -322,12 +322,12 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
                 return ReportFacadeService::updateData(QVariant::fromValue(edited), saved);
             // Gives every role the usual rights for the new report.
             FCommonFacadeService::listBySyslistMeta(
-                {}, "roleGrid_f", {}, {codeInput, [=](const QVariantList &roles) {
-                                           QVariantMap accessLevelByRole;
-                                           for (const auto &role : roles)
-                                               accessLevelByRole[value(role, "code").toString()] = "3";
-                                           FReportFacadeService::saveReportCenter(edited, accessLevelByRole, saved);
-                                       }});
+                "roleGrid_f", {}, {codeInput, [=](const QVariantList &roles) {
+                                       QVariantMap accessLevelByRole;
+                                       for (const auto &role : roles)
+                                           accessLevelByRole[value(role, "code").toString()] = "3";
+                                       FReportFacadeService::saveReportCenter(edited, accessLevelByRole, saved);
+                                   }});
         };
         if (edited.code == loaded.code)
             return storeReport();

@@ -38,13 +38,13 @@ void ReportViewerClient::opened()
     reportView->open(
         [reportRequest = displayedRequest](const ReportDocument::PageRange &pages,
                                            const ReportView::PagesXmlCallback &answer) {
-            ReportFacadeService::getXmlReportByHotelId({UserManager::getHotelGroupId(), reportRequest.hotelId},
-                                                       reportRequest.reportCode, reportRequest.listMetaCode,
-                                                       reportRequest.filterSql, reportRequest.paramMap, pages.first,
-                                                       pages.last, {answer, [answer](ROResult result) {
-                                                                        CompressedUtil::tryDecompressROResult(result);
-                                                                        answer(result.result.toString());
-                                                                    }});
+            const HotelIds hotel(UserManager::getHotelGroupId(), reportRequest.hotelId);
+            ReportFacadeService::getXmlReportByHotelId.forHotel(hotel)(
+                reportRequest.reportCode, reportRequest.listMetaCode, reportRequest.filterSql, reportRequest.paramMap,
+                pages.first, pages.last, {answer, [answer](ROResult result) {
+                                              CompressedUtil::tryDecompressROResult(result);
+                                              answer(result.result.toString());
+                                          }});
         },
         PageZoom::fromHotelOption(optionValue("system", "report_scaling")));
     reportView->setFocus(Qt::OtherFocusReason);
@@ -93,9 +93,9 @@ void ReportViewerClient::openFormatMenu()
 
 void ReportViewerClient::exportAs(const QString &format, const QString &suffix)
 {
-    ReportFacadeService::exportToFileByHotelId(
-        {UserManager::getHotelGroupId(), displayedRequest.hotelId}, format, displayedRequest.reportCode,
-        displayedRequest.listMetaCode, displayedRequest.filterSql, displayedRequest.paramMap,
+    ReportFacadeService::exportToFileByHotelId.forHotel({UserManager::getHotelGroupId(), displayedRequest.hotelId})(
+        format, displayedRequest.reportCode, displayedRequest.listMetaCode, displayedRequest.filterSql,
+        displayedRequest.paramMap,
         {this, [this, name = displayedRequest.reportDescript + u'.' + suffix](ROResult file) {
              CompressedUtil::tryDecompressROResult(file);
              if (const auto content = file.result.toByteArray(); !content.isEmpty())

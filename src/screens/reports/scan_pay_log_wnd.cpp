@@ -21,8 +21,8 @@ namespace {
 
 void fetchReceivableAccountOfPayment(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
 {
-    const HotelIdTexts hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
-    ArAccountFacade::findArAccountInfo(Num(value(row, "masterId").toDouble()).toString(), hotel, found);
+    const HotelIds hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
+    ArAccountFacade::findArAccountInfo.forHotel(hotel)(Num(value(row, "masterId").toDouble()).toString(), found);
 }
 
 void fetchStayOfPayment(const QVariant &row, const Callback<std::optional<MasterBase>> &found)
@@ -98,9 +98,9 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
         // folios, so the other two filters are set to these values.
         accntType->setValue(AccntType::Folio);
         scanChannel->setValue("ALIPAY");
-        return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, selectAccnt, showPayments);
+        return AccreditFacadeService::findAlipayAuthLog(from, end, status, selectAccnt, showPayments);
     }
-    ScanPayFacadeService::listScanPayLogDto({}, from, end, query.fields["channel"].toString(), status, selectAccnt,
+    ScanPayFacadeService::listScanPayLogDto(from, end, query.fields["channel"].toString(), status, selectAccnt,
                                             fromType == u"ALL" ? query.fields["accntType"].toString() : fromType,
                                             showPayments);
 }

@@ -335,6 +335,6 @@ void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted
             .arg(block.rmtype, DateUtils::formatDate(block.rsvArrDate), DateUtils::formatDate(block.rsvDepDate));
     TheAlert::confirm(TheAlert::formatQuestionWithNames(Language::text("are_yes_delete_res"), {name}),
                       {&stay, [&stay, id, removeBlock, checkDeleted] {
-                           FMasterFacadeService::deleteRsvSrc({}, id, {&stay, removeBlock}, {&stay, checkDeleted});
+                           FMasterFacadeService::deleteRsvSrc(id, {&stay, removeBlock}, {&stay, checkDeleted});
                        }});
 }

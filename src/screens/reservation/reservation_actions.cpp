@@ -52,7 +52,7 @@ void runIfRoomsAreUnchanged(const SelectedRooms &selection, const QList<ResrvLis
             return action();
         done.failureCallback()(Fault::createLocalBusinessFault(Language::text("rooms_changed_meanwhile")));
     };
-    FMasterFacadeService::listDetailResrvListDtoByAccnt({}, selection.reservation->masterBase.id, {done, runOrRefuse},
+    FMasterFacadeService::listDetailResrvListDtoByAccnt(selection.reservation->masterBase.id, {done, runOrRefuse},
                                                         done);
 }
 
@@ -60,14 +60,14 @@ void cancelReservation(const SelectedRooms &selection, const CompletionHandler &
 {
     const auto cancelled =
         done.withReplyHandler([before = *selection.reservation] { CardHolds::showCancelledStayHoldNotices(before); });
-    FMasterFacadeService::cancelResrv({}, selection.reservation->masterBase.id, {}, {}, "F", cancelled);
+    FMasterFacadeService::cancelResrv(selection.reservation->masterBase.id, {}, {}, "F", cancelled);
 }
 
 void restoreCancelledReservation(const SelectedRooms &selection, const CompletionHandler &done)
 {
     const auto recovered =
         done.withReplyHandler([before = *selection.reservation] { CardHolds::dismissNotices(before); });
-    FMasterFacadeService::recoverResrv({}, selection.reservation->masterBase.id, "F", recovered);
+    FMasterFacadeService::recoverResrv(selection.reservation->masterBase.id, "F", recovered);
 }
 
 // Returns a handler that updates the reservation's dates and then calls `done`. The server doesn't update them when
@@ -104,8 +104,8 @@ void cancelRooms(const SelectedRooms &selection, const CompletionHandler &done)
                         failed(Fault::createLocalBusinessFault(
                             FrontDesk::noLongerExpectedMessage(current.roomAndGuestName(), sta)));
                 };
-                FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {},
-                                                              {UserManager::sessionContext(), checkStatus}, failed);
+                FMasterFacadeService::cancelResrvDetailSingle(id, {}, {}, {UserManager::sessionContext(), checkStatus},
+                                                              failed);
             },
             finish);
     };
@@ -211,7 +211,7 @@ const QList<Action<SelectedRooms>> &selectedRoomActions()
          .execute =
              [](const SelectedRooms &selection, const CompletionHandler &done) {
                  const auto rooms = selection.copyRoomsAndAssignNumbers();
-                 const auto assign = [=] { FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, done); };
+                 const auto assign = [=] { FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, done); };
                  // Rooms without a stay have no number that could be lost. So the user can type their numbers faster.
                  if (savedRoomIds(rooms).isEmpty())
                      assign();
@@ -228,7 +228,7 @@ const QList<Action<SelectedRooms>> &selectedRoomActions()
                  auto rooms = removeTemporaryRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
                  rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
                  runIfRoomsAreUnchanged(selection, rooms, done,
-                                        [=] { FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done); });
+                                        [=] { FMasterFacadeService::autoArrangeRooms(rooms, "F", done); });
              }},
         {.caption = "resrv_unarrange",
          .isEnabled = [](const SelectedRooms &selection) { return !selection.copyRoomsAndClearNumbers().isEmpty(); },
@@ -238,7 +238,7 @@ const QList<Action<SelectedRooms>> &selectedRoomActions()
              [](const SelectedRooms &selection, const CompletionHandler &done) {
                  const auto rooms = selection.copyRoomsAndClearNumbers();
                  runIfRoomsAreUnchanged(selection, rooms, done,
-                                        [=] { FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, done); });
+                                        [=] { FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, done); });
              }},
         {.caption = "resrv_check_in",
          .shortcut = 'I',
@@ -302,7 +302,7 @@ const QList<Action<SelectedRooms>> &selectedRoomActions()
                              CardHolds::dismissNotices(room);
                  };
                  FMasterFacadeService::recoverResrvDetail(
-                     {}, ids, createReservationDatesUpdater(selection, done).withReplyHandler(dismissNotices));
+                     ids, createReservationDatesUpdater(selection, done).withReplyHandler(dismissNotices));
              }},
     };
     return actions;
@@ -370,7 +370,7 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
          .question = "resrv_unlock_ask",
          .execute =
              [](const SelectedRooms &selection, const CompletionHandler &done) {
-                 MasterFacadeService::updateUnlockedById({}, selection.reservation->masterBase.id, done);
+                 MasterFacadeService::updateUnlockedById(selection.reservation->masterBase.id, done);
              }},
         {.caption = "resrv_recover",
          .icon = "undo",

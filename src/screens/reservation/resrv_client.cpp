@@ -156,7 +156,7 @@ void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
             continue;
         ++warning->pendingReplies;
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {block.id.toDouble()}),
+            "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {block.id.toDouble()}),
             {UserManager::sessionContext(),
              [warning, rmtype = block.rmtype,
               days = StayPeriod{block.rsvArrDate, block.rsvDepDate}](const QVariantList &nights) {

@@ -249,15 +249,14 @@ void ResrvList::reloadBlocksAndRooms()
                                                 : FMasterFacadeService::listSumeryResrvListDtoByAccnt;
     const auto &fetchRooms = stay->isHistory() ? FMasterFacadeService::listDetailResrvListDtoHistoryByAccnt
                                                : FMasterFacadeService::listDetailResrvListDtoByAccnt;
-    fetchBlocks({}, id, {contextWhileOpen(), latestBlocksRequest([this](const QList<ResrvListDto> &rows) {
-                             dgSumery->setRows(rows);
-                         })});
+    fetchBlocks(id, {contextWhileOpen(),
+                     latestBlocksRequest([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
     // If the rooms can't be loaded, shows the previous ones again. This removes typed values that weren't saved.
     const Callback<Fault> failed{contextWhileOpen(), [this](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
                                      mergeReservationRoomsIntoGrid();
                                  }};
-    fetchRooms({}, id,
+    fetchRooms(id,
                {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
                     reservationRooms = rows;
                     freeRoomsQueryKey.clear();

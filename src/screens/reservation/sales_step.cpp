@@ -68,7 +68,7 @@ void SalesStep::checkPromotionFromBlockOnwards(int index, const Callback<> &allo
     const auto &block = stay->rsvSrcList[index];
     const auto idText = [](Num id) { return id.orZero() > 0 ? id.toString() : QString("0"); };
     MarketActivityFacadeService::checkMarketActivityEffect(
-        {}, "RSV", base.mktactCode, block.rsvArrDate, block.rsvDepDate,
+        "RSV", base.mktactCode, block.rsvArrDate, block.rsvDepDate,
         stay->isNew() ? DateUtils::serverTime() : stay->masterStalog.rsvDatetime, block.ratecode, block.rmtype, "",
         QString::number(block.rmnum), base.memberNo, idText(base.companyId), idText(base.agentId),
         idText(base.sourceId), "",

@@ -26,8 +26,8 @@ struct QuotaKindDefinition
 {
     QByteArray begin, end; // names of the record's fields for the first and the last day
     bool hasPriceRules;
-    void (*fetchQuotas)(const MarketActivity &activity, const ListCallback &answer);
-    void (*fetchDailyQuotas)(const MarketActivity &activity, const Callback<QVariantList> &days);
+    std::function<void(const MarketActivity &activity, const ListCallback &answer)> fetchQuotas;
+    std::function<void(const MarketActivity &activity, const Callback<QVariantList> &days)> fetchDailyQuotas;
     void (*save)(const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved);
 };
 
@@ -37,32 +37,26 @@ const QuotaKindDefinition singleActivityQuotaKindDefinition{
     .begin = "activityBeginDatetime",
     .end = "activityEndDatetime",
     .hasPriceRules = true,
-    .fetchQuotas = [](const MarketActivity &activity,
-                      const ListCallback &answer) { findHotelLimits({}, activity, answer); },
-    .fetchDailyQuotas = [](const MarketActivity &activity,
-                           const Callback<QVariantList> &days) { findHotelLimitsDetail({}, activity, days); },
-    .save =
-        [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
-            auto records = toRecords<MarketActivityHotelLimit>(quotas);
-            for (auto &record : records)
-                record.activityCode = activity.code;
-            saveOrUpdateHotelLimits(records, {}, {}, saved);
-        }};
+    .fetchQuotas = findHotelLimits,
+    .fetchDailyQuotas = findHotelLimitsDetail,
+    .save = [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
+        auto records = toRecords<MarketActivityHotelLimit>(quotas);
+        for (auto &record : records)
+            record.activityCode = activity.code;
+        saveOrUpdateHotelLimits(records, {}, {}, saved);
+    }};
 const QuotaKindDefinition activityGroupQuotaKindDefinition{
     .begin = "beginDatetime",
     .end = "endDatetime",
     .hasPriceRules = false,
-    .fetchQuotas = [](const MarketActivity &activity,
-                      const ListCallback &answer) { findGroupLimits({}, activity, answer); },
-    .fetchDailyQuotas = [](const MarketActivity &activity,
-                           const Callback<QVariantList> &days) { findGroupLimitsDetail({}, activity, days); },
-    .save =
-        [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
-            auto records = toRecords<MarketActivityCodegroupLimit>(quotas);
-            for (auto &record : records)
-                record.codeGroup = activity.codeGroup;
-            saveOrUpdateGroupLimits(records, saved);
-        }};
+    .fetchQuotas = findGroupLimits,
+    .fetchDailyQuotas = findGroupLimitsDetail,
+    .save = [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
+        auto records = toRecords<MarketActivityCodegroupLimit>(quotas);
+        for (auto &record : records)
+            record.codeGroup = activity.codeGroup;
+        saveOrUpdateGroupLimits(records, saved);
+    }};
 
 const ChoiceBox::Choices openOrClosedChoices{{"T", "quota_open"}, {"F", "quota_closed"}};
 const ChoiceBox::Choices rangeOrDatesChoices{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
@@ -134,10 +128,10 @@ void MarketActivityQuotaClient::opened()
     quotaCalendar->setDisplayedMonth(std::max(marketActivity.beginDatetime.date(), DateUtils::bizDate.value().date()));
     allowedRoomCountRange = {};
     selectablePriceRules.clear();
-    RoomFacadeService::countRoomNoHessian({}, {contextWhileOpen(), [this](Num rooms) {
-                                                   allowedRoomCountRange = RoomQuotaLimits::forActivity(
-                                                       int(rooms.orZero()), marketActivity);
-                                               }});
+    RoomFacadeService::countRoomNoHessian({contextWhileOpen(), [this](Num rooms) {
+                                               allowedRoomCountRange =
+                                                   RoomQuotaLimits::forActivity(int(rooms.orZero()), marketActivity);
+                                           }});
     if (quotaKind.hasPriceRules)
         listMktactHotelLimitConfig(
             marketActivity, {contextWhileOpen(), [this](const QVariantList &found) { selectablePriceRules = found; }});
@@ -182,7 +176,8 @@ void MarketActivityQuotaClient::fetchRoomTypesWithQuota(const SuggestedRecordsCa
         });
         answer(types);
     };
-    FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_rmtype_f", {}, {this, offerRoomTypesOfActivity});
+    FCommonFacadeService::listBySyslistMeta.forHotel({Num(), Num()})("list_rmtype_f", {},
+                                                                     {this, offerRoomTypesOfActivity});
 }
 
 void MarketActivityQuotaClient::showDailyQuotas()

@@ -56,26 +56,26 @@ Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon,
                                           const std::function<bool(const QVariant &row)> &isForActivity,
                                           const char *question, const Remote<bool(HotelIds, MarketActivity)> &call)
 {
-    return {
-        .caption = caption,
-        .icon = icon,
-        .isEnabled =
-            [=](const QVariant &row) {
-                return isSingleActivityRow(row) && isActivityApproved(row) && canHotelSignUpForActivity(row) &&
-                       isForActivity(row);
-            },
-        .permission = "mktact!sign",
-        .allowsSupervisorOverride = true,
-        .question = question,
-        .execute =
-            [call](const QVariant &row, const CompletionHandler &done) {
-                const auto activity = toMarketActivity(row);
-                const auto showErrorUnlessDone = [](bool isDone) {
-                    if (!isDone)
-                        TheAlert::show(Language::text("quota_sign_up_refused"));
-                };
-                call({activity.hotelGroupId, activity.hotelId}, activity, done.withReplyHandler(showErrorUnlessDone));
-            }};
+    return {.caption = caption,
+            .icon = icon,
+            .isEnabled =
+                [=](const QVariant &row) {
+                    return isSingleActivityRow(row) && isActivityApproved(row) && canHotelSignUpForActivity(row) &&
+                           isForActivity(row);
+                },
+            .permission = "mktact!sign",
+            .allowsSupervisorOverride = true,
+            .question = question,
+            .execute =
+                [call](const QVariant &row, const CompletionHandler &done) {
+                    const auto activity = toMarketActivity(row);
+                    const auto showErrorUnlessDone = [](bool isDone) {
+                        if (!isDone)
+                            TheAlert::show(Language::text("quota_sign_up_refused"));
+                    };
+                    const HotelIds hotel(activity.hotelGroupId, activity.hotelId);
+                    call.forHotel(hotel)(activity, done.withReplyHandler(showErrorUnlessDone));
+                }};
 }
 
 } // namespace
@@ -92,7 +92,7 @@ MktHotelClient::MktHotelClient()
                    if (!query.fields.contains("ended"))
                        condition +=
                            (condition.isEmpty() ? "" : " AND ") + QStringLiteral("(obj.endDatetime >= DATE(now()))");
-                   listMarketActivityHasAuditedPage({}, condition.isEmpty() ? condition : " and " + condition,
+                   listMarketActivityHasAuditedPage(condition.isEmpty() ? condition : " and " + condition,
                                                     QString::number(std::max(1, query.page)), flags, answer);
                },
            .columns = {{"descript|descriptEn", "simple_m_active", 200},

@@ -51,7 +51,7 @@ QList<GridColumn> createQuotaListColumns(const QByteArray &begin, const QByteArr
 void openQuotaLog(const MarketActivity &activity)
 {
     new MarketActivityLogWindow(
-        "log", {.source = [=](const ListCallback &answer) { findHotelLimitsLog({}, activity, answer); },
+        "log", {.source = [=](const ListCallback &answer) { findHotelLimitsLog(activity, answer); },
                 .columns = createQuotaListColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
 }
 

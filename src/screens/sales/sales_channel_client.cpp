@@ -33,17 +33,11 @@ constexpr CodeListDefinition roomTypeListDefinition{
 // sell. The fields are used for searching and for editing.
 struct AllotmentScopeFields
 {
-    SuggestDataInput *channel = new SuggestDataInput(
-        SuggestCodeDescript, [](const SuggestedRecordsCallback &answer) { listSalesChannels({}, answer); });
+    SuggestDataInput *channel = new SuggestDataInput(SuggestCodeDescript, listSalesChannels);
     DateField *begin = new DateField, *end = new DateField;
-    SuggestDataInput *rmtypes =
-        new SuggestDataInput(roomTypeListDefinition, [](const SuggestedRecordsCallback &answer) {
-            RoomFacadeService::findRoomType({}, answer);
-        });
+    SuggestDataInput *rmtypes = new SuggestDataInput(roomTypeListDefinition, RoomFacadeService::findRoomType);
     SuggestDataInput *ratecodes =
-        new SuggestDataInput(SuggestMultCodeDescript, [](const SuggestedRecordsCallback &answer) {
-            RatecodeFacadeService::listCodeRatecodeByHotelId({}, answer);
-        });
+        new SuggestDataInput(SuggestMultCodeDescript, RatecodeFacadeService::listCodeRatecodeByHotelId);
     CheckBoxX *hotelLevelCheckBox = new CheckBoxX("allotment_hotel"),
               *roomTypeLevelCheckBox = new CheckBoxX("room_type"),
               *rateCodeLevelCheckBox = new CheckBoxX("allotment_rate_codes");
@@ -111,7 +105,7 @@ SalesChannelClient::SalesChannelClient()
                  queryChannelDetail(searchValues["channel"].toString(), begin, DateUtils::dayDifference(begin, end),
                                     searchValues["rmtypes"].toString(), searchValues["ratecodes"].toString(),
                                     isLevelChecked("ofHotel"), isLevelChecked("ofRmtypes"),
-                                    isLevelChecked("ofRatecodes"), {},
+                                    isLevelChecked("ofRatecodes"),
                                     {this, [this, query, answer](const QVariantList &rows) {
                                          showDayColumns(query);
                                          answer(rows);

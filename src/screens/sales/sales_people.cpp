@@ -54,21 +54,20 @@ void addNewOrExistingSalesperson(const SalesManDto &person, const RecordStore<Sa
 {
     const auto saveOrOfferExisting = [=](const std::optional<SalesManDto> &existingPerson) {
         if (!existingPerson || existingPerson->isNew())
-            return saveSalesManDto(person, {}, saved);
+            return saveSalesManDto(person, saved);
         const auto addToThisHotel = [=](TheAlert::Button answer) {
             if (answer == TheAlert::OK)
-                updateExpandSalesmanBusiness({}, person.salesman.code, saved);
+                updateExpandSalesmanBusiness(person.salesman.code, saved);
         };
         TheAlert::show(Language::text("arg_group_exist_code", person.salesman.code), Language::infoAlert(),
                        TheAlert::OK | TheAlert::CANCEL, nullptr,
                        {UserManager::sessionContext(), bindToCallContext(addToThisHotel)});
     };
-    findSalesManDtoByCode(person.salesman.code, {}, {UserManager::sessionContext(), saveOrOfferExisting});
+    findSalesManDtoByCode(person.salesman.code, {UserManager::sessionContext(), saveOrOfferExisting});
 }
 
 const RecordStore<SalesManDto> salespersonRecordStore{
-    .find = [](const SalesManDto &person,
-               const auto &found) { findSalesManDtoByCode(person.salesman.code, {}, found); },
+    .find = [](const SalesManDto &person, const auto &found) { findSalesManDtoByCode(person.salesman.code, found); },
     .add = addNewOrExistingSalesperson,
     .update = updateSalesManDto,
     .key = "salesman.code",
@@ -193,7 +192,7 @@ SalesGroupClient::SalesGroupClient()
                                   .question = "delete_sure",
                                   .execute =
                                       [](const SalesGroup &group, const CompletionHandler &done) {
-                                          deleteSalesGroupByCode(group.code, {}, done);
+                                          deleteSalesGroupByCode(group.code, done);
                                       }},
                                  createReturnToHomeScreenAction<SalesGroup>()},
            .recordStore = salesGroupRecordStore})

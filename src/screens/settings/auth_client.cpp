@@ -29,11 +29,11 @@ bool isUserHalted(const UserEntry &user) { return user.isHalt == u"T"; }
 
 void fetchUsersOfGroupAndHotel(const ListCallback &show)
 {
-    listUserFromGroup({}, {show, [show](const QList<User> &group) {
-                               listUser({}, {show, [show, group](const QList<User> &hotel) {
-                                                 show(toVariantRows(markUsersAddedToHotel(group, hotel)));
-                                             }});
-                           }});
+    listUserFromGroup({show, [show](const QList<User> &group) {
+                           listUser({show, [show, group](const QList<User> &hotel) {
+                                         show(toVariantRows(markUsersAddedToHotel(group, hotel)));
+                                     }});
+                       }});
 }
 
 void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &found)
@@ -46,21 +46,21 @@ void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &
     }
     const auto fetchDiscountLimit = [=](const UserEntry &entry) {
         UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
-            {}, entry.id, {found, [=](const std::optional<UserRatePrivilege> &privilege) {
-                               auto completeUser = entry;
-                               if (privilege)
-                                   completeUser.ratio = privilege->ratio.toString();
-                               found(completeUser);
-                           }});
+            entry.id, {found, [=](const std::optional<UserRatePrivilege> &privilege) {
+                           auto completeUser = entry;
+                           if (privilege)
+                               completeUser.ratio = privilege->ratio.toString();
+                           found(completeUser);
+                       }});
     };
-    listUserRoleByUserId({}, user.id, {found, [=](const QList<UserRole> &roles) {
-                                           QStringList ids;
-                                           for (const auto &role : roles)
-                                               ids << role.id.toString();
-                                           auto entry = user;
-                                           entry.roles = ids.join(u',');
-                                           fetchDiscountLimit(entry);
-                                       }});
+    listUserRoleByUserId(user.id, {found, [=](const QList<UserRole> &roles) {
+                                       QStringList ids;
+                                       for (const auto &role : roles)
+                                           ids << role.id.toString();
+                                       auto entry = user;
+                                       entry.roles = ids.join(u',');
+                                       fetchDiscountLimit(entry);
+                                   }});
 }
 
 User userEntryToUser(const UserEntry &entry)
@@ -74,14 +74,14 @@ User userEntryToUser(const UserEntry &entry)
 
 void refetchUser(const UserEntry &record, const Callback<std::optional<UserEntry>> &current)
 {
-    listUser({}, {current, [=](const QList<User> &users) {
-                      const auto found = std::ranges::find(users, record.id, &User::id);
-                      if (found == users.end())
-                          return current(std::nullopt);
-                      auto user = record;
-                      copyMatchingFields(*found, user);
-                      fetchUserDetails(user, current);
-                  }});
+    listUser({current, [=](const QList<User> &users) {
+                  const auto found = std::ranges::find(users, record.id, &User::id);
+                  if (found == users.end())
+                      return current(std::nullopt);
+                  auto user = record;
+                  copyMatchingFields(*found, user);
+                  fetchUserDetails(user, current);
+              }});
 }
 
 // Saves the user, then the roles and the discount limit (`ratio`) if they have changed. If saving these fails, the user
@@ -109,7 +109,7 @@ void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const Add
             saveDiscountLimit();
         else
             UserAuthFacadeService::saveOrdeleteUserRoleByUserId(
-                {}, user.id.toString(), roles.addedRoleIds, roles.removedRoleIds, saveDiscountLimit,
+                user.id.toString(), roles.addedRoleIds, roles.removedRoleIds, saveDiscountLimit,
                 createFaultThenContinueCallback("users_roles", saveDiscountLimit));
     };
     if (!previousUser.isNew())
@@ -207,11 +207,7 @@ SexButtonBar *addSexChoices(SexButtonBar *bar)
     return bar;
 }
 
-SuggestDataInput *createDepartmentInput()
-{
-    return new SuggestDataInput(SuggestCodeDescript,
-                                [](const SuggestedRecordsCallback &answer) { listUserDept({}, answer); });
-}
+SuggestDataInput *createDepartmentInput() { return new SuggestDataInput(SuggestCodeDescript, listUserDept); }
 
 // Selects roles by id, because names may not be unique. Hidden roles can't be assigned here, but users may have them.
 SuggestDataInput *createRolesInput()
@@ -221,8 +217,7 @@ SuggestDataInput *createRolesInput()
                                                  .columns = {{SuggestLists::code, SuggestLists::descript}},
                                                  .acceptsMultipleCodes = true,
                                                  .inputHidesCode = true};
-    auto *roles =
-        new SuggestDataInput(roleList, [](const SuggestedRecordsCallback &answer) { listUserRole({}, answer); });
+    auto *roles = new SuggestDataInput(roleList, listUserRole);
     roles->panel()->setRowFilter([](const QVariant &role) { return !filterRolesAvailableInHotel({role}).isEmpty(); });
     return roles;
 }

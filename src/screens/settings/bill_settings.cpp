@@ -56,8 +56,7 @@ const RecordStore<BillPrinter> billPrinterRecordStore{
                 row = QVariant::fromValue(rowToBillPrinter(row));
             bills(rows);
         };
-        FCommonFacadeService::listBySyslistMeta({}, "list_bill_printer", {},
-                                                {UserManager::sessionContext(), handleRows});
+        FCommonFacadeService::listBySyslistMeta("list_bill_printer", {}, {UserManager::sessionContext(), handleRows});
     }),
     .add = savePrintersOfBill,
     .update = savePrintersOfBill};
@@ -104,7 +103,7 @@ void saveBillOfferedByScreen(const QVariantMap &input, const QString &oldTemplat
                                             saved();
                                         else
                                             BillFacadeService::updateBillDefineWithTemplate(
-                                                {}, bill, newTemplate, saved,
+                                                bill, newTemplate, saved,
                                                 createFaultThenContinueCallback("bill_template", saved));
                                     }};
     BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(input), updateTemplate);
@@ -133,7 +132,7 @@ void openScreenBillAssignmentForm(const QVariantMap &link, const QVariantList &b
                 const auto handleRows = [=](const QVariantList &rows) {
                     current(rows.isEmpty() ? std::nullopt : std::optional(addTemplateOfBill(rows.first().toMap())));
                 };
-                FCommonFacadeService::listBySyslistMeta({}, billsPerScreenServerListName,
+                FCommonFacadeService::listBySyslistMeta(billsPerScreenServerListName,
                                                         bindSqlValues(u"a.id = ?", {record["id"]}),
                                                         {UserManager::sessionContext(), handleRows});
             },
@@ -208,7 +207,7 @@ QWidget *createBillsPerScreenTab()
           .isEnabled = [canEditBills](const QVariant &row) { return canEditBills && row.isValid(); },
           .execute =
               [](const QVariant &row, const CompletionHandler &done) {
-                  FCommonFacadeService::listBySyslistMeta({}, billCodesServerListName, {},
+                  FCommonFacadeService::listBySyslistMeta(billCodesServerListName, {},
                                                           {done, [=](const QVariantList &bills) {
                                                                openScreenBillAssignmentForm(row.toMap(), bills, done);
                                                            }});

@@ -100,7 +100,7 @@ const QList<GridColumn> Catalogue::defaultColumns{{"code", "code", 90},
 Catalogue::CodeSource Catalogue::createServerCodeSource(const char *list)
 {
     return [list](const CodeCatalogue &catalogue, const ListCallback &answer) {
-        FCommonFacadeService::listBySyslistMeta({}, list, catalogue.sqlCondition, answer);
+        FCommonFacadeService::listBySyslistMeta(list, catalogue.sqlCondition, answer);
     };
 }
 
@@ -110,8 +110,7 @@ namespace {
 template <class T>
 void saveCode(const T &input, const T &before, const Callback<> &saved)
 {
-    (before.isNew() ? CodeFacadeService::saveCode : CodeFacadeService::updateCode)(QVariant::fromValue(input), {},
-                                                                                   saved);
+    (before.isNew() ? CodeFacadeService::saveCode : CodeFacadeService::updateCode)(QVariant::fromValue(input), saved);
 }
 
 template <class T>
@@ -120,9 +119,7 @@ Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name =
 })
 {
     return Catalogue::createDeleteAction<T>(
-        [](const T &code, const Callback<> &done) {
-            CodeFacadeService::deleteCode(QVariant::fromValue(code), {}, done);
-        },
+        [](const T &code, const Callback<> &done) { CodeFacadeService::deleteCode(QVariant::fromValue(code), done); },
         name);
 }
 
@@ -207,7 +204,7 @@ Callback<> createServerJournalRulesUpdater(const CodeTransaction &code, const Ca
         return done;
     return {UserManager::sessionContext(), [code, done] {
                 RepJourRuleFacadeService::updateRepJourRuleByCodeTransaction(
-                    {}, code, done, createFaultThenContinueCallback("catalogue_report_rules", done));
+                    code, done, createFaultThenContinueCallback("catalogue_report_rules", done));
             }};
 }
 
@@ -226,10 +223,10 @@ Action<CodeTransaction> createTransactionCodeStatusAction(CodeStatusChange chang
                     const auto changeHaltState = [=](const QVariantList &current) {
                         auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
                         code.isHalt = halts ? "T" : "F";
-                        CodeFacadeService::updateCode(QVariant::fromValue(code), {},
+                        CodeFacadeService::updateCode(QVariant::fromValue(code),
                                                       createServerJournalRulesUpdater(code, showSuccess));
                     };
-                    FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
+                    FCommonFacadeService::listBySyslistMeta("transaction_code_yun",
                                                             bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
                                                             {UserManager::sessionContext(), changeHaltState});
                 }};
@@ -253,7 +250,7 @@ Catalogue::Page<CodeBase>::Config createGeneralCodeTablePageConfig(const Catalog
 {
     return {.fetchCodes =
                 [](const CodeCatalogue &catalogue, const ListCallback &answer) {
-                    CodeFacadeService::getCodeBaseByParentCodeGroup(QString::fromLatin1(catalogue.code), {}, answer);
+                    CodeFacadeService::getCodeBaseByParentCodeGroup(QString::fromLatin1(catalogue.code), answer);
                 },
             .fields = createGeneralCodeTableFields(page),
             .save = saveCode<CodeBase>,
@@ -273,7 +270,7 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
         const auto showWithoutRoomFees = [show](const QVariantList &rows) {
             show(excludeRoomFeeCodes(rows, optionValue("audit", "ta_code_for_room_fee")));
         };
-        FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.sqlCondition,
+        FCommonFacadeService::listBySyslistMeta("transaction_code_yun", catalogue.sqlCondition,
                                                 {show, showWithoutRoomFees});
     };
     const auto createTransaction = [page] {

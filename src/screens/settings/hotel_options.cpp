@@ -85,7 +85,7 @@ void saveOption(const SysOption &option, const RecordStore<SysOption>::SaveCallb
     auto text = option.setValue;
     while (text.endsWith(u'\n'))
         text.chop(1);
-    SysOptionFacadeService::updateSysOptionByitem({}, option.catalog, option.item, text,
+    SysOptionFacadeService::updateSysOptionByitem(option.catalog, option.item, text,
                                                   {UserManager::sessionContext(), [saved] {
                                                        showToast(Language::text("settings_follow"));
                                                        saved();
@@ -96,7 +96,7 @@ const RecordStore<SysOption> optionRecordStore{
     .find =
         [](const SysOption &record, const Callback<std::optional<SysOption>> &current) {
             FCommonFacadeService::listBySyslistMeta(
-                {}, optionsServerListName, bindSqlValues(u"catalog = ? AND item = ?", {record.catalog, record.item}),
+                optionsServerListName, bindSqlValues(u"catalog = ? AND item = ?", {record.catalog, record.item}),
                 {UserManager::sessionContext(), [current](const QVariantList &rows) {
                      current(rows.isEmpty() ? std::nullopt : std::optional(rowToHotelOption(rows.first())));
                  }});

@@ -38,14 +38,14 @@ static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto
                                                                      saved();
                                                                  }});
         };
-        FUserAuthFacadeService::listUserAuthAllowByUserId({}, user.id, {rightsTree, saveRights});
+        FUserAuthFacadeService::listUserAuthAllowByUserId(user.id, {rightsTree, saveRights});
     };
     auto *dialog = new FormDialog("users_rights", QVariantMap(),
                                   {{"", nullptr, rightsTree, FieldRules{.takesWholeRow = true}}}, saveCheckedRights);
     dialog->setTitleText(Language::text("users_rights_of", user.name));
     dialog->addCloseLink("users_rights_reset", [id = user.id] {
         deleteUserAuthCacheCustomByUserId(
-            {}, id, {UserManager::sessionContext(), [] { showToast(Language::text("users_rights_by_roles")); }});
+            id, {UserManager::sessionContext(), [] { showToast(Language::text("users_rights_by_roles")); }});
     });
     dialog->open();
 }
@@ -54,9 +54,9 @@ void openUserRightsDialog(const User &user)
 {
     auto *owner = UserManager::sessionContext();
     const auto fetchRights = [=](const QVariantList &categories) {
-        FUserAuthFacadeService::listUserAuthAllowByUserId(
-            {}, user.id,
-            {owner, [=](const QList<UserAuthAllowDto> &rights) { showFetchedUserRights(user, rights, categories); }});
+        FUserAuthFacadeService::listUserAuthAllowByUserId(user.id, {owner, [=](const QList<UserAuthAllowDto> &rights) {
+                                                                        showFetchedUserRights(user, rights, categories);
+                                                                    }});
     };
-    FCommonFacadeService::listBySyslistMeta({}, "auth_code_parent_yun", "is_halt = 'F'", {owner, fetchRights});
+    FCommonFacadeService::listBySyslistMeta("auth_code_parent_yun", "is_halt = 'F'", {owner, fetchRights});
 }

@@ -50,7 +50,7 @@ void saveRoomType(const RoomType &input, const RoomType &, const Callback<> &don
         type.isGroup = "F";
     const HotelIds hotel;
     const auto savePrice = [type, done] {
-        RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), "1", {}, done,
+        RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), "1", done,
                                                         createFaultThenContinueCallback("price", done));
     };
     RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group,
@@ -87,7 +87,7 @@ void saveLockNumber(const RoomNo &room, const QString &lockNo, const Callback<> 
         lock.building = room.building;
         lock.floor = room.floor;
         lock.lockNo = lockNo;
-        DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, {}, done,
+        DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, done,
                                                              createFaultThenContinueCallback("door_lock_no", done));
     };
     DoorcardFacadeService::singalDoorcardRead(room.code, {UserManager::sessionContext(), updateLock},
@@ -102,7 +102,7 @@ void saveExtensionNumbers(const RoomNo &room, const QString &extno, const QStrin
     telephone.extnoLong = extnoLong;
     telephone.extnoType = "A";
     telephone.siteName = QStringLiteral("客房"); // "guest room"
-    PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone, {}, done,
+    PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone, done,
                                                           createFaultThenContinueCallback("extension_number", done));
 }
 
@@ -231,7 +231,7 @@ void openCreateHotelRoomsForm(const CompletionHandler &done)
                 RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
                                                        createFaultThenContinueCallback("house_status", done));
             };
-            RoomFacadeService::updateMultiAddRoomNo(newRooms, {}, {UserManager::sessionContext(), markRoomsAsUsable});
+            RoomFacadeService::updateMultiAddRoomNo(newRooms, {UserManager::sessionContext(), markRoomsAsUsable});
         });
     const auto showRoomCount = [dialog, roomCountLabel] {
         MultiAddRoomNoDto input;

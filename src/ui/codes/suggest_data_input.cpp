@@ -17,7 +17,7 @@
 SuggestSource createServerListSource(const QString &list, const QString &condition)
 {
     return [=](const SuggestedRecordsCallback &answer) {
-        FCommonFacadeService::listBySyslistMeta({}, list, condition, answer);
+        FCommonFacadeService::listBySyslistMeta(list, condition, answer);
     };
 }
 

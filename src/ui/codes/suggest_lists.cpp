@@ -143,10 +143,9 @@ QVariant availableBalanceOrVisits(const QVariant &row)
 void fetchActivityName(const QString &code, const Callback<QString> &name)
 {
     const BackgroundCallScope background({name, [name](const Fault &) { name({}); }});
-    MarketActivityFacadeService::findMktactByCode({}, code,
-                                                  {name, [name](const std::optional<MarketActivity> &activity) {
-                                                       name(activity ? activity->descript : QString());
-                                                   }});
+    MarketActivityFacadeService::findMktactByCode(code, {name, [name](const std::optional<MarketActivity> &activity) {
+                                                             name(activity ? activity->descript : QString());
+                                                         }});
 }
 
 void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer)
@@ -156,7 +155,7 @@ void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer)
     const auto reply = callbackWithDefaultOnTimeout(3000, answer, true);
     const BackgroundCallScope background({answer, [reply](const Fault &) { reply(true); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        code, {}, {answer, [reply](const RoomToopTip &room) { reply(!room.roomType.isEmpty()); }});
+        code, {answer, [reply](const RoomToopTip &room) { reply(!room.roomType.isEmpty()); }});
 }
 
 void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels)
@@ -168,7 +167,7 @@ void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels
         });
         levels(rows);
     };
-    FCommonFacadeService::listBySyslistMeta({}, "card_level_f", {}, {levels, filterByType});
+    FCommonFacadeService::listBySyslistMeta("card_level_f", {}, {levels, filterByType});
 }
 
 QWidget *roomFilter(SuggestDataGrid *panel)

@@ -38,7 +38,7 @@ private:
 //
 //     const RecordStore<CodeArticle> articles{
 //         .find = [](const CodeArticle &article,
-//                    const auto &found) { CodeArticleFacadeService::findCodeArticleByCode(article.code, {}, found); },
+//                    const auto &found) { CodeArticleFacadeService::findCodeArticleByCode(article.code, found); },
 //         .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
 //         .update = CodeArticleFacadeService::saveOrUpdateCodeArticle,
 //         .key = "code"};

@@ -17,17 +17,16 @@ QList<GridColumn> ChangeLog::columns()
 
 void ChangeLog::load(const QString &entity, const QString &id, const Callback<QVariantList> &rows)
 {
-    LogFacadeService::listLogInfo(
-        entity, id, 0, 5000, {},
-        {UserManager::sessionContext(), [rows](const Container &answer) { rows(answer.results); }});
+    LogFacadeService::listLogInfo(entity, id, 0, 5000, {UserManager::sessionContext(), [rows](const Container &answer) {
+                                                            rows(answer.results);
+                                                        }});
 }
 
 void ChangeLog::open(const QString &entity, const QString &id)
 {
     auto *window = new AbstractWnd("log");
     auto *list = new ListView(
-        {.source =
-             [=](const Callback<Container> &show) { LogFacadeService::listLogInfo(entity, id, 0, 5000, {}, show); },
+        {.source = [=](const Callback<Container> &show) { LogFacadeService::listLogInfo(entity, id, 0, 5000, show); },
          .columns = columns()});
     list->setMinimumSize(Theme::size(660), Theme::size(360));
     Column{list}.attachTo(window->content());

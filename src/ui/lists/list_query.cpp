@@ -86,9 +86,9 @@ void fetchList(const QString &list, const ListQuery &query, const ListCallback &
 {
     if (query.pageSize > 0)
         FCommonFacadeService::findBizObjBySyslistMetaCode(
-            {}, list, QString::number(query.page), QString::number(query.pageSize), query.condition, answer, failed);
+            list, QString::number(query.page), QString::number(query.pageSize), query.condition, answer, failed);
     else
-        FCommonFacadeService::listBySyslistMeta({}, list, query.condition, answer, failed);
+        FCommonFacadeService::listBySyslistMeta(list, query.condition, answer, failed);
 }
 
 ListSource::ListSource(const char *list, const QString &fixedCondition)

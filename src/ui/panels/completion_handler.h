@@ -27,7 +27,7 @@ public:
     const QObject *owner() const { return context; }
     void operator()() const { Callback<> (*this)(); }
     // Returns a callback that passes the reply to the function `first`, and then reports success:
-    //     FMasterFacadeService::cancelCheckIn({}, id, false,
+    //     FMasterFacadeService::cancelCheckIn(id, false,
     //                                         done.withReplyHandler([this](const FMasterDto &stay) { show(stay); }));
     template <class F>
     auto withReplyHandler(F first) const

@@ -25,7 +25,7 @@ public:
     bool openFlag() const { return open; }
     // Returns an object that is deleted when the container closes. Pass it as the owner of event handlers, timers and
     // callbacks that are needed only while the container is open.
-    //     RoomFacadeService::findRoomType({}, {contextWhileOpen(), [this](const QVariantList &rows) { show(rows); }});
+    //     RoomFacadeService::findRoomType({contextWhileOpen(), [this](const QVariantList &rows) { show(rows); }});
     QObject *contextWhileOpen();
 
     // The button that Enter presses in the last field. In the other fields, Enter moves to the next one, as Tab does.

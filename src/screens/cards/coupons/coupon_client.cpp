@@ -146,7 +146,7 @@ void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &deta
                                : QVariant(*basePriceInput->formattedAmount());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveSalesCouponPacksPromotion(
-                {}, card, pack.code, buyer.phone(), buyer.enteredEmailAddress(), {}, {}, price, card.isValid(), "F",
+                card, pack.code, buyer.phone(), buyer.enteredEmailAddress(), {}, {}, price, card.isValid(), "F",
                 "CP_SALE", QStringLiteral("礼包销售"), "", "", done, failed);
         };
         change(sold, sold);
@@ -174,23 +174,22 @@ createCouponSaleActions(const std::function<void(const QVariant &row, const Comp
 struct CouponSaleScreen : ListScreen<>
 {
     CouponSaleScreen()
-        : ListScreen(
-              {.source =
-                   [this](const ListCallback &answer) {
-                       const auto showCouponTypes = [this, answer](const QVariantList &rows) {
-                           couponKinds = rows;
-                           FCommonFacadeService::listBySyslistMeta({}, "couponList", "1=1", answer);
-                       };
-                       FCommonFacadeService::listBySyslistMeta({}, "couponConfig", "", {answer, showCouponTypes});
-                   },
-               .columns = {{"code", "code", 110},
-                           {"descript|descript_en", "descript", 260},
-                           {.field = "coupon_type",
-                            .title = "clazz",
-                            .width = 120,
-                            .text = [this](const QVariant &type) { return couponKindText(type); }},
-                           {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
-              createCouponSaleActions(openSaleForm), "coupon_sell")
+        : ListScreen({.source =
+                          [this](const ListCallback &answer) {
+                              const auto showCouponTypes = [this, answer](const QVariantList &rows) {
+                                  couponKinds = rows;
+                                  FCommonFacadeService::listBySyslistMeta("couponList", "1=1", answer);
+                              };
+                              FCommonFacadeService::listBySyslistMeta("couponConfig", "", {answer, showCouponTypes});
+                          },
+                      .columns = {{"code", "code", 110},
+                                  {"descript|descript_en", "descript", 260},
+                                  {.field = "coupon_type",
+                                   .title = "clazz",
+                                   .width = 120,
+                                   .text = [this](const QVariant &type) { return couponKindText(type); }},
+                                  {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
+                     createCouponSaleActions(openSaleForm), "coupon_sell")
     {
         soldCouponListView = new ListView(
             {.source =
@@ -199,7 +198,7 @@ struct CouponSaleScreen : ListScreen<>
                      if (!selectedType.isValid())
                          return answer(QVariantList());
                      FCommonFacadeService::listBySyslistMeta(
-                         {}, "couponDetailList",
+                         "couponDetailList",
                          bindSqlValues(u"1=1 and a.coupon_code = ? and a.sale_hotel_id = ?",
                                        {rowFieldText(selectedType, "code"), UserManager::getHotelId().toId()}) +
                              " and " + query.condition,
@@ -261,8 +260,8 @@ struct CouponPackageSaleScreen : ListScreen<>
                           [](const ListCallback &answer) {
                               CheckUserAuth::check("coupon!seeCouponPack", {},
                                                    {UserManager::sessionContext(), [answer] {
-                                                        FCommonFacadeService::listBySyslistMeta({}, "couponPacksList",
-                                                                                                {}, answer);
+                                                        FCommonFacadeService::listBySyslistMeta("couponPacksList", {},
+                                                                                                answer);
                                                     }});
                           },
                       .columns = {{"code", "code", 110},
@@ -293,7 +292,7 @@ struct CouponPackageSaleScreen : ListScreen<>
                     return void(TheAlert::show(Language::text("coupon_package_empty")));
                 openCouponPackageSaleForm(pack, details, done);
             };
-            FCommonFacadeService::listBySyslistMeta({}, "couponPacksDetailList",
+            FCommonFacadeService::listBySyslistMeta("couponPacksDetailList",
                                                     bindSqlValues(u"cpd.coupon_pack_code = ?", {pack->code}),
                                                     {UserManager::sessionContext(), openSaleIfValid});
         };
@@ -323,8 +322,8 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                                   !searchCondition.contains("a.sale_card_"))
                                   return answer(QVariantList());
                               conditions.removeAll(QString());
-                              FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
-                                                                      conditions.join(" and "), answer);
+                              FCommonFacadeService::listBySyslistMeta("listCouponDetailByCon", conditions.join(" and "),
+                                                                      answer);
                           },
                       .columns = {{"", "", 34, GridColumn::SelectionCheckBox},
                                   {"no", "couponno", 110},
@@ -416,7 +415,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         };
         const auto sendRedemption = [=](const QVariantMap &formValues, const CompletionHandler &redeemed) {
             CouponFacadeService::saveCouponUse(
-                {}, couponNumbers, rowFieldText(firstCoupon, "coupon_code"), rowFieldText(firstCoupon, "sale_card_no"),
+                couponNumbers, rowFieldText(firstCoupon, "coupon_code"), rowFieldText(firstCoupon, "sale_card_no"),
                 StringUtils::nullToEmpty(formValues["rmtype"].toString()),
                 StringUtils::nullToEmpty(formValues["ratecode"].toString()), {},
                 StringUtils::nullToEmpty(formValues["remark"].toString()), "", "", "BACKUSE", redeemed);
@@ -456,7 +455,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         const auto sendRedemptionCancel = [couponIds](const QVariantMap &formValues,
                                                       const CompletionHandler &cancelled) {
             CouponFacadeService::saveCancelCouponUse(
-                {}, couponIds, StringUtils::nullToEmpty(formValues["remark"].toString()), "", cancelled);
+                couponIds, StringUtils::nullToEmpty(formValues["remark"].toString()), "", cancelled);
         };
         auto *dialog = new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}},
                                       sendRedemptionCancel);

@@ -131,7 +131,7 @@ void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &comma
         if (!isBillOnPad)
             endSigningWithError({}, {});
     };
-    BillFacadeService::getPdfDataWacom({}, billToSign.printedRecordId, billToSign.code, billToSign.listMetaCode,
+    BillFacadeService::getPdfDataWacom(billToSign.printedRecordId, billToSign.code, billToSign.listMetaCode,
                                        billToSign.filterSql, billToSign.parameters, billToSign.language,
                                        {signingCallbackContext.get(), saveAndShowPdf},
                                        {signingCallbackContext.get(), [=, this](const Fault &) {

@@ -32,7 +32,7 @@ void fetchPayeeById(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 {
     const bool isForNewBookings = false;
     FCommonFacadeService::listBySyslistMeta(
-        {}, "list_company_f", MivoUtil::companySearchCondition({}, id.toString(), isOfGroup, isForNewBookings), found);
+        "list_company_f", MivoUtil::companySearchCondition({}, id.toString(), isOfGroup, isForNewBookings), found);
 }
 
 // Contains the logic of the dialog for a commission, and is deleted together with the dialog.
@@ -132,7 +132,7 @@ private:
             FMasterFacadeService::findHistoryByMasterId(QVariant::fromValue(hotel.group),
                                                         QVariant::fromValue(hotel.hotel), id, found);
         else
-            FMasterFacadeService::findByMasterId(hotel, id, found);
+            FMasterFacadeService::findByMasterId(id, found);
     }
 
     void copyStayToForm(const FMasterDto &stay)
@@ -291,7 +291,7 @@ SuggestDataInput *createCommissionStaySearchField()
         const HotelIds hotel;
         const auto pattern = '%' + typed + '%';
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_master_f",
+            "list_master_f",
             bindSqlValues(
                 u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
                 u"a.rmno LIKE ? OR a.id = ?)",

@@ -34,22 +34,22 @@ void runAfterConfirmation(const QString &questionKey, const Callback<> &onConfir
 EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     : CalloutPanel("face_scan_match_title", owner)
     , searchTextTi(new QLineEdit)
-    , reservationListView(new ListView(
-          {.source =
-               [](const ListQuery &query, const Callback<Container> &show) {
-                   FMasterFacadeService::listReserve1(
-                       {}, FaceMatch::buildReservedStayQueryFromText(query.fields.value("typed").toString()), 1,
-                       pageSize, StayLists::serverListNumber(StayLists::Reservations), {}, show);
-               },
-           .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
-                       {"username", "guest_name", 115},
-                       {"rsvMan", "res_person", 115},
-                       {"rmno", "room_no", 80},
-                       {"rmtype", "room_type", 90},
-                       {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
-                       {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-           .identity = "accnt",
-           .search = {{"face_scan_search", searchTextTi, "typed"}}}))
+    , reservationListView(
+          new ListView({.source =
+                            [](const ListQuery &query, const Callback<Container> &show) {
+                                FMasterFacadeService::listReserve1(
+                                    FaceMatch::buildReservedStayQueryFromText(query.fields.value("typed").toString()),
+                                    1, pageSize, StayLists::serverListNumber(StayLists::Reservations), {}, show);
+                            },
+                        .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
+                                    {"username", "guest_name", 115},
+                                    {"rsvMan", "res_person", 115},
+                                    {"rmno", "room_no", 80},
+                                    {"rmtype", "room_type", 90},
+                                    {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
+                                    {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+                        .identity = "accnt",
+                        .search = {{"face_scan_search", searchTextTi, "typed"}}}))
 {
     auto *assignFaceScanButton = createPushButton(
         "face_scan_match", this, [this] { assignFaceScanToStay(reservationListView->selected().value(0)); });

@@ -27,19 +27,19 @@ constexpr CodeListDefinition settlementListDefinition{
 SuggestSource createSettlementSuggestSource(Num accnt)
 {
     return [accnt](const SuggestedRecordsCallback &answer) {
-        FCommonFacadeService::listBySyslistMeta(
-            {}, "list_close_id_f", bindSqlValues(u"a.accnt = ?", {accnt.toString()}),
-            {UserManager::sessionContext(), [answer](QVariantList rows) {
-                 Money settlementTotal = 0;
-                 for (const auto &row : rows)
-                     settlementTotal += value(row, "charge").toDouble();
-                 const auto text = Language::text("dax_sum_bill_amount") + Num(settlementTotal.toDouble()).toString();
-                 rows.append(QVariantMap{{"code", "sum"},
-                                         {"descript", text},
-                                         {"descriptEn", text},
-                                         {"charge", settlementTotal.toDouble()}});
-                 answer(rows);
-             }});
+        FCommonFacadeService::listBySyslistMeta("list_close_id_f", bindSqlValues(u"a.accnt = ?", {accnt.toString()}),
+                                                {UserManager::sessionContext(), [answer](QVariantList rows) {
+                                                     Money settlementTotal = 0;
+                                                     for (const auto &row : rows)
+                                                         settlementTotal += value(row, "charge").toDouble();
+                                                     const auto text = Language::text("dax_sum_bill_amount") +
+                                                                       Num(settlementTotal.toDouble()).toString();
+                                                     rows.append(QVariantMap{{"code", "sum"},
+                                                                             {"descript", text},
+                                                                             {"descriptEn", text},
+                                                                             {"charge", settlementTotal.toDouble()}});
+                                                     answer(rows);
+                                                 }});
     };
 }
 

@@ -67,7 +67,7 @@ void fetchInvoiceableOutletBills(const SuggestedRecordsCallback &answer)
         answer(bills);
     };
     FCommonFacadeService::listBySyslistMeta(
-        {}, "posQueryList",
+        "posQueryList",
         bindSqlValues(u"pm.biz_date >= ?", {DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD")}),
         {UserManager::sessionContext(), offerBills});
 }

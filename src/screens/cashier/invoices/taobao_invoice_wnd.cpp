@@ -156,13 +156,12 @@ void TaobaoInvoiceWnd::showInvoiceDetails(const QVariant &row)
     detailPanel->open();
     quitBtn->setFocus(); // a second Enter must not issue the invoice
     FMasterFacadeService::findByMasterId(
-        {}, value(row, "accnt").toDouble(),
-        {this, latestGuestRequest([this](const std::optional<FMasterDto> &stay) {
-             QString guests;
-             for (const auto &guest : stay ? stay->masterLinkList : QList<FMasterDto>())
-                 guests += guest.masterGuest.name + u'(' + guest.masterBase.rmno + u')';
-             if (!guests.isEmpty())
-                 detailForm->set("guest", guests);
-         })},
+        value(row, "accnt").toDouble(), {this, latestGuestRequest([this](const std::optional<FMasterDto> &stay) {
+                                             QString guests;
+                                             for (const auto &guest : stay ? stay->masterLinkList : QList<FMasterDto>())
+                                                 guests += guest.masterGuest.name + u'(' + guest.masterBase.rmno + u')';
+                                             if (!guests.isEmpty())
+                                                 detailForm->set("guest", guests);
+                                         })},
         createFaultMessageCallback(this));
 }

@@ -145,7 +145,7 @@ void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHa
             extendedBill.stay.masterLinkList.append(*payerStay);
             openSettlementDialog(extendedBill, done);
         };
-        return FMasterFacadeService::findByMasterId({}, payer, {sessionContext(), addPayer});
+        return FMasterFacadeService::findByMasterId(payer, {sessionContext(), addPayer});
     }
     (new SettlementDialog(bill,
                           {sessionContext(),
@@ -228,24 +228,23 @@ void checkOutWithMarketplacePayment(const ShownFolio &view, const CompletionHand
     const QVariantMap defaults{{"balance", view.roomBalance().toDouble()},
                                {"accounts", FolioOperationParameters::joinIds(view.accountsInRooms({accnt}))}};
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
-        {}, accnt, {sessionContext(), [=](const QVariantMap &reply) {
-                        auto bill = defaults;
-                        bill.insert(reply);
-                        const Num balance = bill["balance"].toDouble();
-                        if (const Money credit = -balance.orZero(); credit > Money(0))
-                            return void(TheAlert::show(Language::text("marketplace_not_owed", credit)));
-                        const auto handleCheckOut = [=] {
-                            refreshStayScreens();
-                            updateNoticesAfterCheckOut(view, view.accountsInRooms({accnt}));
-                        };
-                        const auto sendCheckOut = [=] {
-                            FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
-                                                                               balance, "",
-                                                                               done.withReplyHandler(handleCheckOut));
-                        };
-                        TheAlert::confirm(Language::text("marketplace_pays", Money(balance.toDouble())),
-                                          {sessionContext(), sendCheckOut});
-                    }});
+        accnt, {sessionContext(), [=](const QVariantMap &reply) {
+                    auto bill = defaults;
+                    bill.insert(reply);
+                    const Num balance = bill["balance"].toDouble();
+                    if (const Money credit = -balance.orZero(); credit > Money(0))
+                        return void(TheAlert::show(Language::text("marketplace_not_owed", credit)));
+                    const auto handleCheckOut = [=] {
+                        refreshStayScreens();
+                        updateNoticesAfterCheckOut(view, view.accountsInRooms({accnt}));
+                    };
+                    const auto sendCheckOut = [=] {
+                        FAccountSubFacadeService::updateCheckOutTaoBaoFace(accnt, bill["accounts"].toString(), balance,
+                                                                           "", done.withReplyHandler(handleCheckOut));
+                    };
+                    TheAlert::confirm(Language::text("marketplace_pays", Money(balance.toDouble())),
+                                      {sessionContext(), sendCheckOut});
+                }});
 }
 
 ActionFunction<ShownFolio> createFolioOperationDialogOpener(FolioOperationDialog::Kind kind)
@@ -434,7 +433,7 @@ void refuseIfNothingSettled(const ShownFolio &view, const CompletionHandler &pro
         else
             proceed();
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_close_id_f", view.invoiceableLineCondition(),
+    FCommonFacadeService::listBySyslistMeta("list_close_id_f", view.invoiceableLineCondition(),
                                             {sessionContext(), checkNotEmpty});
 }
 

@@ -194,7 +194,7 @@ SuggestDataInput *createTransferTargetField(const FolioLines &lines)
         // This list doesn't contain guests who have paid and left, to whom nothing can be posted.
         const auto pattern = '%' + typed + '%';
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_master_cur_f",
+            "list_master_cur_f",
             bindSqlValues(u"? <> '' AND (a.rmno = ? OR b.name LIKE ? OR REPLACE(b.name2, ' ', '') LIKE "
                           u"REPLACE(?, ' ', ''))",
                           {typed, typed, pattern, pattern}),

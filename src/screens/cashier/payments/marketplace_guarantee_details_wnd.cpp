@@ -97,11 +97,10 @@ public:
 void openMarketplaceGuaranteeDetails(const FMasterDto &stay)
 {
     OfflineCreditFacadeService::findMain(
-        {}, stay.masterBase.id,
-        {UserManager::sessionContext(), [stay](const std::optional<OfflineCreditMainDto> &order) {
-             if (order)
-                 (new MarketplaceGuaranteeDetailsWnd(stay, *order))->open();
-             else
-                 TheAlert::show(Language::text("credit_none"));
-         }});
+        stay.masterBase.id, {UserManager::sessionContext(), [stay](const std::optional<OfflineCreditMainDto> &order) {
+                                 if (order)
+                                     (new MarketplaceGuaranteeDetailsWnd(stay, *order))->open();
+                                 else
+                                     TheAlert::show(Language::text("credit_none"));
+                             }});
 }

@@ -573,11 +573,10 @@ void PayClient::updateVoucherNumberForPayWay()
     const IgnoreFailuresScope backgroundCallScope; // only a preview; the sale gets its number when it is posted
     if (enteredOrSelectedSale.hasGeneratedVoucherNumber)
         SystemFacadeService::findSysExtraId(
-            {}, "TANO",
-            {contextWhileOpen(), latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
-                 if (counter && isEnteringSale)
-                     fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
-             })});
+            "TANO", {contextWhileOpen(), latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
+                         if (counter && isEnteringSale)
+                             fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
+                     })});
 }
 
 void PayClient::collectPaymentOrPostFullyPaidSale()
@@ -672,7 +671,7 @@ void PayClient::postSale(PostingPurpose purpose)
                 payment.line->taNo = SystemFacadeService::formatNextNumber(*counter);
         sendSalePostingRequest(CompleteSale);
     };
-    SystemFacadeService::findSysExtraId({}, "TANO", {this, assignNumbers},
+    SystemFacadeService::findSysExtraId("TANO", {this, assignNumbers},
                                         {this, [this](const Fault &) { sendSalePostingRequest(CompleteSale); }});
 }
 

@@ -393,7 +393,7 @@ void PaymentForm::suggestCompanyAsPayer()
         return;
     const IgnoreFailuresScope backgroundCallScope;
     FCommonFacadeService::listBySyslistMeta(
-        {}, "findMasterAr_f",
+        "findMasterAr_f",
         bindSqlValues(u"t.sta = 'I' AND t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.toString()}),
         {this, latestPayerRequest([this](const QVariantList &accounts) {
              if (accounts.size() != 1 || !payer->text().isEmpty())
@@ -413,10 +413,10 @@ void PaymentForm::showNextVoucherNumber()
     const IgnoreFailuresScope backgroundCallScope;
     if (isNumberAssignedByServer)
         SystemFacadeService::findSysExtraId(
-            {}, "TANO", {this, latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
-                             if (counter)
-                                 fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
-                         })});
+            "TANO", {this, latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
+                         if (counter)
+                             fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
+                     })});
 }
 
 Deposits::EnteredPayment PaymentForm::enteredPayment() const

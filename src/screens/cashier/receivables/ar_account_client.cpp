@@ -222,10 +222,10 @@ void ArAccountClient::loadEntries()
     const bool openOnly = true;
     // The summary and the actions need the open entries, even if the list shows others.
     ArAccountFacade::findArAccountByAccntEffective(
-        {}, id, openOnly, {contextWhileOpen(), latestOpenEntriesRequest([this](const QList<ArAccount> &openEntries) {
-                               displayedAccount.areEntriesLoaded = true;
-                               showOpenEntries(openEntries);
-                           })});
+        id, openOnly, {contextWhileOpen(), latestOpenEntriesRequest([this](const QList<ArAccount> &openEntries) {
+                           displayedAccount.areEntriesLoaded = true;
+                           showOpenEntries(openEntries);
+                       })});
     const auto showRows = [this](const auto &rows) {
         dg->setRows(rows);
         handleEntrySelectionChange();
@@ -235,7 +235,7 @@ void ArAccountClient::loadEntries()
     else if (selectedView == DetailedEntries)
         ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestEntriesRequest(showRows)});
     else if (!displayedAccount.onlyOpenEntries)
-        ArAccountFacade::findArAccountByAccntEffective({}, id, !openOnly,
+        ArAccountFacade::findArAccountByAccntEffective(id, !openOnly,
                                                        {contextWhileOpen(), latestEntriesRequest(showRows)});
 }
 

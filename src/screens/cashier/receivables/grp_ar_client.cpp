@@ -35,7 +35,7 @@ void openAccountEntriesWindow(const QVariant &account)
 {
     auto *window = new AbstractWnd("details");
     const auto fetchEntries = [id = Num(value(account, "accnt").toDouble())](const ListCallback &show) {
-        SystemFacadeService::getGrpAccount({}, id, show);
+        SystemFacadeService::getGrpAccount(id, show);
     };
     auto *list =
         new ListView({.source = fetchEntries,

@@ -44,7 +44,7 @@ SuggestDataInput *createGuestProfileField()
         if (typed.size() < 2 && !isNumber)
             return answer({});
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_guest_profile_f",
+            "list_guest_profile_f",
             isNumber ? bindSqlValues(u"a.id = ?", {id}) : bindSqlValues(u"a.name LIKE ?", {typed + '%'}), answer);
     });
 }
@@ -186,6 +186,6 @@ void ReceivableAccountForm::offerToCopyCompanyData()
                                     }});
     };
     CompanyProfileFacadeService::findCompanyProfileDtoById(
-        {}, company, {this, copyCompanyValues},
+        company, {this, copyCompanyValues},
         {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }

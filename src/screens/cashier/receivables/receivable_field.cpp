@@ -30,7 +30,7 @@ SuggestDataInput *createReceivableAccountField(const QString &excludedAccount)
         receivableAccountListDefinition,
         [excludedAccount](const QString &typed, const SuggestedRecordsCallback &answer) {
             FCommonFacadeService::listBySyslistMeta(
-                {}, "findMasterAr_f",
+                "findMasterAr_f",
                 bindSqlValues(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?",
                               {excludedAccount, typed, typed, '%' + typed + '%'}) +
                     MivoUtil::englishCompanyNameCondition(typed) + ')',

@@ -251,7 +251,7 @@ void MasterCheckInByPolice::createDetailsForm()
             addMissingGuestData(enteredStay, {answer.owner(), sortByGuestName});
         };
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_resrv_not_checkIn",
+            "list_resrv_not_checkIn",
             guest ? bindSqlValues(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
                                   {guest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
                   : "1=1",
@@ -373,7 +373,7 @@ void MasterCheckInByPolice::fetchStaysOfRegisteredGuests()
                                      showGuestList();
                                      MivoUtil::showFaultMessage(fault);
                                  }};
-    FMasterFacadeService::listMasterGuestByPolice({}, policeSystemGuests,
+    FMasterFacadeService::listMasterGuestByPolice(policeSystemGuests,
                                                   {contextWhileOpen(), latestStaysRequest(showFoundGuests)}, failed);
 }
 
@@ -692,7 +692,7 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
         if (joinedGuest.sta != StaySta::RESERVED)
             return save();
         // If the guest is a co-guest who was expected in this room, checks the guest in before the save.
-        FMasterFacadeService::checkIn({}, {}, {joinedGuest.id.toString()}, {this, [save](const auto &) { save(); }},
+        FMasterFacadeService::checkIn({}, {joinedGuest.id.toString()}, {this, [save](const auto &) { save(); }},
                                       failed);
     };
     // The guests in the room may be stored under their names in Latin letters.

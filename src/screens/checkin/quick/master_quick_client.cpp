@@ -323,7 +323,7 @@ void MasterQuickClient::reloadRoomList()
         ids << line.id.toString();
     const IgnoreFailuresScope backgroundCallScope;
     FMasterFacadeService::listDetailResrvListDtoForMasterQuick(
-        {}, ids,
+        ids,
         {contextWhileOpen(), latestRoomListRequest([this](const QList<ResrvListDto> &lines) { showRoomList(lines); })});
 }
 

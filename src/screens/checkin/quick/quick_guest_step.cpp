@@ -94,7 +94,7 @@ void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGues
 
 void MasterQuickClieckStepContainer2::searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer)
 {
-    FCommonFacadeService::listBySyslistMeta({}, "list_guest_profile_f", bindSqlValues(u"a.name LIKE ?", {input + '%'}),
+    FCommonFacadeService::listBySyslistMeta("list_guest_profile_f", bindSqlValues(u"a.name LIKE ?", {input + '%'}),
                                             answer);
 }
 

@@ -350,7 +350,7 @@ void MasterStepContainer2::applyForNewMemberCard()
 
 void MasterStepContainer2::openProfile()
 {
-    GuestInfoFacadeService::findDtoById(shownGuest().masterGuest.profileId, {},
+    GuestInfoFacadeService::findDtoById(shownGuest().masterGuest.profileId,
                                         {contextWhileOpen(), [](const std::optional<GuestInfoDto> &profile) {
                                              if (profile)
                                                  Views::openClient(StaticConst::CLIENT_GUEST_DETAIL,

@@ -192,8 +192,8 @@ void StayLiveView::checkPricePermission(const std::function<void()> &allowed)
                                                        *rateCodePricesOfAddedNights);
         if (!night)
             return allowed();
-        UserRatePrivilegeFacadeService::discounted({}, paidRmtype(editedStay), editedStay.masterBase.ratecode,
-                                                   night->date, pricePerNightInput->value(),
+        UserRatePrivilegeFacadeService::discounted(paidRmtype(editedStay), editedStay.masterBase.ratecode, night->date,
+                                                   pricePerNightInput->value(),
                                                    {this, [this, allowed](bool isAllowed) {
                                                         if (isAllowed)
                                                             return allowed();

@@ -235,7 +235,7 @@ void ListRatecodeChart::clearStep()
 
 void ListRatecodeChart::query()
 {
-    RatecodeFacadeService::listPriceChart({}, typeTI->isChecked(), startDate->selectedDate(), endDate->selectedDate(),
+    RatecodeFacadeService::listPriceChart(typeTI->isChecked(), startDate->selectedDate(), endDate->selectedDate(),
                                           {this, latestChartRequest([this](const QVariantList &rows) {
                                                lc->setChartData(PriceChartData::fromRows(rows));
                                            })});

@@ -19,18 +19,18 @@ void RateCodeExpireWnd::checkRateCodeExpireDate()
 {
     const LookupScope lookupScope(UserManager::sessionContext());
     FRoomFacadeService::checkRateCodeExpireDate(
-        {}, {UserManager::sessionContext(), [](const QVariantList &prices) {
-                 if (prices.isEmpty())
-                     return NoticeBar::removeNotice(priceExpiryNoticeTextKey);
-                 const auto openExpiryList = [prices] {
-                     auto *expiryWindow = new RateCodeExpireWnd;
-                     expiryWindow->dg->setRows(prices);
-                     constexpr bool isModal = true;
-                     expiryWindow->open(nullptr, isModal);
-                 };
-                 NoticeBar::showNotice(priceExpiryNoticeTextKey, Language::text(priceExpiryNoticeTextKey),
-                                       {{"is_show", {UserManager::sessionContext(), openExpiryList}}, {"okLabel"}});
-             }});
+        {UserManager::sessionContext(), [](const QVariantList &prices) {
+             if (prices.isEmpty())
+                 return NoticeBar::removeNotice(priceExpiryNoticeTextKey);
+             const auto openExpiryList = [prices] {
+                 auto *expiryWindow = new RateCodeExpireWnd;
+                 expiryWindow->dg->setRows(prices);
+                 constexpr bool isModal = true;
+                 expiryWindow->open(nullptr, isModal);
+             };
+             NoticeBar::showNotice(priceExpiryNoticeTextKey, Language::text(priceExpiryNoticeTextKey),
+                                   {{"is_show", {UserManager::sessionContext(), openExpiryList}}, {"okLabel"}});
+         }});
 }
 
 RateCodeExpireWnd::RateCodeExpireWnd()

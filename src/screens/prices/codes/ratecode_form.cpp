@@ -35,7 +35,7 @@ void saveRatecodeRecord(CodeRatecode ratecode, const RecordStore<CodeRatecode>::
 
 const RecordStore<CodeRatecode> ratecodeRecordStore{
     .find = [](const CodeRatecode &ratecode,
-               const auto &found) { RatecodeFacadeService::findCodeRatecode(ratecode.code, {}, found); },
+               const auto &found) { RatecodeFacadeService::findCodeRatecode(ratecode.code, found); },
     .add = saveRatecodeRecord,
     .update = saveRatecodeRecord,
     .key = "code"};
@@ -108,7 +108,7 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
                       [](const CodeRatecode &ratecode, const CompletionHandler &done) {
                           RatecodeFacadeService::deleteCodeRatecode(ratecode, done.withReplyHandler([ratecode] {
                               if (ratecode.isDayuse == u'T')
-                                  FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, ratecode.code, {});
+                                  FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode(ratecode.code, {});
                           }));
                       },
                   .successMessage = "delete_successs"},
@@ -192,8 +192,8 @@ void RatecodeForm::checkRatecodeExistsInGroup()
     if (!selectedRateAndRoomType.ratecode())
         return latestGroupRatecodeRequest.discardPending();
     const LookupScope lookupScope(this);
-    RatecodeFacadeService::findCodeRatecode(
-        selectedRateAndRoomType.ratecode()->code, {UserManager::getHotelGroupId(), 0},
+    RatecodeFacadeService::findCodeRatecode.forHotel({UserManager::getHotelGroupId(), 0})(
+        selectedRateAndRoomType.ratecode()->code,
         {this, latestGroupRatecodeRequest([this](const std::optional<CodeRatecode> &found) {
              existsInHotelGroup = found && !found->isNew();
              if (existsInHotelGroup)

@@ -243,15 +243,15 @@ void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
     selectedRateAndRoomType.clear();
     showTodaysPrices({});
     showView(Calendar);
-    FRoomFacadeService::listRatecodeDetailByFixedDay({Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(),
-                                                     {this, latestPriceRequest([=, this](const QVariantList &rows) {
-                                                          dayOfLoadedPrices = today;
-                                                          currentListData = rows;
-                                                          showTodaysPrices(rows, ratecode, roomType);
-                                                          waitForRatecode();
-                                                          runInitialAction();
-                                                      })},
-                                                     createFaultMessageCallback(this));
+    FRoomFacadeService::listRatecodeDetailByFixedDay.forHotel({Num(), Num()})(
+        DateUtils::serverTime(), haltChk->isChecked(), {this, latestPriceRequest([=, this](const QVariantList &rows) {
+                                                            dayOfLoadedPrices = today;
+                                                            currentListData = rows;
+                                                            showTodaysPrices(rows, ratecode, roomType);
+                                                            waitForRatecode();
+                                                            runInitialAction();
+                                                        })},
+        createFaultMessageCallback(this));
 }
 
 // Lets keys and clicks wait until the rate code of the selected price is loaded. Until then, "Set rates" is disabled,

@@ -94,10 +94,10 @@ void ListRatecodeAdjustAudit::approveOrRejectAdjustment(const QVariant &row, con
 void ListRatecodeAdjustAudit::saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment,
                                                    const CompletionHandler &done)
 {
-    RatecodeFacadeService::listCodeRatecodeDetailAdjustSub(
-        adjustment.id, {UserManager::getHotelGroupId(), adjustment.hotelId},
-        {contextWhileOpen(), [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
-             saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime,
-                                {this, [this] { Q_EMIT pricesSaved(); }}, done);
-         }});
+    const HotelIds hotel(UserManager::getHotelGroupId(), adjustment.hotelId);
+    RatecodeFacadeService::listCodeRatecodeDetailAdjustSub.forHotel(hotel)(
+        adjustment.id, {contextWhileOpen(), [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
+                            saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime,
+                                               {this, [this] { Q_EMIT pricesSaved(); }}, done);
+                        }});
 }

@@ -44,11 +44,11 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
 {
     auto *ratecodesInput =
         new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestedRecordsCallback &answer) {
-            FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
-                                                    {this, [answer](QVariantList codes) {
-                                                         codes.removeIf(std::not_fn(isRatecodePriceAdjustable));
-                                                         answer(codes);
-                                                     }});
+            FCommonFacadeService::listBySyslistMeta.forHotel({Num(), Num()})(
+                "list_ratecode_f", {}, {this, [answer](QVariantList codes) {
+                                            codes.removeIf(std::not_fn(isRatecodePriceAdjustable));
+                                            answer(codes);
+                                        }});
         });
     const auto readEnteredBeginDate = [this] { return fields->value("beginDate").toDateTime(); };
     fields = new FieldTable(

@@ -20,7 +20,7 @@ FormField createAmountField(const char *field, const char *caption, const char *
 const RecordStore<RoomDayuseDefine> hourPriceRecordStore{
     .find =
         [](const RoomDayuseDefine &price, const auto &found) {
-            FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode({}, price.rmType, price.rateCode, found);
+            FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(price.rmType, price.rateCode, found);
         },
     .add = [](const RoomDayuseDefine &price,
               const auto &saved) { RoomDayuseDefineFacadeService::saveRoomDayUseDefine({price.rmType}, price, saved); },
@@ -77,7 +77,7 @@ void HourPriceEditor::loadHourPrices(const QString &rmtype)
         static_cast<QLineEdit *>(fields->control(field))->clear();
     startTrackingChanges();
     FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-        {}, rmtype, selectedRateAndRoomType.code(),
+        rmtype, selectedRateAndRoomType.code(),
         {this, latestHourPricesRequest([this](const std::optional<RoomDayuseDefine> &found) {
              if (!found)
                  return;

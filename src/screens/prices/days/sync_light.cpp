@@ -40,7 +40,7 @@ void SyncLightContent::closed()
 
 void SyncLightContent::fetchSyncStatus()
 {
-    SystemFacadeService::findSyncStatus({}, bizType,
+    SystemFacadeService::findSyncStatus(bizType,
                                         {contextWhileOpen(),
                                          [this](const QString &answer) {
                                              syncStatus.updateFromReply(answer);

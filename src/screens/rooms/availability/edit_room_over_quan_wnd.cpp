@@ -59,14 +59,14 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
 void EditRoomOverQuanWnd::opened()
 {
     AbstractWnd::opened();
-    RoomFacadeService::findRoomTypeRsvLimit({}, {this, [this](const std::optional<RmtypeControlNumDto> &found) {
-                                                     if (!found)
-                                                         return;
-                                                     loadedOverbookingLimits = *found;
-                                                     roomTypeGrid->setRows(loadedOverbookingLimits.roomTypes);
-                                                     roomTypeGrid->selectRow(0);
-                                                     hotelLimitFields->show(loadedOverbookingLimits);
-                                                 }});
+    RoomFacadeService::findRoomTypeRsvLimit({this, [this](const std::optional<RmtypeControlNumDto> &found) {
+                                                 if (!found)
+                                                     return;
+                                                 loadedOverbookingLimits = *found;
+                                                 roomTypeGrid->setRows(loadedOverbookingLimits.roomTypes);
+                                                 roomTypeGrid->selectRow(0);
+                                                 hotelLimitFields->show(loadedOverbookingLimits);
+                                             }});
 }
 
 static int overbookingLimitForRoomType(const QList<RoomType> &types, const QString &code)
@@ -106,7 +106,7 @@ void EditRoomOverQuanWnd::fetchLimitsAndMergeEdits(const FormEdits &formEdits)
         if (current)
             formEdits.mergeOrAskOnConflict(QVariant::fromValue(*current), {this, saveMerged}, {}, {this, mergeAgain});
     };
-    RoomFacadeService::findRoomTypeRsvLimit({}, {this, merge});
+    RoomFacadeService::findRoomTypeRsvLimit({this, merge});
 }
 
 // Saves the limits that the user has edited, and keeps all other current data. If a colleague has changed the same
@@ -132,7 +132,7 @@ void EditRoomOverQuanWnd::mergeWithServerLimitsAndSave(const RmtypeControlNumDto
     if (conflicts.isEmpty())
         return RoomFacadeService::updateRmtypeControlNumDto(
             newLimits, {this, [this, codes] {
-                            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal({}, codes, {});
+                            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(codes, {});
                             close();
                         }});
     const auto showLimits = [this, current](const RmtypeControlNumDto &limits) {

@@ -83,7 +83,7 @@ void RoomInfoClient::refresh()
     query.isMinSal = excludeOverbookingCheckBox->isChecked() ? "T" : "F";
     const LookupScope lookupScope(this);
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
-        query, {},
+        query,
         {contextWhileOpen(), latestAvailabilityRequest([this, start = query.startDate.date()](const QVariant &answer) {
              QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
              for (int day = 0; day < Availability::dayCount; ++day) {
@@ -109,7 +109,6 @@ void RoomInfoClient::confirmAndRebuildAvailability()
     TheAlert::confirm(Language::text("is_sure_rebuild"),
                       {contextWhileOpen(), [this, showResultMessage] {
                            FMasterFacadeService::rebuildResource(
-                               {},
                                {this,
                                 [=, this] {
                                     showResultMessage("rep_jour_custom_reBuild");

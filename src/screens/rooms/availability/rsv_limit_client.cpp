@@ -165,11 +165,11 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
         "availability_limits", limit, limitFields,
         [roomTypeInput](RsvLimitQueryDto limit, const CompletionHandler &saved) {
             limit.roomClass = value(roomTypeInput->selectedItem(), "rmclass").toString();
-            RoomFacadeService::saveOrUpdateRsvLimits(
-                limit, {UserManager::sessionContext(), [type = limit.roomType, saved] {
-                            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal({}, type, {});
-                            saved();
-                        }});
+            RoomFacadeService::saveOrUpdateRsvLimits(limit,
+                                                     {UserManager::sessionContext(), [type = limit.roomType, saved] {
+                                                          RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(type, {});
+                                                          saved();
+                                                      }});
         },
         fieldsPerRow);
     dialog->open(done);

@@ -408,7 +408,7 @@ void QuickBookingPanel::checkInSelectedRooms()
     if (!stayTemplate.masterBase.packages.isEmpty())
         return sendStays(stays);
     RatecodeFacadeService::findCodeRatecode(
-        stayTemplate.masterBase.ratecode, {},
+        stayTemplate.masterBase.ratecode,
         {contextWhileOpen(), [stays, sendStays](const std::optional<CodeRatecode> &rate) {
              auto staysWithPackages = stays;
              for (auto &stay : staysWithPackages)

@@ -251,31 +251,31 @@ void RoomStatusView::loadFilterLists()
         if (category == Filter::CardLevel && !isOptionOn("house", "is_card_level"))
             continue;
         FCommonFacadeService::listBySyslistMeta(
-            {}, list, {}, {contextWhileOpen(), [this, category = QString(category)](const QVariantList &rows) {
-                               filterPanel->setFilterOptions(category, rows);
-                               if (category != QLatin1String(Filter::Floor))
-                                   return;
-                               QHash<QString, QString> floorNames;
-                               for (const auto &row : rows)
-                                   floorNames.insert(value(row, "code").toString(),
-                                                     localizedValue(row, "descript|descriptEn").toString());
-                               roomBoardWidget->setFloorNames(floorNames);
-                           }});
+            list, {}, {contextWhileOpen(), [this, category = QString(category)](const QVariantList &rows) {
+                           filterPanel->setFilterOptions(category, rows);
+                           if (category != QLatin1String(Filter::Floor))
+                               return;
+                           QHash<QString, QString> floorNames;
+                           for (const auto &row : rows)
+                               floorNames.insert(value(row, "code").toString(),
+                                                 localizedValue(row, "descript|descriptEn").toString());
+                           roomBoardWidget->setFloorNames(floorNames);
+                       }});
     }
 }
 
 void RoomStatusView::loadTileStyleAndRooms()
 {
-    FRoomFacadeService::findRoomStaClass(
-        {}, {contextWhileOpen(), [this](const std::optional<RoomStaClass> &found) {
-                 tileStyle = found;
-                 if (!tileStyle)
-                     return void(TheAlert::show(Language::text("no_query_house_sta_style"), {}));
-                 RoomBoard::clampTileSizes(*tileStyle);
-                 StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
-                 roomBoardWidget->setTileStyle(*tileStyle);
-                 loadRooms();
-             }});
+    FRoomFacadeService::findRoomStaClass({contextWhileOpen(), [this](const std::optional<RoomStaClass> &found) {
+                                              tileStyle = found;
+                                              if (!tileStyle)
+                                                  return void(
+                                                      TheAlert::show(Language::text("no_query_house_sta_style"), {}));
+                                              RoomBoard::clampTileSizes(*tileStyle);
+                                              StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
+                                              roomBoardWidget->setTileStyle(*tileStyle);
+                                              loadRooms();
+                                          }});
 }
 
 // Loads the rooms. The selection and the scroll position are kept.
@@ -288,7 +288,7 @@ void RoomStatusView::loadRooms()
     query.orderByColumn = tileStyle->orderByColumn;
     query.orderBySql = tileStyle->orderBySql;
     FRoomFacadeService::findRealTimeRoomSta(
-        "1", lastUpdateTime, activeSearchText, query, tileStyle->isColumn, {},
+        "1", lastUpdateTime, activeSearchText, query, tileStyle->isColumn,
         {contextWhileOpen(), latestRoomsRequest([this](const std::optional<RealTimeRoomStaPag> &page) {
              if (!page)
                  return; // no changes since the last update
@@ -431,15 +431,15 @@ void RoomStatusView::fetchAndShowRoomToolTip(const QString &rmno)
     toolTipRoomNumber = rmno;
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        rmno, {}, {contextWhileOpen(), latestToolTipRequest([this, rmno](const RoomToopTip &answer) {
-                       const auto *room = roomBoardWidget->findRoomByNumber(rmno);
-                       const auto tileArea = roomBoardWidget->tileRect(rmno);
-                       if (!room || tileArea.isEmpty() || toolTipRoomNumber != rmno)
-                           return;
-                       const auto boardPosition = roomBoardWidget->viewport()->mapTo(this, QPoint());
-                       roomToolTip->show(*room, answer, tileArea.translated(boardPosition),
-                                         {boardPosition, roomBoardWidget->viewport()->size()});
-                   })});
+        rmno, {contextWhileOpen(), latestToolTipRequest([this, rmno](const RoomToopTip &answer) {
+                   const auto *room = roomBoardWidget->findRoomByNumber(rmno);
+                   const auto tileArea = roomBoardWidget->tileRect(rmno);
+                   if (!room || tileArea.isEmpty() || toolTipRoomNumber != rmno)
+                       return;
+                   const auto boardPosition = roomBoardWidget->viewport()->mapTo(this, QPoint());
+                   roomToolTip->show(*room, answer, tileArea.translated(boardPosition),
+                                     {boardPosition, roomBoardWidget->viewport()->size()});
+               })});
 }
 
 void RoomStatusView::hideRoomToolTip()
@@ -466,11 +466,11 @@ void RoomStatusView::handleRoomActivated(const QString &rmno)
     if (!room->isOccupied())
         return openCheckIn(rmno);
     hideRoomToolTip();
-    FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {}, {contextWhileOpen(), [](const RoomToopTip &answer) {
-                                                                   for (const auto &stay : answer.lrif)
-                                                                       if (stay.sta == StaySta::IN_HOUSE)
-                                                                           return openStay(stay.accntId.toDouble());
-                                                               }});
+    FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {contextWhileOpen(), [](const RoomToopTip &answer) {
+                                                               for (const auto &stay : answer.lrif)
+                                                                   if (stay.sta == StaySta::IN_HOUSE)
+                                                                       return openStay(stay.accntId.toDouble());
+                                                           }});
 }
 
 // Opens the check-in form for the guest expected in this room, or for a walk-in if none is expected.
@@ -490,7 +490,7 @@ void RoomStatusView::openCheckIn(const QString &rmno)
         Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
     };
     hideRoomToolTip();
-    FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {}, {contextWhileOpen(), openStayOrWalkIn});
+    FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {contextWhileOpen(), openStayOrWalkIn});
 }
 
 void RoomStatusView::openNewlyCheckedInStays(const QList<ResrvListDto> &stays)

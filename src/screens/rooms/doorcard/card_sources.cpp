@@ -66,7 +66,7 @@ void fetchCardForDirectEncoder(const DoorCardScope &stay, const CardsCallback &l
     getMasterMakeCardDto(stay.id.toString(),
                          {UserManager::sessionContext(), [=](const std::optional<DoorcardMakeDto> &card) {
                               if (card)
-                                  getLiveMakeCardDto({}, stay.id.toString(), passAsCopyIfRoomHasCards(*card, loaded));
+                                  getLiveMakeCardDto(stay.id.toString(), passAsCopyIfRoomHasCards(*card, loaded));
                               else
                                   loaded({});
                           }});
@@ -96,15 +96,15 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
         tabs += QList<DoorCardTab>{
             {"door_card_linked", hasLinkedRooms,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                 getLinkedMakeCardDto({}, stay.linkId.toString(), loaded);
+                 getLinkedMakeCardDto(stay.linkId.toString(), loaded);
              }},
             {"door_card_group", belongsToGroup,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                 getGroupMakeCardDto({}, stay.groupId.toString(), loaded);
+                 getGroupMakeCardDto(stay.groupId.toString(), loaded);
              }},
             {"door_card_sharers", isRoomShared,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                 getLiveMakeCardDto({}, stay.id.toString(), loaded);
+                 getLiveMakeCardDto(stay.id.toString(), loaded);
              }},
         };
     else
@@ -126,18 +126,18 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
                        .fetchCardsToMake =
                            [=](const DoorCardScope &stay, const CardsCallback &loaded) {
                                if (usesDirectEncoder)
-                                   getResrvMakeCardDto({}, stay.id.toString(), StaySta::RESERVED, loaded);
+                                   getResrvMakeCardDto(stay.id.toString(), StaySta::RESERVED, loaded);
                                else
                                    rsvDoorcardRead(stay.id.toString(), loaded);
                            },
                        .isForCheckedInGuests = false},
                       {"door_card_arrived", isReservationScope,
                        [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                           getResrvMakeCardDto({}, stay.id.toString(), StaySta::IN_HOUSE, loaded);
+                           getResrvMakeCardDto(stay.id.toString(), StaySta::IN_HOUSE, loaded);
                        }},
                       {"door_card_chosen", isSelectedStaysScope,
                        [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                           getBatchMakeCardDto({}, stay.idsOfSelectedStays, loaded);
+                           getBatchMakeCardDto(stay.idsOfSelectedStays, loaded);
                        }},
                   };
 }

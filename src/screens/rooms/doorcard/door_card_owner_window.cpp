@@ -96,16 +96,14 @@ void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *reader)
           .keepsOpen = true}});
     ownerWindow->open();
     if (owner.stayId.toLongLong() > 0)
-        getCardReadMasterByAccnt({}, owner.stayId,
-                                 {ownerWindow, [ownerWindow](const std::optional<DoorcardReadMasterDto> &guest) {
-                                      ownerWindow->show(guest ? QVariantList{QVariant::fromValue(*guest)}
-                                                              : QVariantList());
-                                  }});
+        getCardReadMasterByAccnt(
+            owner.stayId, {ownerWindow, [ownerWindow](const std::optional<DoorcardReadMasterDto> &guest) {
+                               ownerWindow->show(guest ? QVariantList{QVariant::fromValue(*guest)} : QVariantList());
+                           }});
     else if (DoorCardManager::instance()->encoder.link() == EncoderLink::WithoutGateway)
-        getCardReadMasterByRmno({}, owner.rmno,
-                                {ownerWindow, [ownerWindow](const QList<DoorcardReadMasterDto> &guests) {
-                                     ownerWindow->show(toVariantRows(guests));
-                                 }});
+        getCardReadMasterByRmno(owner.rmno, {ownerWindow, [ownerWindow](const QList<DoorcardReadMasterDto> &guests) {
+                                                 ownerWindow->show(toVariantRows(guests));
+                                             }});
     else
         FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {ownerWindow, [=](QVariantList stays) {
                                                                     for (auto &stay : stays) {

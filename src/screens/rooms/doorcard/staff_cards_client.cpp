@@ -126,7 +126,7 @@ void DoorcardMakeClient::selectCardType(int index)
         showCardPeriod({now, now.addSecs(5 * 60)});
     if (selectedCardType == Manager)
         findDoorcardConfigByType(
-            {}, staffCardKinds[selectedCardType].settingsCode, "F",
+            staffCardKinds[selectedCardType].settingsCode, "F",
             {contextWhileOpen(), latestRulesRequest([this](const std::optional<DoorcardConfig> &rules) {
                  if (selectedCardType == Manager)
                      applyManagerCardRules(rules);
@@ -157,14 +157,14 @@ void DoorcardMakeClient::fetchLockOfRoom()
     if (rmno.isEmpty())
         return latestRoomLockRequest.discardPending();
     getDoorcardMapDtoByRmno(
-        {}, rmno, {contextWhileOpen(), latestRoomLockRequest([=, this](const std::optional<DoorcardMapDto> &found) {
-                       if (!found)
-                           return showMissingRoomLockError();
-                       lockOfEnteredRoom = found;
-                       lockFields->set("buildingName", found->buildingName);
-                       lockFields->set("floorName", found->floorName);
-                       lockFields->set("lockNo", found->lockNo);
-                   })});
+        rmno, {contextWhileOpen(), latestRoomLockRequest([=, this](const std::optional<DoorcardMapDto> &found) {
+                   if (!found)
+                       return showMissingRoomLockError();
+                   lockOfEnteredRoom = found;
+                   lockFields->set("buildingName", found->buildingName);
+                   lockFields->set("floorName", found->floorName);
+                   lockFields->set("lockNo", found->lockNo);
+               })});
 }
 
 void DoorcardMakeClient::showMissingRoomLockError()
@@ -181,7 +181,7 @@ void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
         cardFields->value("end").toDateTime() <= cardFields->value("begin").toDateTime())
         return void(rejectField(cardFields->control("end"), "staff_card_times_error"));
     findDoorcardConfigByType(
-        {}, staffCardKinds[selectedCardType].settingsCode, "F",
+        staffCardKinds[selectedCardType].settingsCode, "F",
         {contextWhileOpen(), [=, this, requestedType = selectedCardType](const std::optional<DoorcardConfig> &rules) {
              if (requestedType != selectedCardType)
                  return;

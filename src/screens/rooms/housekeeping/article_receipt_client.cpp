@@ -25,7 +25,7 @@ QString noRowSelectedError(const QVariant &row) { return row.isValid() ? "" : "c
 
 const RecordStore<CodeArticle> articleRecordStore{
     .find = [](const CodeArticle &record,
-               const auto &current) { CodeArticleFacadeService::findCodeArticleByCode(record.code, {}, current); },
+               const auto &current) { CodeArticleFacadeService::findCodeArticleByCode(record.code, current); },
     .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .update = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .key = "code"};
@@ -115,7 +115,7 @@ private:
 const RecordStore<ArticleReceiptDto> stockReceiptRecordStore{
     .find =
         [](const ArticleReceiptDto &record, const auto &current) {
-            ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, record.articleReceiptMaster.id, current);
+            ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(record.articleReceiptMaster.id, current);
         },
     .key = "articleReceiptMaster.id"};
 
@@ -210,7 +210,7 @@ struct StockBalanceListScreen : ListScreen<>
                               auto filter = query.record<ArticleReceiptQueryDto>();
                               if (!filter.bizDate.isValid())
                                   filter.bizDate = DateUtils::bizDate;
-                              ArticleReceiptFacadeService::findArticleReceiptBalanceByQueryDto({}, filter, answer);
+                              ArticleReceiptFacadeService::findArticleReceiptBalanceByQueryDto(filter, answer);
                           },
                       .columns = {{"articleCode", "code", 70},
                                   {"descript|descriptEn", "goods", 150},

@@ -80,7 +80,7 @@ struct CleaningLogListScreen : ListScreen<>
         : ListScreen(
               {.source =
                    [](const ListQuery &query, const ListCallback &answer) {
-                       FCommonFacadeService::listBySyslistMeta({}, "house_keeping_log_f",
+                       FCommonFacadeService::listBySyslistMeta("house_keeping_log_f",
                                                                query.record<HouseKeepingSearchDto>().toSqlCondition(),
                                                                createColumnRenamingCallback(answer));
                    },
@@ -182,12 +182,10 @@ private:
         auto *login = UserManager::sessionContext();
         HousekeeperDeptAndJob::fetchFromHotelSettings(
             {login, [done](const HousekeeperDeptAndJob &current) {
-                 const auto fetchDepartments = [](const SuggestedRecordsCallback &answer) {
-                     FUserAuthFacadeService::listUserDept({}, answer);
-                 };
                  (new FormDialog(
                       "house_keeper", QVariantMap{{"dept", current.dept}, {"job", current.job}},
-                      {{"dept", "house_keep_cur_dept", new SuggestDataInput(SuggestCodeDescript, fetchDepartments),
+                      {{"dept", "house_keep_cur_dept",
+                        new SuggestDataInput(SuggestCodeDescript, FUserAuthFacadeService::listUserDept),
                         FieldRules{.check = required("choise_true_par_code"),
                                    .unknownCodeError = "choise_true_par_code"}},
                        {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
@@ -207,7 +205,7 @@ struct CleaningScoreRuleListScreen : ListScreen<>
         : ListScreen(
               {.source =
                    [](const ListCallback &answer) {
-                       FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
+                       FCommonFacadeService::listBySyslistMeta("list_house_keeping_scores", {},
                                                                createColumnRenamingCallback(answer));
                    },
                .columns = {{"rmtype", "house_keep_rmtype", 90},
@@ -226,7 +224,7 @@ struct CleaningScoreRuleListScreen : ListScreen<>
                 .permission = "hs!clean!para",
                 .execute =
                     [](const QVariant &row, const CompletionHandler &done) {
-                        HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById({}, value(row, "id").toDouble(),
+                        HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById(value(row, "id").toDouble(),
                                                                                       done);
                     }},
                createReturnToHomeScreenAction()},

@@ -77,7 +77,7 @@ ListView::Table createLostFoundTableDefinition(const char *list, const QList<Gri
 {
     return {.source =
                 [list](const ListQuery &query, const ListCallback &answer) {
-                    LostAndFoundFacadeService::listBySyslistMeta({}, list, query.page, query.pageSize, query.condition,
+                    LostAndFoundFacadeService::listBySyslistMeta(list, query.page, query.pageSize, query.condition,
                                                                  createColumnRenamingCallback(answer));
                 },
             .columns = columns,
@@ -101,7 +101,7 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
 {
     const auto findCurrentItem = [list](const T &record, const Callback<std::optional<T>> &current) {
         LostAndFoundFacadeService::listBySyslistMeta(
-            {}, list, 1, 1, bindSqlValues(u"id = ?", {record.id.toDouble()}),
+            list, 1, 1, bindSqlValues(u"id = ?", {record.id.toDouble()}),
             {UserManager::sessionContext(), [current](const Container &page) {
                  current(page.results.isEmpty()
                              ? std::nullopt

@@ -27,7 +27,7 @@ ListSource createRentalScreenListSource(const char *list, const QString &fixedCo
         auto condition = query.condition.isEmpty() ? QStringLiteral("1=1") : query.condition;
         if (!fixedCondition.isEmpty())
             condition += " AND " + fixedCondition;
-        RentalFacadeService::listBySyslistMeta({}, list, query.page, query.pageSize, condition, answer);
+        RentalFacadeService::listBySyslistMeta(list, query.page, query.pageSize, condition, answer);
     };
 }
 

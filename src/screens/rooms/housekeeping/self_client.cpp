@@ -45,7 +45,7 @@ void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
                                                 show(page);
                                             }};
     findSelfService(emptyFilter, emptyFilter, showsOnlyPending ? QString(pendingRequest) : emptyFilter,
-                    DateUtils::shortDate(day), {}, query.pageSize * (query.page - 1), query.pageSize, addRowNumbers);
+                    DateUtils::shortDate(day), query.pageSize * (query.page - 1), query.pageSize, addRowNumbers);
 }
 
 QVariant requestTypeText(const QVariant &row)

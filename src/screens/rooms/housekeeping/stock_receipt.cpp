@@ -157,7 +157,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     };
     const auto findCurrentReceipt = [](const ArticleReceiptDto &record,
                                        const Callback<std::optional<ArticleReceiptDto>> &current) {
-        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, record.articleReceiptMaster.id, current);
+        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(record.articleReceiptMaster.id, current);
     };
     auto *readOnlyNote = new QLabel;
     setText(readOnlyNote, "article_not_today_modify");

@@ -55,7 +55,7 @@ void applyChangeAndSaveStay(const FMasterDto &stay, const BatchStayChangeValues 
         else
             reportError("price_not_allow_beyond");
     };
-    UserRatePrivilegeFacadeService::discounted({}, paidRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
+    UserRatePrivilegeFacadeService::discounted(paidRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
                                                {UserManager::sessionContext(), changeIfAllowed}, failed);
 }
 

@@ -51,7 +51,7 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
                 showFieldHint(newRoomInput, fault);
         };
         const IgnoreFailuresScope backgroundCallScope;
-        FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {this, showConflict});
+        FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {this, showConflict});
     });
     connect(&pricing, &Pricing::rateSelectionRejected, newRoomInput,
             [this](const QString &reason) { rejectField(newRoomInput, reason); });

@@ -142,7 +142,7 @@ void checkInAgain(ShownStay &shownStay, const ActionContext &context, const Comp
                                           TheAlert::show(nightsNotice);
                                   }});
     };
-    FMasterFacadeService::reCheckin({}, context.stay.masterBase.id, {sessionContext(), handleCheckedIn});
+    FMasterFacadeService::reCheckin(context.stay.masterBase.id, {sessionContext(), handleCheckedIn});
 }
 
 // Returns a function that cancels a reserved room. If it is the last room of its reservation, the function cancels
@@ -158,7 +158,7 @@ CompletionHandler createReservedRoomCancellationCall(ShownStay &shownStay, const
                                                   done);
     };
     const auto cancelRoomOnly = [=, id = base.id] {
-        FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, {sessionContext(), updateReservation}, done);
+        FMasterFacadeService::cancelResrvDetailSingle(id, {}, {}, {sessionContext(), updateReservation}, done);
     };
     const auto handleReservation = [=, &shownStay, id = base.id](std::optional<FMasterDto> reservation) {
         if (!reservation || reservation->masterBase.sta != StaySta::RESERVED)
@@ -176,7 +176,7 @@ CompletionHandler createReservedRoomCancellationCall(ShownStay &shownStay, const
                 if (!depositNotice.isEmpty())
                     TheAlert::show(depositNotice);
             });
-        FMasterFacadeService::cancelResrv({}, reservation->masterBase.id, {}, {}, "F", handleReservationCancelled);
+        FMasterFacadeService::cancelResrv(reservation->masterBase.id, {}, {}, "F", handleReservationCancelled);
     };
     const auto cancel = [=, isReserved = hasReservation(context), reservation = base.rsvId] {
         if (isReserved)
@@ -195,8 +195,8 @@ ActionFunction<ActionContext> createCheckInCancellationCall(ShownStay &shownStay
         const bool backToReservation = kind == CheckInCancellation::BackToReservation;
         const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
         if (backToReservation || !hasReservation(context))
-            return FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, backToReservation,
-                                                       showCancelledStay, done);
+            return FMasterFacadeService::cancelCheckIn(context.stay.masterBase.id, backToReservation, showCancelledStay,
+                                                       done);
         // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
         // left meanwhile.
         const auto handleCancelled = [showCancelledStay, cancel = createReservedRoomCancellationCall(
@@ -206,7 +206,7 @@ ActionFunction<ActionContext> createCheckInCancellationCall(ShownStay &shownStay
             else
                 showCancelledStay(current);
         };
-        FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, true, {sessionContext(), handleCancelled},
+        FMasterFacadeService::cancelCheckIn(context.stay.masterBase.id, true, {sessionContext(), handleCancelled},
                                             done);
     };
 }
@@ -242,7 +242,7 @@ void removeStayFromGroup(ShownStay &shownStay, const CompletionHandler &done)
                                  }});
     };
     const auto removeFromGroup = [&shownStay, showRates](const FMasterDto &current) {
-        FMasterFacadeService::outGroup({}, current, {&shownStay, showRates});
+        FMasterFacadeService::outGroup(current, {&shownStay, showRates});
     };
     StayDesk::fetchAndMergeStay(shownStay.loadedRecord(), {&shownStay, removeFromGroup}, done.failureCallback());
 }
@@ -252,7 +252,7 @@ void fetchActiveGroups(const SuggestedRecordsCallback &answer)
 {
     MasterQueryDto query;
     query.rsvClass = StayClass::GROUP;
-    FMasterFacadeService::listReserve1({}, query, 1, 0, StayLists::serverListNumber(StayLists::Reservations), {},
+    FMasterFacadeService::listReserve1(query, 1, 0, StayLists::serverListNumber(StayLists::Reservations), {},
                                        {sessionContext(), [answer](const Container &groups) {
                                             QVariantList rows;
                                             for (const auto &group : groups.results)
@@ -278,10 +278,10 @@ Tile *createJoinGroupForm(ShownStay &shownStay)
         [&shownStay](const FormEdits &input, const CompletionHandler &done) {
             const auto joinGroup = [&shownStay, done,
                                     group = Num(value(input.record, "group").toDouble())](const FMasterDto &current) {
-                FMasterFacadeService::inGroup({}, group, current, {&shownStay, [&shownStay, done](const QVariant &) {
-                                                                       shownStay.fetchAndMerge();
-                                                                       done();
-                                                                   }});
+                FMasterFacadeService::inGroup(group, current, {&shownStay, [&shownStay, done](const QVariant &) {
+                                                                   shownStay.fetchAndMerge();
+                                                                   done();
+                                                               }});
             };
             StayDesk::fetchAndMergeStay(shownStay.loadedRecord(), {&shownStay, joinGroup}, done.failureCallback());
         });

@@ -89,17 +89,17 @@ qint64 wakeUpCallExpiryTime(const AlarmClock &call) { return call.times.addDays(
 void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
 {
     const auto lifetime = wakeUpCallExpiryTime(call) - currentHotelTime().toMSecsSinceEpoch();
-    FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body, call.accnt,
+    FAlarmClockFacadeService::saveNormalMessage(call.fromClient, {}, call.header, call.body, call.accnt,
                                                 DateUtils::format(call.times), QString::number(lifetime), saved);
 }
 
 void fetchWakeUpCalls(Num stay, const QString &guest, const ListCallback &rows)
 {
-    FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay, {rows, [=](QList<AlarmClock> calls) {
-                                                                      for (auto &call : calls)
-                                                                          call.updateRoomNumber(guest);
-                                                                      rows(toVariantRows(calls));
-                                                                  }});
+    FAlarmClockFacadeService::findAlarmClockAllByAccnt(stay, {rows, [=](QList<AlarmClock> calls) {
+                                                                  for (auto &call : calls)
+                                                                      call.updateRoomNumber(guest);
+                                                                  rows(toVariantRows(calls));
+                                                              }});
 }
 
 const RecordStore<AlarmClock> wakeUpCallRecordStore{
@@ -110,7 +110,7 @@ const RecordStore<AlarmClock> wakeUpCallRecordStore{
         // A new time also reactivates a call that was already done.
         if (call.times != before.times)
             call.timeToLive = wakeUpCallExpiryTime(call) - call.timestamp.orZero();
-        FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
+        FAlarmClockFacadeService::updateAlarmClockById(call, saved);
     }};
 
 // Fetches the items that the guest has rented, and adds each item's name to its row.
@@ -136,7 +136,7 @@ const RecordStore<Rental> rentalRecordStore{
 
 const RecordStore<FixedCharge> fixedChargeRecordStore{
     .find = createFetchRecordFromListFunction<FixedCharge>([](const FixedCharge &record, const ListCallback &rows) {
-        AccountFacadeService::listFixedCharge({}, "MASTER", record.accnt, rows);
+        AccountFacadeService::listFixedCharge("MASTER", record.accnt, rows);
     }),
     .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
     .update = AccountFacadeService::updateFixedCharge};
@@ -220,16 +220,14 @@ StayRecordListDefinition wakeUpCallListDefinition()
             .recordStore = wakeUpCallRecordStore,
             .removeRow =
                 toRowAction<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
-                    FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
+                    FAlarmClockFacadeService::updateAsyncMessageFalse(call.id, done);
                 }),
             .onChanged = refreshMessageCentre};
 }
 
 StayRecordListDefinition rentalListDefinition()
 {
-    auto *itemInput = new SuggestDataInput(SuggestCodeDescript, [](const SuggestedRecordsCallback &answer) {
-        FMasterFacadeService::findCodeRentalPluAll({}, answer);
-    });
+    auto *itemInput = new SuggestDataInput(SuggestCodeDescript, FMasterFacadeService::findCodeRentalPluAll);
     const auto addPrice = [itemInput](Rental rental) {
         if (const auto plu = itemInput->selectedItem<CodeRentalPlu>(); plu.code == rental.pluCode)
             rental.rackAmount = rental.realAmount = plu.price.toDouble() * rental.quantity;
@@ -294,7 +292,7 @@ StayRecordListDefinition fixedChargeListDefinition()
         .rowNameFields = "taCode amount",
         .fetchRows =
             [](const FMasterDto &stay, const ListCallback &rows) {
-                AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
+                AccountFacadeService::listFixedCharge("MASTER", stay.masterBase.id, rows);
             },
         .fields = {{"taCode",
                     "code",
@@ -393,12 +391,12 @@ StayRecordListDefinition linkedRoomListDefinition()
         .recordStore = RecordStore<QVariantMap>{.add =
                                                     [roomInput](const QVariantMap &link, const auto &saved) {
                                                         FMasterFacadeService::updateAddMasterLink(
-                                                            {}, link["with"].toDouble(),
+                                                            link["with"].toDouble(),
                                                             value(roomInput->selectedItem(), "id").toDouble(), saved);
                                                     }},
         .removeRow =
             toRowAction<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const CompletionHandler &done) {
-                FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.masterId, other.masterBase.id, done);
+                FMasterFacadeService::updateDeleteMasterLink(stay.masterBase.masterId, other.masterBase.id, done);
             }),
         .areRowsEditable = false,
         .reloadsStayAfterChange = true};
@@ -427,13 +425,13 @@ StayRecordListDefinition couponList()
                         if (const auto fault = CouponRules::couponUseError(couponRows, DateUtils::serverTime());
                             !fault.isEmpty())
                             return void(TheAlert::show(fault));
-                        CouponFacadeService::saveCouponUse({}, {number}, value(coupon, "couponCode").toString(),
+                        CouponFacadeService::saveCouponUse({number}, value(coupon, "couponCode").toString(),
                                                            base.memberNo, base.rmtype, base.ratecode, {}, {}, {}, {},
                                                            "BACKUSE", done);
                     };
                     if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
                         FCommonFacadeService::listBySyslistMeta(
-                            {}, "listCouponDetailByCon", bindSqlValues(u"a.no = ?", {number}),
+                            "listCouponDetailByCon", bindSqlValues(u"a.no = ?", {number}),
                             {UserManager::sessionContext(), useCoupon}, done.failureCallback());
                 },
             .onChanged = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};

@@ -37,7 +37,7 @@ void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> 
 {
     const auto &base = stay.masterBase;
     const bool isLong = RateKind::forCategoryCode(base.ratecodeCategory).isLongStay();
-    FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
+    FMasterFacadeService::listRsvRate(base.rsvSrcId, base.rmtype, base.ratecode,
                                       {UserManager::sessionContext(), [=](const QList<RsvRate> &rows) {
                                            const auto nights =
                                                removePastNights(DailyRates::removePromotionDiscountRows(rows));
@@ -123,13 +123,13 @@ void ResrvEditRsvRateCalloutPanel::checkPricePermissionsAndSave(QList<RsvRate> u
                                                                 const QList<RsvRate> &changedNights)
 {
     if (uncheckedNights.isEmpty()) {
-        FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(changedNights),
+        FMasterFacadeService::updateRsvRateList(QVariant::fromValue(changedNights),
                                                 {this, [this](const QVariant &) { close(); }});
         return;
     }
     const auto night = uncheckedNights.takeFirst();
     UserRatePrivilegeFacadeService::discounted(
-        {}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
+        rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
         {this, [=, this](bool isAllowed) {
              if (isAllowed)
                  return checkPricePermissionsAndSave(uncheckedNights, changedNights);

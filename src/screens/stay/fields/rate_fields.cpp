@@ -129,7 +129,7 @@ void RateFields::createSalesFields()
             bookingTime = base.createDatetime.isValid() ? base.createDatetime : QDateTime::currentDateTime();
         }
         MarketActivityFacadeService::listMarketActivityCodeInput(
-            {}, pricedFields.arr, pricedFields.dep, "WLK", pricedFields.rmtype, base.rmno, pricedFields.ratecode,
+            pricedFields.arr, pricedFields.dep, "WLK", pricedFields.rmtype, base.rmno, pricedFields.ratecode,
             bookingTime, QString::number(roomCount), base.memberNo, base.companyId.toString(), base.agentId.toString(),
             base.sourceId.toString(), stay->masterGuest.idNo, answer);
     };

@@ -86,7 +86,7 @@ void RoomFields::createInputs()
     const auto fetchRoomTypes = [this](const SuggestedRecordsCallback &answer) {
         if (isBookedByHour()) {
             FRoomFacadeService::rateQueryHourRoom(
-                {}, {this, [answer](const QList<RoomTypeHourDto> &rows) { answer(uniqueRoomTypes(rows)); }});
+                {this, [answer](const QList<RoomTypeHourDto> &rows) { answer(uniqueRoomTypes(rows)); }});
             return;
         }
         RateQueryDto query;
@@ -507,31 +507,31 @@ void RoomFields::fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause
     const bool isSelected = cause != NumberNotOffered;
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        rmno, {}, {this, latestRoomQuery([=, this](const RoomToopTip &roomInfo) {
-                       auto conflict = roomConflictError(rmno, roomInfo, selectedPeriod(), stay.loadedRecord());
-                       if (isSelected && (conflict.isEmpty() || rmnoInput->text() != rmno))
-                           return;
-                       if (isSelected) {
-                           setSelectedRoom({rmtypeInput->text(), {}});
-                           rmnoInput->invalidateSuggestedRecords();
-                       }
-                       getPageValues(); // removes a rejected number from the record
-                       Q_EMIT stay.recordChanged();
-                       if (cause == SaveRejected) {
-                           if (auto *steps = StepContainer::findContaining(rmnoInput))
-                               steps->showStepOf(rmnoInput);
-                           return rmnoInput->setFocus(Qt::TabFocusReason);
-                       }
-                       if (conflict.isEmpty() && roomInfo.roomType == rmtypeInput->text()) {
-                           // The room became free after the list was loaded.
-                           rmnoInput->invalidateSuggestedRecords();
-                           setSelectedRoom({roomInfo.roomType, rmno});
-                           return applyEditsAndFetchPrice();
-                       }
-                       if (conflict.isEmpty())
-                           conflict = Language::text("room_of_type", rmno, roomInfo.roomType);
-                       showFieldHint(rmnoInput, conflict);
-                   })});
+        rmno, {this, latestRoomQuery([=, this](const RoomToopTip &roomInfo) {
+                   auto conflict = roomConflictError(rmno, roomInfo, selectedPeriod(), stay.loadedRecord());
+                   if (isSelected && (conflict.isEmpty() || rmnoInput->text() != rmno))
+                       return;
+                   if (isSelected) {
+                       setSelectedRoom({rmtypeInput->text(), {}});
+                       rmnoInput->invalidateSuggestedRecords();
+                   }
+                   getPageValues(); // removes a rejected number from the record
+                   Q_EMIT stay.recordChanged();
+                   if (cause == SaveRejected) {
+                       if (auto *steps = StepContainer::findContaining(rmnoInput))
+                           steps->showStepOf(rmnoInput);
+                       return rmnoInput->setFocus(Qt::TabFocusReason);
+                   }
+                   if (conflict.isEmpty() && roomInfo.roomType == rmtypeInput->text()) {
+                       // The room became free after the list was loaded.
+                       rmnoInput->invalidateSuggestedRecords();
+                       setSelectedRoom({roomInfo.roomType, rmno});
+                       return applyEditsAndFetchPrice();
+                   }
+                   if (conflict.isEmpty())
+                       conflict = Language::text("room_of_type", rmno, roomInfo.roomType);
+                   showFieldHint(rmnoInput, conflict);
+               })});
 }
 
 QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &days) const

@@ -44,7 +44,7 @@ void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *ques
     const auto transferDeposit = [=, reservationId = reservation.masterBase.id](Num stay) {
         StaticVar::updatedByMe.insert(stay.toId());
         AccountFacadeService::transAccountCreditToMB(
-            {}, reservationId, stay, proceed, {login, [proceed](const Fault &fault) { showFault(fault, proceed); }});
+            reservationId, stay, proceed, {login, [proceed](const Fault &fault) { showFault(fault, proceed); }});
     };
     // If more guests are expected, asks before the first one gets the whole deposit. The default answer is No, so
     // that a late Enter doesn't confirm the transfer.

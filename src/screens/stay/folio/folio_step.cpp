@@ -487,12 +487,12 @@ void CheckinInfo::openChargeForm()
 void CheckinInfo::openAccountOfTransfer(Num accnt)
 {
     FMasterFacadeService::findAbstractByMasterId(
-        {}, accnt, {contextWhileOpen(), [](const std::optional<FMasterDto> &other) {
-                        if (other)
-                            Views::openClient(StayDesk::detailScreenName(*other), QVariant::fromValue(*other));
-                        else
-                            TheAlert::show(Language::text("stay_gone"));
-                    }});
+        accnt, {contextWhileOpen(), [](const std::optional<FMasterDto> &other) {
+                    if (other)
+                        Views::openClient(StayDesk::detailScreenName(*other), QVariant::fromValue(*other));
+                    else
+                        TheAlert::show(Language::text("stay_gone"));
+                }});
 }
 
 // Shows the totals of the selected lines, or of all lines if none is selected.

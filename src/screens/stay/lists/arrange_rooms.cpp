@@ -35,7 +35,7 @@ void fetchRoomsOfBlocks(const QVariantList &lines, const Callback<QList<ResrvLis
     QStringList blocks;
     for (const auto &line : lines)
         blocks << StayLists::reservationBlockId(line);
-    FMasterFacadeService::listDetailResrvListDtoByRsvSrcs({}, blocks, done);
+    FMasterFacadeService::listDetailResrvListDtoByRsvSrcs(blocks, done);
 }
 
 } // namespace
@@ -163,7 +163,7 @@ void ArrangeRooms::saveRoomNumbers()
     if (rooms.isEmpty())
         return close();
     runIfRoomsAreUnchanged(rooms, [=, this] {
-        FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }},
+        FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, {this, [this](const QVariant &) { close(); }},
                                                         createReloadingFaultHandler());
     });
 }
@@ -175,7 +175,7 @@ void ArrangeRooms::assignRemainingRooms()
     auto unassignedRooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>());
     unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     const auto assignOthers = [this, unassignedRooms](const QVariant &) {
-        FMasterFacadeService::autoArrangeRooms({}, unassignedRooms, "F",
+        FMasterFacadeService::autoArrangeRooms(unassignedRooms, "F",
                                                {this, [this](const QVariant &) { reportUnassignedCountAndClose(); }},
                                                createReloadingFaultHandler());
     };
@@ -183,7 +183,7 @@ void ArrangeRooms::assignRemainingRooms()
         if (enteredRooms.isEmpty())
             assignOthers({});
         else
-            FMasterFacadeService::saveOrUpdateArrangedRooms({}, enteredRooms, {this, assignOthers},
+            FMasterFacadeService::saveOrUpdateArrangedRooms(enteredRooms, {this, assignOthers},
                                                             createReloadingFaultHandler());
     });
 }

@@ -485,9 +485,9 @@ ListView *DetailDataGridClient::createStayListView(List list)
                     query.sortedBy.isEmpty()
                         ? QString()
                         : QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
-                FMasterFacadeService::listReserve1(
-                    {}, buildQuery(list, query.fields, DateUtils::bizDate.value().date()), query.page, query.pageSize,
-                    serverListNumber(list), orderCondition, show);
+                FMasterFacadeService::listReserve1(buildQuery(list, query.fields, DateUtils::bizDate.value().date()),
+                                                   query.page, query.pageSize, serverListNumber(list), orderCondition,
+                                                   show);
             },
         .columns = createStayListColumns(list),
         .identity = "accnt",

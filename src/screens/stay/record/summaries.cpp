@@ -135,7 +135,7 @@ private:
         const auto &base = stay->masterBase;
         if (stay->isNew() || base.mktactCode.isEmpty())
             return;
-        FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
+        FMasterFacadeService::listRsvRate(base.rsvSrcId, base.rmtype, base.ratecode,
                                           {this, latestPriceRequest([this](const QList<RsvRate> &nights) {
                                                const auto rate =
                                                    MivoUtil::getRealRateByMarketActivity(SuggestedRecords(nights).rows);

@@ -48,7 +48,7 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
     const auto answers = std::make_shared<Answers>(Answers{rooms.size(), {}});
     auto *login = UserManager::sessionContext();
     for (const auto &room : rooms)
-        FRoomFacadeService::checkDirtyRooms({}, room,
+        FRoomFacadeService::checkDirtyRooms(room,
                                             {login,
                                              [=](const QString &dirty) {
                                                  if (!dirty.isEmpty())

@@ -65,7 +65,7 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
         else
             followUp->runFollowUpForSucceededChanges();
     };
-    FMasterFacadeService::checkIn({}, reservation, stays,
+    FMasterFacadeService::checkIn(reservation, stays,
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
                                        done(answer);
@@ -218,7 +218,7 @@ void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDt
     const auto id = guest.masterBase.id;
     const auto followUp = StayChangeFollowUp::storeFollowUp(
         {.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
-    FMasterFacadeService::deleteMaster({}, id,
+    FMasterFacadeService::deleteMaster(id,
                                        {UserManager::sessionContext(),
                                         [=](const FMasterDto &remainingStay) {
                                             StayChangeFollowUp::reportCheckOutToPolice(guest);

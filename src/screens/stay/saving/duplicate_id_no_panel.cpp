@@ -82,7 +82,7 @@ void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &i
     for (const auto id : {ownStay.id, ownStay.rsvId})
         if (id.orZero() > 0)
             condition += bindSqlValues(u" AND a.id <> ?", {id.toDouble()});
-    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", condition, found);
+    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", condition, found);
 }
 
 void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer)
@@ -118,7 +118,7 @@ void fetchIsGuestInHouse(const QString &idNo, const Callback<bool> &answer)
     if (idNo.trimmed().isEmpty())
         return answer(false);
     const LookupScope background(UserManager::sessionContext());
-    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", addIdNoCondition("a.sta = 'I'", idNo),
+    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", addIdNoCondition("a.sta = 'I'", idNo),
                                             {answer, [answer](const QVariantList &stays) { answer(!stays.isEmpty()); }},
                                             {answer, [answer](const Fault &) { answer(false); }});
 }
@@ -127,7 +127,7 @@ void checkStaByIdNo(const QString &idNo)
 {
     if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", "isShowStaInS"))
         return;
-    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", addIdNoCondition("a.sta = 'S'", idNo),
+    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", addIdNoCondition("a.sta = 'S'", idNo),
                                             {UserManager::sessionContext(), [idNo](const QVariantList &stays) {
                                                  if (!stays.isEmpty())
                                                      showDuplicateIdNoNotice("note_exists_no_rema", idNo, stays);

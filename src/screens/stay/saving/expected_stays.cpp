@@ -48,7 +48,7 @@ void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previous
         }
         fetchAndFilterDueOrArrivedStays(stays, rows, isCancelledByUser, found);
     };
-    FMasterFacadeService::findByMasterId({}, id, {found, handleStay},
+    FMasterFacadeService::findByMasterId(id, {found, handleStay},
                                          {found, [handleStay](const Fault &) { handleStay({}); }});
 }
 
@@ -104,7 +104,7 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
     };
     for (const auto &[list, query] :
          {std::pair(StayLists::Reservations, dueQuery), {StayLists::InHouseAndDeparted, inHouseQuery}})
-        FMasterFacadeService::listReserve1WithBusyCursor({}, query, 1, 0, StayLists::serverListNumber(list), {},
+        FMasterFacadeService::listReserve1WithBusyCursor(query, 1, 0, StayLists::serverListNumber(list), {},
                                                          {found, addMatchingNames}, failed);
     for (const auto &text : searchTexts) {
         // A guest at the desk must not wait for a slow search.

@@ -48,7 +48,7 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
                      }});
     saveDocumentImage(after);
     if (todo.needsDeposit)
-        FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
+        FMasterFacadeService::updateAbstractMasterBase.forHotel({base.hotelGroupId, base.hotelId})(base, "F");
     showFollowUpNotices(before, after, todo);
     UnregisteredGuests::removeNoticesOfCheckedInGuests(after);
     if (todo.hasCheckedIn) {
@@ -110,7 +110,7 @@ void StaySaveFollowUp::saveDocumentImage(const FMasterDto &after) const
     picture.scanPic = document.pic;
     picture.stationId = UserManager::getWorkStationId().toString();
     picture.createUser = picture.linkUser = UserManager::getUserCode();
-    InterfacePictureFacadeService::saveOrUpdateInterfacePicture({}, picture);
+    InterfacePictureFacadeService::saveOrUpdateInterfacePicture(picture);
 }
 
 // Shows notices instead of dialogs, because the user may already be typing the next guest's name.
@@ -124,7 +124,7 @@ void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMast
     };
     if (todo.needsNightPriceCheck && !omitsMinorNotices)
         FCommonFacadeService::listBySyslistMeta(
-            {}, "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
+            "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
             {login, [notify, days = StayPeriod{base.arr, base.dep}](const QVariantList &nights) {
                  const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
                  if (night.isValid())
