@@ -95,6 +95,20 @@ private:
     }
 };
 
+// Returns a function that calls `function` and holds a token, such as a pause of the input. The token is released with
+// the last copy of the returned function, usually after the call. If the callback's owner is destroyed earlier, the
+// token is held until the request ends.
+//
+//     fetchRows(..., {this, releaseAfter(TypeAhead::pauseInput(this), [this](const Rows &rows) { show(rows); })});
+template <class F>
+[[nodiscard]] auto releaseAfter(std::shared_ptr<void> token, F function)
+{
+    return [function = std::move(function),
+            token = std::move(token)](auto &&...arguments) -> std::invoke_result_t<const F &, decltype(arguments)...> {
+        return function(std::forward<decltype(arguments)>(arguments)...);
+    };
+}
+
 // Ignores the reply to a request if a newer request has been sent meanwhile:
 //
 //     StaleReplyFilter latest;

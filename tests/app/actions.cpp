@@ -254,10 +254,10 @@ private Q_SLOTS:
             ++paymentCount;
             if (!isServerSlow)
                 return done();
-            receiveReply = [done, request = UserActionId::current(), inputPause = TypeAhead::pauseInput()] {
+            receiveReply = releaseAfter(TypeAhead::pauseInput(), [done, request = UserActionId::current()] {
                 const UserActionScope scope(request);
                 done();
-            };
+            });
         };
         auto *actions =
             new ContextActionList<QVariant>(&window, {{.caption = "Pay", .execute = pay}}, [] { return QVariant(); });

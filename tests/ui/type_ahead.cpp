@@ -388,10 +388,10 @@ private Q_SLOTS:
         connect(&list, &Grid::rowActivated, &window, openForm);
         bindShortcut(&window, Qt::ALT | Qt::Key_N, openForm);
         bindShortcut(&window, Qt::ALT | Qt::Key_R, [&] {
-            const auto openAfterReply = [&, busy = TypeAhead::pauseInput(), request = UserActionId::current()] {
+            const auto openAfterReply = releaseAfter(TypeAhead::pauseInput(), [&, request = UserActionId::current()] {
                 const UserActionScope scope(request);
                 openForm();
-            };
+            });
             QTimer::singleShot(50, &window, openAfterReply);
         });
         bindShortcut(&window, Qt::ALT | Qt::Key_Q, [&] {

@@ -80,14 +80,13 @@ public:
         };
         const auto failed = PendingRequest::createFaultHandlerOfferingRecheck(reportFault, retry);
         const auto claim = request.claim();
-        const Callback<Answer> finish{owner(), [=, *this](const Answer &answer) {
-                                          Q_UNUSED(claim) // released together with this callback
+        const Callback<Answer> finish{owner(), releaseAfter(claim, [=, *this](const Answer &answer) {
                                           // Calls `done` before markDone(), because `done` stores the tasks that
                                           // follow. If the program ends between the two calls, the request is still
                                           // pending, and is checked again after the restart.
                                           done(answer);
                                           request.markDone();
-                                      }};
+                                      })};
         const Callback<> sendAgain{owner(), bindToCallContext([=, *this] { (*this)(done, reportFault); })};
         const auto earlier = request.findEarlierForSameSubject();
         switch (decideSending(request, earlier, bool(claim), bool(updateRecordOfEarlierAttempt))) {

@@ -133,14 +133,11 @@ void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
         if (!reply.isDone)
             return showErrorOfReply(reply, "read_doorcard_failed");
         const bool isOnlyLockKnown = !reply.lockNo.isEmpty() && !reply.identifiesCard();
-        const auto reportOwner = [=](const DoorCardOwner &owner) {
-            Q_UNUSED(operationLock) // released together with this function
-            found(owner);
-        };
-        fetchCardOwner(reply, reportOwner, [operationLock, found, isOnlyLockKnown] {
+        const auto reportUnknown = [found, isOnlyLockKnown] {
             if (found)
                 showMessage(isOnlyLockKnown ? "no_room_no" : "door_card_not_out", "read_doorcard_failed");
-        });
+        };
+        fetchCardOwner(reply, releaseAfter(operationLock, found), releaseAfter(operationLock, reportUnknown));
     });
 }
 
@@ -167,12 +164,12 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
         fetchCardOwner(
             reply,
             [=, this](const DoorCardOwner &owner) {
-                recordCancellation(createCancelledCardRecord(owner, reply.remark), [=] {
-                    Q_UNUSED(operationLock)
-                    showMessage(validityText(owner.rmno, owner.begin, owner.end), "logout_card_success");
-                });
+                recordCancellation(createCancelledCardRecord(owner, reply.remark), releaseAfter(operationLock, [=] {
+                                       showMessage(validityText(owner.rmno, owner.begin, owner.end),
+                                                   "logout_card_success");
+                                   }));
             },
-            [operationLock] { showMessage("door_card_cancelled_unknown", "logout_card_success"); });
+            releaseAfter(operationLock, [] { showMessage("door_card_cancelled_unknown", "logout_card_success"); }));
     });
 }
 
@@ -224,7 +221,7 @@ void DoorCardManager::recordCardCancelledByDirectEncoder(const EncoderReply &rep
                                                          const OperationLock &operationLock)
 {
     const DoorCardOwner owner{.rmno = room, .begin = reply.begin, .end = reply.end};
-    const auto unknown = [operationLock] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
+    const auto unknown = [] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
     if (reply.identifiesCard())
         return cancelCardOnServerAndShowResult(doorCardSearchCriteria(reply), owner, operationLock);
     if (reply.lockNo.isEmpty() && reply.cardNo.isEmpty())
@@ -306,12 +303,11 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
     auto card = createCancelledCardRecord({selected->rmno, selected->name, {}, {}, selected->arr, selected->dep}, {});
     card.id = selected->id;
     card.name = selected->name;
-    recordCancellation(card, [=, this] {
-        Q_UNUSED(operationLock)
-        Q_EMIT guestCardCountChangedBy(*selected, -1);
-        saveLostCardLocally(*selected);
-        showMessage("door_card_uncounted", "logout_card_success");
-    });
+    recordCancellation(card, releaseAfter(operationLock, [=, this] {
+                           Q_EMIT guestCardCountChangedBy(*selected, -1);
+                           saveLostCardLocally(*selected);
+                           showMessage("door_card_uncounted", "logout_card_success");
+                       }));
 }
 
 void DoorCardManager::saveLostCardLocally(const DoorcardMakeDto &card)

@@ -82,8 +82,8 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
         progress->isBusinessDateRefreshed = true;
         addResult({});
     };
-    BusinessDay::fetchBusinessDate({login, [finishRefresh, busy = Service::createWindowBlockingToken(
-                                                               {login, finishRefresh})] { finishRefresh(); }});
+    BusinessDay::fetchBusinessDate(
+        {login, releaseAfter(Service::createWindowBlockingToken({login, finishRefresh}), finishRefresh)});
     const Callback<Fault> ignoreFault{login, [addResult](const Fault &) { addResult({}); }};
     const auto checkRoomTypes = [=](const StayPeriod &roomPeriod) {
         const auto demand = additionalRoomDemand(stay, current, roomPeriod);
@@ -120,7 +120,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
                                                     if (const auto token = busy.lock())
                                                         token->reset();
                                                 }});
-    const auto checkRoom = [=, busy = busy](const RoomToopTip &room) {
+    const auto checkRoom = releaseAfter(busy, [=](const RoomToopTip &room) {
         const auto &base = stay.masterBase;
         const auto fault = roomConflictError(room, stay, current);
         progress->isSaveImpossible =
@@ -134,6 +134,6 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
             {login,
              [finishRoomCheck](const FMasterDto &shared) { finishRoomCheck(StayDesk::roomOccupancyPeriod(shared)); }},
             {login, [finishRoomCheck](const Fault &) { finishRoomCheck({}); }});
-    };
+    });
     FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {login, checkRoom}, {login, checkRoomTypesOnly});
 }

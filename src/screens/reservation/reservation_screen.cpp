@@ -146,9 +146,9 @@ void ReservationScreen::validateAndSave(bool isAutomatic)
     bookerAndGuestNameFields->askIfRenamedGuestIsAnotherPerson(
         {contextWhileOpen(), [this, isAutomatic] {
              const Callback<> allowed{contextWhileOpen(),
-                                      latestSaveCheck([this, isAutomatic, inputPause = TypeAhead::pauseInput(this)] {
+                                      latestSaveCheck(releaseAfter(TypeAhead::pauseInput(this), [this, isAutomatic] {
                                           saveReservation(isAutomatic);
-                                      })};
+                                      }))};
              checkPricesBeforeSave(allowed);
          }});
 }

@@ -464,25 +464,25 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
     };
     const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](
                                          const FMasterDto &guest, const FMasterDto &formerGuest) {
-        const auto save = [saveGuest, guest, formerGuest, inputPause,
-                           busy = Service::createWindowBlockingToken()](const QString &latin) {
-            auto guestWithLatinName = guest;
-            guestWithLatinName.masterGuest.name2 = latin;
-            saveGuest(guestWithLatinName, formerGuest);
-        };
+        const auto save = releaseAfter(Service::createWindowBlockingToken(),
+                                       releaseAfter(inputPause, [saveGuest, guest, formerGuest](const QString &latin) {
+                                           auto guestWithLatinName = guest;
+                                           guestWithLatinName.masterGuest.name2 = latin;
+                                           saveGuest(guestWithLatinName, formerGuest);
+                                       }));
         NameSplitUtil::fetchLatinName(guest.masterGuest.name, {login, save});
     };
     const auto checkNameAndSave = [=](const FMasterDto &guest, const FMasterDto &formerGuest) {
         if (!hasDigits)
             return addLatinNameAndSave(guest, formerGuest);
         // The check runs in the background. The token keeps the user from logging out before the name is saved.
-        SuggestLists::fetchWhetherRoomExists(room.name,
-                                             {login, [=, busy = Service::createWindowBlockingToken()](bool isRoom) {
-                                                  if (isRoom)
-                                                      rejectNumber();
-                                                  else
-                                                      addLatinNameAndSave(guest, formerGuest);
-                                              }});
+        SuggestLists::fetchWhetherRoomExists(
+            room.name, {login, releaseAfter(Service::createWindowBlockingToken(), [=](bool isRoom) {
+                            if (isRoom)
+                                rejectNumber();
+                            else
+                                addLatinNameAndSave(guest, formerGuest);
+                        })});
     };
     // The names of people who have booked several rooms. Such a person stays in one of them at most, so a new name in a
     // room means another guest. Only the correction of a typing error still means the same person.

@@ -289,12 +289,12 @@ void Grid::notifyRowActivated(const QModelIndex &cell)
 // arrived.
 void Grid::saveCodeWhenValidated(SuggestDataInput *editor)
 {
-    const auto saveAndClose = [this, editor, inputPause = TypeAhead::pauseInput(this)] {
+    const auto saveAndClose = releaseAfter(TypeAhead::pauseInput(this), [this, editor] {
         if (editor->isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::PopupFocusReason);
         commitData(editor);
         closeEditor(editor, QAbstractItemDelegate::NoHint);
-    };
+    });
     disconnect(editor, &SuggestDataInput::validated, editor, nullptr); // the cell may be left several times
     connect(editor, &SuggestDataInput::validated, editor, saveAndClose, Qt::QueuedConnection);
 }

@@ -87,9 +87,9 @@ void PageBar::fetchPage(int page, bool areRowsOutdated)
     if (const auto previousPause = inputPauseTokenDuringFetch.lock())
         inputPause->swap(*previousPause);
     inputPauseTokenDuringFetch = inputPause;
-    fetchRows(page, pageSize, {this, latestRequest([this, page, inputPause](const Container &answer) {
+    fetchRows(page, pageSize, {this, latestRequest(releaseAfter(inputPause, [this, page](const Container &answer) {
                                    handlePageReply(page, answer);
-                               })});
+                               }))});
 }
 
 void PageBar::queueAllKeysDuringFetch()

@@ -63,7 +63,7 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, bool)
     showRecord(answer);
     if (!wasNew)
         return openNextStep(MASTER_STEP6);
-    const auto submitDeposit = [this, answer, openNextStep, inputPause = TypeAhead::pauseInput(this)] {
+    const auto submitDeposit = releaseAfter(TypeAhead::pauseInput(this), [this, answer, openNextStep] {
         page->payment->submitCheckInDeposit(
             answer, {contextWhileOpen(), [this, openNextStep](bool isTaken, const QList<Num> &) {
                          if (isTaken)
@@ -71,7 +71,7 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, bool)
                          else
                              openNextStep(MASTER_STEP4, page->payment->failedPaymentFieldValues());
                      }});
-    };
+    });
     // Requests that are sent while a save is being completed run in the background, and don't hold back keys. So the
     // deposit is sent afterwards.
     QMetaObject::invokeMethod(this, submitDeposit, Qt::QueuedConnection);

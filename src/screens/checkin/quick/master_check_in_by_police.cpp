@@ -696,10 +696,10 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
                                       failed);
     };
     // The guests in the room may be stored under their names in Latin letters.
-    const auto loadRoomStay = [=, this, inputPause = TypeAhead::pauseInput(this)](const FMasterDto &enteredStay) {
+    const auto loadRoomStay = releaseAfter(TypeAhead::pauseInput(this), [=, this](const FMasterDto &enteredStay) {
         StayDesk::load(guest.hasMasterId.toDouble(),
                        {this, [=](const auto &current) { saveInRoom(enteredStay, current); }}, failed);
-    };
+    });
     addMissingGuestData(*stay, {this, loadRoomStay});
 }
 
@@ -712,12 +712,12 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
     save->sendCustomRequest = [typed = *stay, booker = value(line, "name").toString(),
                                room = RegisteredGuests::createRoomAssignmentForCheckIn(line, guest, *stay)](
                                   const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-        const auto checkIn = [=, inputPause = TypeAhead::pauseInput()](const FMasterDto &guest) {
+        const auto checkIn = releaseAfter(TypeAhead::pauseInput(), [=](const FMasterDto &guest) {
             const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
                 replaceBookerDataOrOfferRetry(checkedIn, guest, booker, guestSaved);
             };
             StayDesk::checkInToRoomBookedByOther(guest, room, booker, saveGuest, saved, failed);
-        };
+        });
         addMissingGuestData(typed, {UserManager::sessionContext(), checkIn});
     };
     startSave(save);
@@ -729,7 +729,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
     if (pricing.rateKind().requiredPartner != RateKind::Member)
         walkInStay.masterBase.setMemberCard("");
     RegisteredGuests::addCompanionsAsSharers(walkInStay, guest, selectedCompanions());
-    const auto checkIn = [this, inputPause](FMasterDto walkInStay) {
+    const auto checkIn = releaseAfter(inputPause, [this](FMasterDto walkInStay) {
         setCheckInRunning(true);
         MasterUtil::prepareData(walkInStay);
         auto *save = new StaySave(walkInStay, {});
@@ -740,7 +740,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
             mergeAndSendEdits(walkInStay, {}, {UserManager::sessionContext(), send}, failed, failed);
         };
         startSave(save);
-    };
+    });
     // If the user opens the guest's reservation instead, this window closes, and the entered deposit isn't posted.
     // Tells the user so.
     const auto reportDepositNotTaken = [deposit = depositForm->amount()] {

@@ -485,9 +485,9 @@ void MasterQuickClient::showTitle()
 void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 {
     const auto leaveRoom = [this, proceed] { // waits for documents that are still being read; they belong to this room
-        guestStep->runWhenScansDone(
-            {contextWhileOpen(),
-             [this, proceed, inputPauseForLeave = TypeAhead::pauseInput(this)] { askToSaveUnsavedGuests(proceed); }});
+        guestStep->runWhenScansDone({contextWhileOpen(), releaseAfter(TypeAhead::pauseInput(this), [this, proceed] {
+                                         askToSaveUnsavedGuests(proceed);
+                                     })});
     };
     if (const auto warning = depositStep->enteredDepositNotTakenWarning(); !warning.isEmpty())
         TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leaveRoom});
@@ -539,10 +539,10 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
              const bool lacksDocument = isStillBooker && (shownRoomStay->masterGuest.idNo.isEmpty() ||
                                                           guestStep->canReplaceMainGuestWithoutAsking());
              // Starts again, because another document may have been scanned.
-             const auto saveConfirmed = [this, then, inputPauseForSave] {
+             const auto saveConfirmed = releaseAfter(inputPauseForSave, [this, then] {
                  guestStep->disallowReplacingWithoutAsking();
                  save(then, true);
-             };
+             });
              if (lacksDocument && !isConfirmed)
                  return void(TheAlert::confirmDefaultNo(
                      Language::text("no_document_check_in", shownRoomStay->roomAndGuestName()),

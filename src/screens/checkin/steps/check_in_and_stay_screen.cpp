@@ -155,7 +155,7 @@ void CheckInAndStayScreen::runSaveChecksFrom(size_t index)
     };
     if (index == std::size(checks))
         return sendStay();
-    const auto proceed = [this, index, inputPause = TypeAhead::pauseInput(this)] { runSaveChecksFrom(index + 1); };
+    const auto proceed = releaseAfter(TypeAhead::pauseInput(this), [this, index] { runSaveChecksFrom(index + 1); });
     (this->*checks[index])({pendingSaveChecksOwner, proceed});
 }
 

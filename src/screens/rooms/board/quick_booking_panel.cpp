@@ -373,19 +373,17 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
     for (int i = firstRateEditor; i < roomTypeRateEditors.size(); ++i)
         if (!roomTypeRateEditors[i]->rmtype().isEmpty())
             return roomTypeRateEditors[i]->validateRate(
-                {contextWhileOpen(), [this, i, typeAheadPause = TypeAhead::pauseInput(parentWidget())] {
-                     // `typeAheadPause` holds back the keys that the user presses during the check. They are meant for
-                     // the guest's name, which the user enters on the next screen.
+                {contextWhileOpen(), releaseAfter(TypeAhead::pauseInput(parentWidget()), [this, i] {
+                     // The keys that wait meanwhile are meant for the guest's name on the next screen.
                      validateRatesAndCheckIn(i + 1);
-                 }});
+                 })});
     StayPeriod hourlyStayTime{DateUtils::serverTime(), {}};
     hourlyStayTime.setHours(liveTime->value());
     for (const auto *rate : std::as_const(roomTypeRateEditors))
         if (const auto error = rate->hourlyBookingError(hourlyStayTime); !error.isEmpty())
             return void(rejectField(liveTime, error));
-    pricing.checkRatecodeIsOffered({contextWhileOpen(), [this, typeAheadPause = TypeAhead::pauseInput(parentWidget())] {
-                                        checkInSelectedRooms();
-                                    }});
+    pricing.checkRatecodeIsOffered(
+        {contextWhileOpen(), releaseAfter(TypeAhead::pauseInput(parentWidget()), [this] { checkInSelectedRooms(); })});
 }
 
 void QuickBookingPanel::checkInSelectedRooms()

@@ -75,10 +75,10 @@ void RoomRateEditor::validateRate(const Callback<> &allowed)
     // If the server is slow, the user can stop waiting for the price.
     const auto stopWaiting = [this] { pricing.cancelPendingPermissionCheck(); };
     const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
-    pricing.checkPricePermission({this, [this, allowed, busy] {
+    pricing.checkPricePermission({this, releaseAfter(busy, [this, allowed] {
                                       if (rateInput->text().isEmpty() || !(rateInput->value() >= 0))
                                           rejectField(rateInput, "houseprice_input_illeg");
                                       else
                                           allowed();
-                                  }});
+                                  })});
 }

@@ -82,7 +82,7 @@ void DayUseToNormalTile::waitForPrice(const std::function<void()> &done)
 {
     const auto stopWaiting = [this] { pricing.cancelPendingPermissionCheck(); };
     const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
-    pricing.checkPricePermission({this, [done, busy] { done(); }});
+    pricing.checkPricePermission({this, releaseAfter(busy, done)});
 }
 
 void DayUseToNormalTile::doOk()

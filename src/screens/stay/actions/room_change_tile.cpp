@@ -121,10 +121,10 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
         // The window is busy until the price is known. If the user stops waiting, the guests aren't moved.
         const auto stopWaiting = [this] { pricing.resetForLoadedStay(stayWithNewRoom); };
         pricing.checkPricePermission(
-            {this, [this, busy = Service::createWindowBlockingToken({this, stopWaiting})] {
+            {this, releaseAfter(Service::createWindowBlockingToken({this, stopWaiting}), [this] {
                  if (stayWithNewRoom.masterBase.realRate.hasValue()) // guests are only moved at a known price
                      saveRoomChange();
-             }});
+             })});
     };
     if (newRoom.rmtype.isEmpty() || newRoom.rmtype == stayWithNewRoom.masterBase.rmtype || newRoom.rmtype == paidRmtype)
         return moveGuests(true); // the guest pays for the same room type as before

@@ -44,12 +44,12 @@ void IdentityCheck::validateNationalIdOnServer(const FMasterDto &guest)
         return;
     const LookupScope background(this);
     GuestInfoFacadeService::validateIdCardNo(
-        guest.masterGuest.idNo, {this, [this, guest, delayToken = createSaveDelayToken()](const QVariantMap &holder) {
+        guest.masterGuest.idNo, {this, releaseAfter(createSaveDelayToken(), [this, guest](const QVariantMap &holder) {
                                      if (!holder.isEmpty())
                                          return;
                                      invalidIdNos.insert(guest.masterGuest.idNo);
                                      Q_EMIT idNoRejected(guest, Language::text("card_no_exception"));
-                                 }});
+                                 })});
 }
 
 void IdentityCheck::lookUpGuestByIdNo(const FMasterDto &guest, HolderName holderName)
@@ -132,7 +132,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
     });
     MasterIdNoLiving::fetchStaysAndReservationsByIdNo(
         guest.masterBase, idNo,
-        {this, [this, guest, idNo, onlyInHouse, delayToken](QVariantList stays) {
+        {this, releaseAfter(delayToken, [this, guest, idNo, onlyInHouse](QVariantList stays) {
              const auto isStayInHouse = [](const QVariant &row) {
                  return value(row, "sta").toString() == StaySta::IN_HOUSE;
              };
@@ -162,7 +162,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
                  "note_produce_rema", idNo, stays,
                  isRejected ? Language::text(idNoRejectionTextKey(guest, "system_set_no_one_card_to_more_house"))
                             : QString());
-         }});
+         })});
 }
 
 std::shared_ptr<void> IdentityCheck::createSaveDelayToken()

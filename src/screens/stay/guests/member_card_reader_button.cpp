@@ -66,13 +66,13 @@ void MemberCardReaderButton::handleReply(const DeviceReply &reply)
 void MemberCardReaderButton::parseCardAndFetchMember(const QString &text, const std::shared_ptr<void> &delayToken)
 {
     const auto showError = [](const char *reason) { TheAlert::show(Language::text(reason)); };
-    const auto parseCard = [=, this, token = delayToken](const std::optional<SysOption> &provider) {
+    const auto parseCard = [=, this](const std::optional<SysOption> &provider) {
         const auto card = ParsedMemberCardData::parse(provider ? provider->setValue : QString(), text,
                                                       UserManager::getHotelGroupCode());
         if (card.errorTextKey)
             return showError(card.errorTextKey);
         if (!card.cardNo.isEmpty())
-            return fetchMemberByCardNo(card.cardNo, token);
+            return fetchMemberByCardNo(card.cardNo, delayToken);
         CardFacadeService::findCardBaseById(
             card.innerCardNo.toDouble(), {this, latestMemberQuery([=, this](const std::optional<CardBase> &storedCard) {
                                               if (!storedCard)
@@ -80,7 +80,7 @@ void MemberCardReaderButton::parseCardAndFetchMember(const QString &text, const 
                                               else if (storedCard->crc != card.crc)
                                                   showError("card_data_failure");
                                               else
-                                                  fetchMemberByCardNo(storedCard->cardNo, token);
+                                                  fetchMemberByCardNo(storedCard->cardNo, delayToken);
                                           })});
     };
     SysOptionFacadeService::findSysOptionByCatalogItem("member", "provider", {this, latestMemberQuery(parseCard)});
@@ -90,11 +90,11 @@ void MemberCardReaderButton::fetchMemberByCardNo(const QString &cardNo, const st
 {
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
-        {this, latestMemberQuery([this, cardNo, token = delayToken](const std::optional<MemberWithCardDto> &member) {
+        {this, latestMemberQuery(releaseAfter(delayToken, [=, this](const std::optional<MemberWithCardDto> &member) {
              const auto sta = member ? member->cardInfoDto.cardBase.sta : QString();
              if (MivoUtil::isCardStatusActive(sta))
                  Q_EMIT cardRead(*member);
              else
                  TheAlert::show(Language::text("card_no_used", cardNo));
-         })});
+         }))});
 }

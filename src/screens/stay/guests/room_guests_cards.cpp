@@ -85,9 +85,9 @@ void RoomGuests::assignMemberCard(const FMasterDto &guest, const QString &action
         return;
     options.writeInputToGuestsCallback();
     FMemberFacadeService::fetchCardHolder(
-        cardNo, {this, [=, this, delayToken = identityCheck->createSaveDelayToken()](const VipGuestInfoDto &member) {
+        cardNo, {this, releaseAfter(identityCheck->createSaveDelayToken(), [=, this](const VipGuestInfoDto &member) {
                      applyMemberDataToGuest(guest, member, action == u"self");
-                 }});
+                 })});
 }
 
 // Only the main guest's card can change the rate, not that of a co-guest.

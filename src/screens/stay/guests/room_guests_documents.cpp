@@ -170,12 +170,12 @@ void RoomGuests::fetchLatinNameForDocument(const ScannedGuest &document,
         needsLatinName |= at(i).masterGuest.idNo.isEmpty() && GuestMatching::hasLatinLetters(at(i).masterGuest.name);
     if (!needsLatinName || GuestMatching::hasLatinLetters(document.name + document.name2))
         return then(document);
-    const auto handleLatinName = [=, inputPause = TypeAhead::pauseInput(form()),
-                                  delayToken = identityCheck->createSaveDelayToken()](const QString &name2) {
-        auto documentWithLatinName = document;
-        documentWithLatinName.name2 = name2;
-        then(documentWithLatinName);
-    };
+    const auto handleLatinName = releaseAfter(identityCheck->createSaveDelayToken(),
+                                              releaseAfter(TypeAhead::pauseInput(form()), [=](const QString &name2) {
+                                                  auto documentWithLatinName = document;
+                                                  documentWithLatinName.name2 = name2;
+                                                  then(documentWithLatinName);
+                                              }));
     NameSplitUtil::fetchLatinName(document.name, {this, handleLatinName});
 }
 

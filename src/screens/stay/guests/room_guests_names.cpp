@@ -64,8 +64,9 @@ void RoomGuests::fetchLatinNameOfGuest(int guest)
     const auto name = at(guest).masterGuest.name;
     if (name.isEmpty())
         return applyLatinName({});
-    NameSplitUtil::splitName(name, {this, [applyLatinName, delayToken = identityCheck->createSaveDelayToken()](
-                                              const TextInputEvent &name) { applyLatinName(name.latinName()); }});
+    NameSplitUtil::splitName(
+        name, {this, releaseAfter(identityCheck->createSaveDelayToken(),
+                                  [applyLatinName](const TextInputEvent &name) { applyLatinName(name.latinName()); })});
 }
 
 bool RoomGuests::hasNonNationalDocument(const MasterGuest &person)

@@ -72,8 +72,8 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
     // and the guest would be checked in.
     const auto isCancelledByUser = std::make_shared<bool>(false);
     const auto filterMatches =
-        [=, busy = Service::createWindowBlockingToken({found, [=] { *isCancelledByUser = true; }})](
-            const QVariantList &stays) { found(FrontDesk::findReservationsForWalkIn(walkIn, stays)); };
+        releaseAfter(Service::createWindowBlockingToken({found, [=] { *isCancelledByUser = true; }}),
+                     [=](const QVariantList &stays) { found(FrontDesk::findReservationsForWalkIn(walkIn, stays)); });
     struct Answers
     {
         qsizetype missingReplies; // number of replies that haven't arrived yet
