@@ -109,6 +109,15 @@ template <class F>
     };
 }
 
+// Returns a function that releases the token early if it still exists, for example when the user stops waiting.
+[[nodiscard]] inline auto createEarlyRelease(const std::shared_ptr<std::shared_ptr<void>> &token)
+{
+    return [weakToken = std::weak_ptr(token)] {
+        if (const auto token = weakToken.lock())
+            token->reset();
+    };
+}
+
 // Ignores the reply to a request if a newer request has been sent meanwhile:
 //
 //     StaleReplyFilter latest;

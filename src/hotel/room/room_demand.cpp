@@ -116,10 +116,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
     // If the user stops waiting, the window can be used again immediately. The result of the check is shown when the
     // reply arrives.
     const auto busy = std::make_shared<WindowBlockingToken>();
-    *busy = Service::createWindowBlockingToken({login, [busy = std::weak_ptr(busy)] {
-                                                    if (const auto token = busy.lock())
-                                                        token->reset();
-                                                }});
+    *busy = Service::createWindowBlockingToken({login, createEarlyRelease(busy)});
     const auto checkRoom = releaseAfter(busy, [=](const RoomToopTip &room) {
         const auto &base = stay.masterBase;
         const auto fault = roomConflictError(room, stay, current);

@@ -98,11 +98,7 @@ void PageBar::queueAllKeysDuringFetch()
     if (!inputPause || *inputPause)
         return;
     *inputPause = TypeAhead::pauseInput(grid, TypeAhead::DiscardKeys);
-    const auto endInputPause = [weakPause = std::weak_ptr(inputPause)] {
-        if (const auto pause = weakPause.lock())
-            pause->reset();
-    };
-    connect(qApp, &QApplication::focusChanged, this, endInputPause, Qt::SingleShotConnection);
+    connect(qApp, &QApplication::focusChanged, this, createEarlyRelease(inputPause), Qt::SingleShotConnection);
 }
 
 // Queues keys for rows, such as Enter, while the rows for which they are meant are being fetched.

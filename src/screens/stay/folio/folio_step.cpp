@@ -261,10 +261,7 @@ void CheckinInfo::reloadWhileKeysWait()
 {
     const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
     const std::weak_ptr pending(inputPause);
-    const auto endPause = [pending] {
-        if (const auto pause = pending.lock())
-            pause->reset();
-    };
+    const auto endPause = createEarlyRelease(inputPause);
     connect(contextWhileOpen(), &QObject::destroyed, endPause); // the user has left the folio
     // If the server is slow, the window shows that it is busy, and the user can stop waiting. While a dialog covers the
     // folio, the user can go on there, for example with the next part of a payment.

@@ -125,11 +125,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
     idNosUsedInOtherRooms.remove(idNo);
     const LookupScope background(this);
     const auto delayToken = std::make_shared<std::shared_ptr<void>>(createSaveDelayToken());
-    // A slow server must not delay a save any longer.
-    QTimer::singleShot(3000, this, [weakToken = std::weak_ptr(delayToken)] {
-        if (const auto delayToken = weakToken.lock())
-            delayToken->reset();
-    });
+    QTimer::singleShot(3000, this, createEarlyRelease(delayToken)); // a slow server must not delay a save any longer
     MasterIdNoLiving::fetchStaysAndReservationsByIdNo(
         guest.masterBase, idNo,
         {this, releaseAfter(delayToken, [this, guest, idNo, onlyInHouse](QVariantList stays) {
