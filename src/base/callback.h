@@ -39,8 +39,9 @@ private:
     UserActionId originUserAction = UserActionId::current();
 };
 
-// A callback with an owner: {this, [this](const Reply &reply) { ... }}. It isn't called once the owner is destroyed. A
-// function that passes its result on to another callback can use that callback in place of the owner:
+// A callback with an owner: {this, [this](const Reply &reply) { ... }}, or {this, &RoomList::showReply} for a member
+// function of the owner. It isn't called once the owner is destroyed. A function that passes its result on to another
+// callback can use that callback in place of the owner:
 //
 //     {done, [done](const Rows &rows) { done(sorted(rows)); }}
 //
@@ -55,6 +56,12 @@ public:
     template <class F>
     requires std::is_invocable_v<F &, const A &...> Callback(const QObject *owner, F function)
         : CallbackBase(owner, storeFunction(std::move(function), std::index_sequence_for<A...>()))
+    {}
+
+    template <class Owner, class F>
+    requires std::is_member_function_pointer_v<F> && std::is_invocable_v<F, Owner *, const A &...>
+    Callback(Owner *owner, F memberFunction)
+        : Callback(static_cast<const QObject *>(owner), std::bind_front(memberFunction, owner))
     {}
 
     template <class Outer, class F>

@@ -44,7 +44,7 @@ void StaySave::start()
                          showNotSavedToast();
                          deleteLater();
                      }},
-                    {this, [this](const Fault &fault) { showFaultAndFinish(fault); }});
+                    {this, &StaySave::showFaultAndFinish});
 }
 
 void StaySave::showFaultAndFinish(const Fault &fault)
@@ -65,8 +65,7 @@ void StaySave::checkEarlierAttemptThenSave()
         }
         sendSaveRequest();
     };
-    StayDesk::fetchAlreadyCheckedInStay(stay, {this, proceed},
-                                        {this, [this](const Fault &fault) { showFaultAndFinish(fault); }});
+    StayDesk::fetchAlreadyCheckedInStay(stay, {this, proceed}, {this, &StaySave::showFaultAndFinish});
 }
 
 FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
