@@ -19,9 +19,11 @@ QString YMD_SHORT = QStringLiteral("YY-MM-DD");
 
 namespace {
 
-qint64 lastTimestamp = 0, serverClockOffset = 0; // in milliseconds
+// In milliseconds.
+qint64 timestampOfLastReply = 0;
+qint64 serverClockOffset = 0;
 
-QDate day(const QDateTime &date) { return date.toLocalTime().date(); }
+QDate localDay(const QDateTime &date) { return date.toLocalTime().date(); }
 
 QString weekdayName(int day, QLocale::FormatType format)
 {
@@ -33,16 +35,28 @@ QString weekdayName(int day, QLocale::FormatType format)
 
 int sign(qint64 number) { return (number > 0) - (number < 0); }
 
+// Returns 4 for the start of "YYYY-MM-DD".
+int countEqualLetters(const QString &mask, qsizetype start)
+{
+    qsizetype end = start;
+    while (end < mask.size() && mask[end] == mask[start])
+        ++end;
+    return int(end - start);
+}
+
 } // namespace
 
-QDateTime serverTime() { return lastTimestamp ? QDateTime::fromMSecsSinceEpoch(lastTimestamp) : localTime(); }
+QDateTime serverTime()
+{
+    return timestampOfLastReply ? QDateTime::fromMSecsSinceEpoch(timestampOfLastReply) : localTime();
+}
 
 void setServerTimestamp(qint64 milliseconds)
 {
     // Faults that the client itself creates have no timestamp.
     if (milliseconds <= 0)
         return;
-    lastTimestamp = milliseconds;
+    timestampOfLastReply = milliseconds;
     serverClockOffset = milliseconds - localTime().toMSecsSinceEpoch();
 }
 
@@ -76,10 +90,10 @@ QString format(const QDateTime &date, const QString &mask)
     const auto time = localDate.time();
     const QString &maskOrDefault = mask.isEmpty() ? dateformat + u' ' + hmsformat : mask;
     QString result;
-    for (qsizetype i = 0, count; i < maskOrDefault.size(); i += count) {
-        const QChar letter = maskOrDefault[i];
-        for (count = 1; i + count < maskOrDefault.size() && maskOrDefault[i + count] == letter;)
-            ++count;
+    for (qsizetype position = 0; position < maskOrDefault.size();) {
+        const QChar letter = maskOrDefault[position];
+        const int count = countEqualLetters(maskOrDefault, position);
+        position += count;
         const auto appendNumber = [&](int value) { result += QString::number(value).rightJustified(count, u'0'); };
         switch (letter.unicode()) {
         case 'Y':
@@ -137,7 +151,7 @@ QString getWeekNameOfDayNum(int weekday)
     return weekdayName(weekday == 0 ? Qt::Sunday : weekday, QLocale::LongFormat);
 }
 
-QString getWeekNameOfDay(const QDateTime &date) { return weekdayName(day(date).dayOfWeek(), QLocale::LongFormat); }
+QString getWeekNameOfDay(const QDateTime &date) { return weekdayName(localDay(date).dayOfWeek(), QLocale::LongFormat); }
 
 QDateTime parseDateString(const QString &text)
 {
@@ -158,6 +172,7 @@ QDateTime stringToDate(const QString &text, const QString &mask)
         return {};
     const auto number = [&](DateParts::Part part) { return parts->orZero(part); };
     const QDate day(number(DateParts::Year), number(DateParts::Month), number(DateParts::Day));
+    // Unlike QTime's constructor, this accepts 10:75 and makes it 11:15.
     const auto time = QTime::fromMSecsSinceStartOfDay(
         ((number(DateParts::Hour) * 60 + number(DateParts::Minute)) * 60 + number(DateParts::Second)) * 1000);
     return day.isValid() && time.isValid() ? dateTimeAt(day, time) : QDateTime();
@@ -184,19 +199,19 @@ QDateTime addDays(const QDateTime &date, double days)
 }
 
 QDateTime addWeeks(const QDateTime &date, double weeks) { return addDays(date, weeks * 7); }
-QDateTime cutDateTime(const QDateTime &date) { return day(date).startOfDay(); }
+QDateTime cutDateTime(const QDateTime &date) { return localDay(date).startOfDay(); }
 
 QDateTime getFisrtDayOfMonth(const QDateTime &date)
 {
-    return QDate(day(date).year(), day(date).month(), 1).startOfDay();
+    return QDate(localDay(date).year(), localDay(date).month(), 1).startOfDay();
 }
 
-int dayDifference(const QDateTime &from, const QDateTime &to) { return int(day(from).daysTo(day(to))); }
+int dayDifference(const QDateTime &from, const QDateTime &to) { return int(localDay(from).daysTo(localDay(to))); }
 double hourDifference(const QDateTime &from, const QDateTime &to) { return minutesDifference(from, to) / 60; }
 double minutesDifference(const QDateTime &from, const QDateTime &to) { return double(from.msecsTo(to)) / 60000; }
 double secondDifference(const QDateTime &a, const QDateTime &b) { return double(std::abs(a.msecsTo(b))) / 1000; }
 
-int dateCompare(const QDateTime &a, const QDateTime &b) { return sign(day(b).daysTo(day(a))); }
+int dateCompare(const QDateTime &a, const QDateTime &b) { return sign(localDay(b).daysTo(localDay(a))); }
 
 int datetimeCompare(const QDateTime &a, const QDateTime &b)
 {
@@ -218,8 +233,10 @@ QDateTime min(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b)
 bool less(const QVariant &a, const QVariant &b, bool byDay)
 {
     const auto first = toDateTime(a), second = toDateTime(b);
-    if (!first.isValid() || !second.isValid())
-        return !first.isValid();
+    if (!first.isValid())
+        return true;
+    if (!second.isValid())
+        return false;
     return (byDay ? dateCompare(first, second) : datetimeCompare(first, second)) < 0;
 }
 
@@ -230,40 +247,59 @@ bool isOverlaps(const QDateTime &start1, const QDateTime &end1, const QDateTime 
 
 } // namespace DateUtils
 
+static bool isAsciiDigit(QChar character) { return character >= u'0' && character <= u'9'; }
+
+// Returns the text of the part with which `text` begins, such as "05" or "5" for the month.
+static QStringView readDatePart(QStringView text, qsizetype part, qsizetype maxLength)
+{
+    if (part == DateParts::Year) // must have all its digits
+        return text.left(maxLength);
+    const bool canBeBlank = part >= DateParts::Hour;
+    qsizetype length = 0;
+    while (length < std::min(maxLength, text.size()) &&
+           (isAsciiDigit(text[length]) || (canBeBlank && text[length] == u'_')))
+        ++length;
+    return text.left(length);
+}
+
 std::optional<DateParts> parseDateParts(const QString &text, const QString &mask)
 {
-    static const QString partLetters = QStringLiteral("YMDJNS");
+    static const QString partLetters = QStringLiteral("YMDJNS"); // in the order of DateParts::Part
     std::array<QString, DateParts::Count> parts;
-    qsizetype position = 0;
-    for (const QChar letter : mask) {
-        const auto part = partLetters.indexOf(letter);
+    QStringView remainingText = text;
+    for (qsizetype position = 0; position < mask.size();) {
+        const auto part = partLetters.indexOf(mask[position]);
         const bool isSeparator = part < 0;
-        const QChar character = position < text.size() ? text[position] : QChar();
-        const bool isDigit = character >= u'0' && character <= u'9';
-        if (isSeparator && (character.isNull() || isDigit))
-            return {};
-        // The hour, minute or second may be blank, but not just one of its digits.
-        const bool isBlank = character == u'_' && part >= DateParts::Hour;
-        // The year must have all its digits. If another part is shorter, the next separator ends it.
-        const bool belongsToPart = isDigit || isBlank || part == DateParts::Year;
-        if (!isSeparator && belongsToPart && !character.isNull())
-            parts[part] += character;
-        if (isSeparator || belongsToPart)
+        if (isSeparator) {
+            if (remainingText.isEmpty() || isAsciiDigit(remainingText.front()))
+                return {};
+            remainingText = remainingText.sliced(1);
             ++position;
+        } else {
+            const int maxLength = DateUtils::countEqualLetters(mask, position);
+            const auto partText = readDatePart(remainingText, part, maxLength);
+            parts[part] += partText;
+            remainingText = remainingText.sliced(partText.size());
+            position += maxLength;
+        }
     }
-    if (position < text.size() && text[position] != u' ')
+    if (!remainingText.isEmpty() && remainingText.front() != u' ')
         return {};
+
     DateParts result;
     for (int i = 0; i < DateParts::Count; ++i) {
-        if (parts[i].isEmpty() || (i >= DateParts::Hour && parts[i] == u"__"))
+        const bool isBlank = i >= DateParts::Hour && parts[i] == u"__";
+        if (parts[i].isEmpty() || isBlank)
             continue;
-        bool ok;
-        result.numbers[i] = parts[i].toInt(&ok);
-        if (!ok)
+        bool isNumber; // false if only one digit is blank, as in "1_"
+        result.numbers[i] = parts[i].toInt(&isNumber);
+        if (!isNumber)
             return {};
     }
-    if (parts[DateParts::Year].size() == 2)
-        *result.numbers[DateParts::Year] += result.orZero(DateParts::Year) < 70 ? 2000 : 1900;
+    if (parts[DateParts::Year].size() == 2) {
+        int &year = *result.numbers[DateParts::Year];
+        year += year < 70 ? 2000 : 1900;
+    }
     return result;
 }
 

@@ -13,6 +13,7 @@ namespace DateUtils {
 extern QProperty<QDateTime> bizDate; // the hotel's business date
 extern QString bizDateStr;           // the same date as text, in the server's format
 
+// Masks for format(). Each language sets its own dateformat and weekformat.
 extern QString dateformat;
 extern QString weekformat;
 extern QString timeformat;
@@ -51,6 +52,7 @@ QString getWeekNameOfDay(const QDateTime &date);
 // Accepts "2024-1-5", "2024/01/05 9:30" and "2024-01-05 09:30:00".
 QDateTime parseDateString(const QString &text);
 QDateTime stringToDate(const QString &text, const QString &mask);
+// With the default mask, returns the start of the day. With any other mask, the result is invalid.
 QDateTime shortDate(const QDateTime &date, const QString &mask = QStringLiteral("YYYY-MM-DD"));
 
 // Adding days or weeks keeps the time of day, even if the clocks change to summer time in between. Fractions of a day
@@ -60,11 +62,11 @@ QDateTime addMinutes(const QDateTime &date, double minutes);
 QDateTime addHours(const QDateTime &date, double hours);
 QDateTime addDays(const QDateTime &date, double days);
 QDateTime addWeeks(const QDateTime &date, double weeks);
-QDateTime cutDateTime(const QDateTime &date);
+QDateTime cutDateTime(const QDateTime &date); // returns the start of the day
 QDateTime getFisrtDayOfMonth(const QDateTime &date);
-inline QDateTime utc0800(const QDateTime &date) { return date; }
+inline QDateTime utc0800(const QDateTime &date) { return date; } // all dates are already in local time
 
-// These return 0 if a date is missing.
+// These return 0 if a date is missing. Only secondDifference() is never negative.
 int dayDifference(const QDateTime &from, const QDateTime &to);
 double hourDifference(const QDateTime &from, const QDateTime &to);
 double minutesDifference(const QDateTime &from, const QDateTime &to);
