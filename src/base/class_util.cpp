@@ -27,10 +27,11 @@ QVariant ClassUtil::generateInstance(const QString &name, const QString &paramet
         return {};
     QVariant record(type->type);
     for (const auto &item : parameters.split(u'&', Qt::SkipEmptyParts)) {
-        const QByteArray path = item.section(u'=', 0, 0).toLatin1();
+        const QByteArray field = item.section(u'=', 0, 0).toLatin1();
         const QString text = item.section(u'=', 1, 1);
-        if (!setValue(record, path, text))
-            setValue(record, path, text.toDouble());
+        const bool isTextAccepted = setValue(record, field, text);
+        if (!isTextAccepted) // an amount, for example, can only be set as a number
+            setValue(record, field, text.toDouble());
     }
     return record;
 }

@@ -15,7 +15,7 @@ struct EntityInfo : BaseEntity
     FIELD(Num, hotelGroupId)
     FIELD(Num, hotelId) // 0 if the record belongs to the whole hotel group
 
-    bool isNew() const { return !(id > 0); }
+    bool isNew() const { return !(id > 0); } // true for an unset id, unlike id <= 0
 };
 
 struct OperationInfo : EntityInfo

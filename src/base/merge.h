@@ -12,10 +12,12 @@ enum class MergePreference { Mine, Theirs };
 template <IsRecord T>
 void merge(T &edited, const T &loaded, const T &current, MergePreference prefer = MergePreference::Mine)
 {
-    for (const auto &field : RecordType::of<T>().fields)
-        if (hasSameValue(field, &edited, &loaded) ||
-            (prefer == MergePreference::Theirs && !hasSameValue(field, &current, &loaded)))
+    for (const auto &field : RecordType::of<T>().fields) {
+        const bool isEditedByUser = !hasSameValue(field, &edited, &loaded);
+        const bool isChangedOnServer = !hasSameValue(field, &current, &loaded);
+        if (!isEditedByUser || (isChangedOnServer && prefer == MergePreference::Theirs))
             field.setValue(&edited, field.value(&current));
+    }
 }
 
 // Finds the fields that both the server and the user have changed, but to different values. Resets them in `received`
@@ -23,8 +25,10 @@ void merge(T &edited, const T &loaded, const T &current, MergePreference prefer 
 template <IsRecord T>
 void resetConflictsToLoaded(T &received, const T &edited, const T &loaded)
 {
-    for (const auto &field : RecordType::of<T>().fields)
-        if (!hasSameValue(field, &edited, &loaded) && !hasSameValue(field, &received, &loaded) &&
-            !hasSameValue(field, &received, &edited))
+    for (const auto &field : RecordType::of<T>().fields) {
+        const bool isEditedByUser = !hasSameValue(field, &edited, &loaded);
+        const bool isChangedOnServer = !hasSameValue(field, &received, &loaded);
+        if (isEditedByUser && isChangedOnServer && !hasSameValue(field, &received, &edited))
             field.setValue(&received, field.value(&loaded));
+    }
 }

@@ -13,7 +13,7 @@ namespace {
 struct RecordTypeRegistry
 {
     QRecursiveMutex mutex;
-    QHash<int, const RecordType *> byType;
+    QHash<int, const RecordType *> byType; // by the type id of the record and of its QList
     QHash<QByteArray, const RecordType *> byName;
     QHash<const QMetaObject *, const RecordType *> byMeta;
     QHash<int, const RecordType *> byOptionalType;
@@ -26,6 +26,7 @@ RecordTypeRegistry &recordTypeRegistry()
     return *registry;
 }
 
+// An object whose type is only known at runtime.
 struct ScopedMetaTypeValue
 {
     explicit ScopedMetaTypeValue(QMetaType type)
@@ -77,15 +78,15 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
     entry->wireName = package.isEmpty() ? entry->name : package + '.' + entry->name;
     for (int i = 0; i < meta.propertyCount(); ++i) {
         const auto property = meta.property(i);
-        const auto *owner = &meta;
-        while (owner->propertyOffset() > i)
-            owner = owner->superClass();
+        const auto *declaringStruct = &meta;
+        while (declaringStruct->propertyOffset() > i)
+            declaringStruct = declaringStruct->superClass();
         RecordField field;
         field.name = property.name();
         field.type = property.metaType();
         field.kind = RecordField::kindOf(field.type);
-        field.metacall = owner->d.static_metacall;
-        field.index = i - owner->propertyOffset();
+        field.metacall = declaringStruct->d.static_metacall;
+        field.index = i - declaringStruct->propertyOffset();
         entry->fieldIndexByName.insert(field.name, entry->fields.size());
         entry->fields.append(field);
     }
@@ -183,6 +184,24 @@ bool RecordField::setValue(void *row, const QVariant &value) const
     return true;
 }
 
+// Returns an invalid QVariant if the value isn't a list, or if one of its items can't be converted.
+static QVariant convertToList(const QMetaType &listType, const QVariant &value)
+{
+    if (!value.canConvert<QVariantList>())
+        return {};
+    const auto *recordType = RecordType::of(listType);
+    QVariant list(listType);
+    auto convertedItems = list.view<QSequentialIterable>();
+    for (const auto &item : value.value<QVariantList>()) {
+        const auto convertedItem = recordType ? toRecord(*recordType, item) : item;
+        const bool hasFailed = recordType && item.isValid() && !convertedItem.isValid();
+        if (hasFailed)
+            return {};
+        convertedItems.addValue(convertedItem);
+    }
+    return list;
+}
+
 bool convertAndAssign(const QMetaType &type, void *target, const QVariant &value)
 {
     const auto assign = [](const QMetaType &type, void *target, const void *value) {
@@ -193,38 +212,32 @@ bool convertAndAssign(const QMetaType &type, void *target, const QVariant &value
     if (type == QMetaType::fromType<QVariant>())
         return assign(type, target, &value);
     if (!value.isValid() || value.isNull())
-        return true;
+        return true; // the target keeps its default value
     if (value.metaType() == type)
         return assign(type, target, value.constData());
-    const auto *record = RecordType::of(type);
-    const bool isList = RecordField::kindOf(type) == RecordField::List;
-    // Rejects texts, because Qt would convert them to a list of their characters.
-    if ((isList || type == QMetaType::fromType<QVariantList>()) &&
-        (value.typeId() == QMetaType::QString || value.typeId() == QMetaType::QByteArray))
-        return false;
-    if (isList) {
-        if (!value.canConvert<QVariantList>())
-            return false;
-        QVariant list(type);
-        auto view = list.view<QSequentialIterable>();
-        for (const auto &item : value.value<QVariantList>()) {
-            const auto row = record ? toRecord(*record, item) : item;
-            if (record && item.isValid() && !row.isValid())
-                return false;
-            view.addValue(row);
-        }
-        return assign(type, target, list.constData());
+
+    const auto kind = RecordField::kindOf(type);
+    const bool isList = kind == RecordField::List || type == QMetaType::fromType<QVariantList>();
+    const bool isValueText = value.typeId() == QMetaType::QString || value.typeId() == QMetaType::QByteArray;
+    if (isList && isValueText)
+        return false; // Qt would convert the text to a list of its characters
+    if (kind == RecordField::List) {
+        const auto list = convertToList(type, value);
+        return list.isValid() && assign(type, target, list.constData());
     }
     if (type == QMetaType::fromType<QVariantMap>() && RecordType::of(value.metaType())) {
         const auto map = toMap(value);
         return assign(type, target, &map);
     }
-    if (!record)
+    const auto *recordType = RecordType::of(type);
+    if (!recordType)
         return QMetaType::convert(value.metaType(), value.constData(), type, target);
-    const auto converted = toRecord(*record, value);
-    const bool isPart = RecordField::kindOf(type) == RecordField::OptionalRecord;
-    return converted.isValid() &&
-           assign(record->type, isPart ? record->optionalRecordAccess.emplace(target) : target, converted.constData());
+    const auto record = toRecord(*recordType, value);
+    if (!record.isValid())
+        return false;
+    if (kind == RecordField::OptionalRecord)
+        target = recordType->optionalRecordAccess.emplace(target);
+    return assign(recordType->type, target, record.constData());
 }
 
 bool areRecordsEqual(const RecordType &type, const void *a, const void *b)
@@ -250,9 +263,52 @@ void copyMatchingFields(const RecordType &fromType, const void *from, const Reco
 void clearToNull(const RecordType &type, void *row)
 {
     for (const auto &field : type.fields) {
-        const bool isNumeric = field.kind == RecordField::NullableNumber || field.kind == RecordField::Amount ||
-                               field.kind == RecordField::DecimalNumber;
-        field.setValue(row, isNumeric ? QVariant(0) : QVariant());
+        // An invalid QVariant sets the default value of the type. For these types, it is an unset number instead of 0.
+        const bool canBeUnset = field.kind == RecordField::NullableNumber || field.kind == RecordField::Amount ||
+                                field.kind == RecordField::DecimalNumber;
+        field.setValue(row, canBeUnset ? QVariant(0) : QVariant());
+    }
+}
+
+// Returns a null text for a value that toJson() omits.
+static QString fieldValueToJson(const RecordField &field, const QVariant &value)
+{
+    switch (field.kind) {
+    case RecordField::Bytes:
+        return {};
+    case RecordField::Text: {
+        auto text = value.toString();
+        if (text.isNull())
+            return {};
+        text.remove(u'\\');
+        text.replace(u'"', QLatin1String("\\\""))
+            .replace(u'\n', QLatin1String("\\n"))
+            .replace(u'\r', QLatin1String("\\r"));
+        return u'"' + text + u'"';
+    }
+    case RecordField::DateTime: {
+        constexpr int secondsFromUtc = 8 * 3600;
+        const auto time = value.toDateTime();
+        return time.isValid() ? time.toOffsetFromUtc(secondsFromUtc).toString(QStringLiteral("\"yyyy-MM-dd HH:mm:ss\""))
+                              : QString();
+    }
+    case RecordField::Nested:
+    case RecordField::OptionalRecord:
+        if (!value.isValid() || !field.nestedRecordType())
+            return {};
+        return toJson(*field.nestedRecordType(), value.constData());
+    case RecordField::NullableNumber:
+    case RecordField::Amount:
+    case RecordField::DecimalNumber:
+    case RecordField::Double:
+    case RecordField::Integer: {
+        const auto number = Num(value.toDouble());
+        return number.hasValue() ? number.toString() : QStringLiteral("\"NaN\"");
+    }
+    default:
+        if (!value.isValid() || value.isNull())
+            return {};
+        return u'"' + value.toString() + u'"';
     }
 }
 
@@ -264,54 +320,24 @@ QString toJson(const RecordType &type, const void *row)
     });
     QStringList parts;
     for (const auto &field : fields) {
-        const auto value = field.value(row);
-        QString text;
-        switch (field.kind) {
-        case RecordField::Bytes:
-            continue;
-        case RecordField::Text: {
-            text = value.toString();
-            if (text.isNull())
-                continue;
-            text.remove(u'\\');
-            text.replace(u'"', QLatin1String("\\\"")).replace(u'\n', QLatin1String("\\n"));
-            text = u'"' + text.replace(u'\r', QLatin1String("\\r")) + u'"';
-            break;
-        }
-        case RecordField::DateTime:
-            if (!value.toDateTime().isValid())
-                continue;
-            text = value.toDateTime().toOffsetFromUtc(8 * 3600).toString(QStringLiteral("\"yyyy-MM-dd HH:mm:ss\""));
-            break;
-        case RecordField::Nested:
-        case RecordField::OptionalRecord:
-            if (!value.isValid() || !field.nestedRecordType())
-                continue;
-            text = toJson(*field.nestedRecordType(), value.constData());
-            break;
-        case RecordField::NullableNumber:
-        case RecordField::Amount:
-        case RecordField::DecimalNumber:
-        case RecordField::Double:
-        case RecordField::Integer:
-            text = Num(value.toDouble()).toString();
-            if (text.isEmpty())
-                text = QStringLiteral("\"NaN\"");
-            break;
-        default:
-            if (!value.isValid() || value.isNull())
-                continue;
-            text = u'"' + value.toString() + u'"';
-        }
-        parts.append(QString::fromLatin1(field.name) + u':' + text);
+        const auto text = fieldValueToJson(field, field.value(row));
+        if (!text.isNull())
+            parts.append(QString::fromLatin1(field.name) + u':' + text);
     }
     return u'{' + parts.join(u',') + u'}';
 }
 
-static const RecordField *findRecordField(const QVariant &row, QByteArrayView name)
+// Returns nullptr if the value isn't a record itself, but for example a list of records.
+static const RecordType *typeOfRecord(const QVariant &row)
 {
     const auto *type = RecordType::of(row.metaType());
-    return type && type->type == row.metaType() ? type->field(name) : nullptr;
+    return type && type->type == row.metaType() ? type : nullptr;
+}
+
+static const RecordField *findRecordField(const QVariant &row, QByteArrayView name)
+{
+    const auto *type = typeOfRecord(row);
+    return type ? type->field(name) : nullptr;
 }
 
 QVariant value(const QVariant &row, QByteArrayView name)
@@ -327,15 +353,20 @@ QVariant value(const QVariant &row, QByteArrayView name)
 bool setValue(QVariant &row, QByteArrayView name, const QVariant &newValue)
 {
     if (const auto dot = name.indexOf('.'); dot > 0) {
-        auto part = value(row, name.first(dot));
-        const auto *missing = part.isValid() ? nullptr : findRecordField(row, name.first(dot));
-        if (missing && missing->kind == RecordField::OptionalRecord)
-            part = QVariant(missing->nestedRecordType()->type);
-        if (!part.isValid() || !setValue(part, name.sliced(dot + 1), newValue))
+        const auto partName = name.first(dot);
+        auto part = value(row, partName);
+        const bool isPartMissing = !part.isValid();
+        if (isPartMissing) {
+            const auto *partField = findRecordField(row, partName);
+            if (!partField || partField->kind != RecordField::OptionalRecord)
+                return false;
+            part = QVariant(partField->nestedRecordType()->type);
+        }
+        if (!setValue(part, name.sliced(dot + 1), newValue))
             return false;
-        if (missing && valueToText(newValue).isEmpty())
+        if (isPartMissing && valueToText(newValue).isEmpty())
             return true; // an empty value doesn't need the missing record
-        return setValue(row, name.first(dot), part);
+        return setValue(row, partName, part);
     }
     if (row.metaType() == QMetaType::fromType<QVariantMap>()) {
         static_cast<QVariantMap *>(row.data())->insert(QString::fromUtf8(name), newValue);
@@ -350,11 +381,9 @@ QVariantMap toMap(const QVariant &record)
     if (record.metaType() == QMetaType::fromType<QVariantMap>())
         return record.toMap();
     QVariantMap map;
-    const auto *type = RecordType::of(record.metaType());
-    if (!type || type->type != record.metaType())
-        return map;
-    for (const auto &field : type->fields)
-        map.insert(QString::fromLatin1(field.name), field.value(record.constData()));
+    if (const auto *type = typeOfRecord(record))
+        for (const auto &field : type->fields)
+            map.insert(QString::fromLatin1(field.name), field.value(record.constData()));
     return map;
 }
 
@@ -368,8 +397,8 @@ QVariant toRecord(const RecordType &type, const QVariant &row)
         for (auto entry = map.begin(); entry != map.end(); ++entry)
             if (const auto *field = type.field(entry.key().toLatin1()))
                 field->setValue(record.data(), *entry);
-    } else if (const auto *from = RecordType::of(row.metaType()); from && from->type == row.metaType()) {
-        copyMatchingFields(*from, row.constData(), type, record.data());
+    } else if (const auto *otherType = typeOfRecord(row)) {
+        copyMatchingFields(*otherType, row.constData(), type, record.data());
     } else {
         return {};
     }

@@ -83,8 +83,9 @@ struct RecordField
 private:
     friend class RecordType;
     void (*metacall)(QObject *, QMetaObject::Call, int, void **) = nullptr;
-    int index = 0;
+    int index = 0; // among the properties of the struct that declares the field
 
+    // Calls the function that moc has generated for reading and writing the properties. It takes any gadget as QObject.
     void accessProperty(const void *row, const void *value, QMetaObject::Call access) const
     {
         void *arguments[] = {const_cast<void *>(value), nullptr, nullptr, nullptr};
@@ -146,22 +147,24 @@ public:
     template <class... T>
     static bool registerTypes()
     {
-        (registerType(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>(),
-                      {[](const void *list) {
-                           const auto &rows = *static_cast<const QList<T> *>(list);
-                           return RecordListAccess::RowSpan{rows.constData(), rows.size()};
-                       },
-                       [](void *list, qsizetype size) -> void * {
-                           auto &rows = *static_cast<QList<T> *>(list);
-                           rows.resize(size);
-                           return rows.data();
-                       }},
-                      {QMetaType::fromType<std::optional<T>>(),
-                       [](const void *part) -> const void * {
-                           const auto &p = *static_cast<const std::optional<T> *>(part);
-                           return p ? &*p : nullptr;
-                       },
-                       [](void *part) -> void * { return &static_cast<std::optional<T> *>(part)->emplace(); }}),
+        (registerType(
+             T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>(),
+             {.getRows =
+                  [](const void *list) {
+                      const auto &rows = *static_cast<const QList<T> *>(list);
+                      return RecordListAccess::RowSpan{rows.constData(), rows.size()};
+                  },
+              .resize = [](void *list, qsizetype size) -> void * {
+                  auto &rows = *static_cast<QList<T> *>(list);
+                  rows.resize(size);
+                  return rows.data();
+              }},
+             {.type = QMetaType::fromType<std::optional<T>>(),
+              .get = [](const void *part) -> const void * {
+                  const auto &record = *static_cast<const std::optional<T> *>(part);
+                  return record ? &*record : nullptr;
+              },
+              .emplace = [](void *part) -> void * { return &static_cast<std::optional<T> *>(part)->emplace(); }}),
          ...);
         return true;
     }

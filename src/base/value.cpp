@@ -9,14 +9,20 @@ QString shortestDecimalText(double number) { return QString::number(number, 'f',
 
 } // namespace
 
-QString Num::toString() const { return hasValue() ? shortestDecimalText(number == 0 ? 0 : number) : QString(); }
+QString Num::toString() const
+{
+    if (!hasValue())
+        return {};
+    return shortestDecimalText(number == 0 ? 0 : number); // "0", also for the floating-point value -0
+}
 
 Money::Money(double amount)
 {
     // 1.005 is stored as 1.00499..., which would be rounded down. Amounts close to half a cent, and huge ones, are
     // therefore rounded by their decimal digits.
     const double unroundedCents = amount * 100, wholeCents = std::nearbyint(unroundedCents);
-    if (std::abs(unroundedCents) < 1e12 && std::abs(unroundedCents - wholeCents) < 0.49)
+    const bool isRoundingSafe = std::abs(unroundedCents) < 1e12 && std::abs(unroundedCents - wholeCents) < 0.49;
+    if (isRoundingSafe)
         centsOrUnset = qint64(wholeCents);
     else if (std::isfinite(amount))
         centsOrUnset = parseScaledDecimal(shortestDecimalText(amount), 2).value_or(unset);
@@ -39,34 +45,27 @@ std::optional<qint64> parseScaledDecimal(QStringView text, int places)
     const bool isNegative = text.startsWith(u'-');
     if (isNegative || text.startsWith(u'+'))
         text = text.mid(1);
-    qint64 result = 0;
-    int decimals = -1; // until the decimal point
-    bool hasDigits = false, roundsUp = false;
-    for (const QChar c : text) {
-        if (c == u'.' && decimals < 0) {
-            decimals = 0;
-            continue;
-        }
-        const int digit = c.unicode() - u'0';
-        if (digit < 0 || digit > 9)
-            return {};
-        hasDigits = true;
-        if (decimals == places) {
-            roundsUp = digit >= 5;
-            ++decimals;
-        }
-        if (decimals > places)
-            continue;
-        if (__builtin_mul_overflow(result, 10, &result) || __builtin_add_overflow(result, digit, &result))
-            return {};
-        if (decimals >= 0)
-            ++decimals;
-    }
-    if (!hasDigits)
+    const auto point = text.indexOf(u'.');
+    const auto wholeDigits = point < 0 ? text : text.first(point);
+    const auto decimals = point < 0 ? QStringView() : text.sliced(point + 1);
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    if ((wholeDigits.isEmpty() && decimals.isEmpty()) ||
+        !std::all_of(wholeDigits.begin(), wholeDigits.end(), isDigit) ||
+        !std::all_of(decimals.begin(), decimals.end(), isDigit))
         return {};
-    for (int place = std::max(decimals, 0); place < places; ++place)
-        if (__builtin_mul_overflow(result, 10, &result))
+
+    qint64 result = 0;
+    const auto appendDigit = [&result](QChar digit) { // returns false if the result becomes too large
+        return !__builtin_mul_overflow(result, 10, &result) &&
+               !__builtin_add_overflow(result, digit.unicode() - u'0', &result);
+    };
+    for (const QChar digit : wholeDigits)
+        if (!appendDigit(digit))
             return {};
+    for (int i = 0; i < places; ++i)
+        if (!appendDigit(i < decimals.size() ? decimals[i] : u'0'))
+            return {};
+    const bool roundsUp = decimals.size() > places && decimals[places] >= u'5';
     if (roundsUp && __builtin_add_overflow(result, 1, &result))
         return {};
     return isNegative ? -result : result;
