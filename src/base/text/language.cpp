@@ -29,8 +29,9 @@ public:
     {
         // If a language lacks the text, another one provides it: zh_CN comes next after zh_TW, and en_US after ko_KR.
         const bool isChinese = locale.startsWith("zh");
-        for (const QString &source :
-             {locale, QString(isChinese ? "zh_CN" : "en_US"), QString(isChinese ? "en_US" : "zh_CN")})
+        const QString secondChoice = isChinese ? "zh_CN" : "en_US";
+        const QString thirdChoice = isChinese ? "en_US" : "zh_CN";
+        for (const QString &source : {locale, secondChoice, thirdChoice})
             if (const auto &localeTexts = textsForLocale(source); localeTexts.contains(key))
                 return localeTexts[key];
         return {};
@@ -48,7 +49,8 @@ private:
         auto &texts = textsByLocale[locale];
         for (const LocaleText &text : LocaleFiles::texts(fileName(locale)))
             texts.insert(text.key, text.text);
-        if (locale == Language::locale() && !texts.value("dateformat").isEmpty()) {
+        const bool definesDateFormats = locale == Language::locale() && !texts.value("dateformat").isEmpty();
+        if (definesDateFormats) {
             DateUtils::dateformat = texts["dateformat"];
             DateUtils::weekformat = texts["weekformat"];
         }
@@ -105,14 +107,24 @@ void logMissingText(const QString &key)
     qWarning("There is no text named %s.", qUtf8Printable(key));
 }
 
+QString textOfListItem(const QString &listKey, int index)
+{
+    const auto listItem = Language::itemsOfListText(listKey).value(index);
+    const auto code = listItem.toMap();
+    if (code.isEmpty())
+        return listItem.toString();
+    return code.value(LanguageUtil::descriptField(), code["label"]).toString();
+}
+
 } // namespace
 
 QString Language::text(const QString &key)
 {
-    if (const auto bracket = key.indexOf(u'['); bracket > 0 && key.endsWith(u']') && hasText(key.first(bracket))) {
-        const auto listItem = itemsOfListText(key.first(bracket)).value(key.mid(bracket + 1).chopped(1).toInt());
-        const auto code = listItem.toMap();
-        return (code.isEmpty() ? listItem : code.value(LanguageUtil::descriptField(), code["label"])).toString();
+    const auto bracket = key.indexOf(u'[');
+    const bool isListItem = bracket > 0 && key.endsWith(u']') && hasText(key.first(bracket)); // "sizes[1]"
+    if (isListItem) {
+        const auto index = key.mid(bracket + 1).chopped(1);
+        return textOfListItem(key.first(bracket), index.toInt());
     }
     if (!canBeTextKey(key))
         return key;
@@ -187,17 +199,20 @@ QString LanguageUtil::selectPluralForm(const QString &message, const QString &co
 
 QString LanguageUtil::fillPlaceholders(QString message, const QStringList &arguments)
 {
-    // Continues after each inserted value, because a value such as a guest's name may itself contain "{0}".
-    for (qsizetype position = 0, end;
-         (position = message.indexOf(u'{', position)) >= 0 && (end = message.indexOf(u'}', position)) >= 0;) {
+    qsizetype start = message.indexOf(u'{');
+    while (start >= 0) {
+        const auto end = message.indexOf(u'}', start);
+        if (end < 0)
+            break;
         bool isNumber;
-        const auto number = QStringView(message).mid(position + 1, end - position - 1).toInt(&isNumber);
+        const auto number = QStringView(message).mid(start + 1, end - start - 1).toInt(&isNumber);
+        qsizetype continueAt = start + 1;
         if (isNumber && number >= 0 && number < arguments.size()) {
-            message.replace(position, end - position + 1, arguments[number]);
-            position += arguments[number].size();
-        } else {
-            ++position;
+            message.replace(start, end - start + 1, arguments[number]);
+            // Skips the inserted value, because a value such as a guest's name may itself contain "{0}".
+            continueAt = start + arguments[number].size();
         }
+        start = message.indexOf(u'{', continueAt);
     }
     return message;
 }

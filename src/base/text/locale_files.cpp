@@ -40,7 +40,7 @@ QList<T> parseXmlFileChildren(const QString &path, const std::function<T(QXmlStr
     xml.readNextStartElement();
     while (xml.readNextStartElement())
         rows << parse(xml);
-    while (!xml.atEnd())
+    while (!xml.atEnd()) // finds errors in the rest of the file
         xml.readNext();
     return xml.hasError() ? QList<T>() : rows;
 }
@@ -103,20 +103,49 @@ bool isJsonList(const QString &text)
 QHash<QString, qsizetype> textIndexesByKey(const QList<LocaleText> &texts)
 {
     QHash<QString, qsizetype> indexes;
-    for (const LocaleText &text : texts)
-        indexes.insert(text.key, indexes.size());
+    for (qsizetype i = 0; i < texts.size(); ++i)
+        indexes.insert(texts[i].key, i);
     return indexes;
+}
+
+// Returns an empty text if that fails.
+QByteArray writeTextsAsXml(const QList<LocaleText> &texts)
+{
+    QByteArray data;
+    QXmlStreamWriter xml(&data);
+    xml.setAutoFormatting(true);
+    xml.setAutoFormattingIndent(2);
+    xml.writeStartElement("Strings");
+    for (const LocaleText &text : texts) {
+        const bool isElementEmpty = text.text.isEmpty();
+        if (isElementEmpty)
+            xml.writeEmptyElement(text.key);
+        else
+            xml.writeStartElement(text.key);
+        if (!text.parent.isEmpty())
+            xml.writeAttribute("parent", text.parent);
+        if (!text.editable)
+            xml.writeAttribute("editable", "false");
+        if (!text.type.isEmpty())
+            xml.writeAttribute("type", text.type);
+        if (!isElementEmpty) {
+            xml.writeCharacters(text.text);
+            xml.writeEndElement();
+        }
+    }
+    xml.writeEndElement();
+    return xml.hasError() ? QByteArray() : data;
 }
 
 } // namespace
 
-void LocaleFiles::setWorkstationPathResolver(std::function<QString(const QString &)> path)
+void LocaleFiles::setWorkstationPathResolver(std::function<QString(const QString &)> resolver)
 {
-    workstationLocalePathResolver = std::move(path);
+    workstationLocalePathResolver = std::move(resolver);
 }
-void LocaleFiles::setHotelPathResolver(std::function<QString(const QString &)> path)
+void LocaleFiles::setHotelPathResolver(std::function<QString(const QString &)> resolver)
 {
-    hotelLocalePathResolver = std::move(path);
+    hotelLocalePathResolver = std::move(resolver);
 }
 
 QList<Locale> LocaleFiles::locales()
@@ -131,19 +160,23 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
 {
     auto texts = readTexts(bundledLocaleFilePath(name));
     for (LocaleText &text : texts)
-        text.editable &= !nonCustomizableTextKeys.contains(text.key);
+        if (nonCustomizableTextKeys.contains(text.key))
+            text.editable = false;
     auto indexes = textIndexesByKey(texts);
     const auto customTexts = readTexts(resolveIfPlainFileName(workstationLocalePathResolver, name)) +
                              readTexts(resolveIfPlainFileName(hotelLocalePathResolver, name));
     for (const LocaleText &customText : customTexts) {
         if (customText.text.isEmpty() || nonCustomizableTextKeys.contains(customText.key))
             continue;
-        if (const auto known = indexes.constFind(customText.key); known == indexes.cend()) {
+        if (!indexes.contains(customText.key)) {
             indexes[customText.key] = texts.size();
             texts << customText;
-        } else if (QString &text = texts[*known].text; !isJsonList(text) || isJsonList(customText.text)) {
-            text = customText.text; // only another list can replace a list
+            continue;
         }
+        QString &text = texts[indexes[customText.key]].text;
+        const bool wouldLoseList = isJsonList(text) && !isJsonList(customText.text);
+        if (!wouldLoseList)
+            text = customText.text;
     }
     return texts;
 }
@@ -153,8 +186,8 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
     static const QRegularExpression elementName("^[A-Za-z_][A-Za-z0-9_.-]*$");
     static const QRegularExpression invalidXmlCharacters("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]");
 
-    const QString path =
-        resolveIfPlainFileName(hotelLocalePathResolver ? hotelLocalePathResolver : workstationLocalePathResolver, name);
+    const auto &resolver = hotelLocalePathResolver ? hotelLocalePathResolver : workstationLocalePathResolver;
+    const QString path = resolveIfPlainFileName(resolver, name);
     auto texts = readTexts(path);
     auto indexes = textIndexesByKey(texts);
     for (const auto &[key, text] : newTexts) {
@@ -167,29 +200,9 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
         texts[indexes[key]].text = QString(text).remove(invalidXmlCharacters);
     }
 
-    QByteArray data;
-    QXmlStreamWriter xml(&data);
-    xml.setAutoFormatting(true);
-    xml.setAutoFormattingIndent(2);
-    xml.writeStartElement("Strings");
-    for (const LocaleText &text : std::as_const(texts)) {
-        if (text.text.isEmpty())
-            xml.writeEmptyElement(text.key);
-        else
-            xml.writeStartElement(text.key);
-        for (const auto &[attribute, value] :
-             {std::pair("parent", text.parent), {"editable", text.editable ? "" : "false"}, {"type", text.type}})
-            if (!value.isEmpty())
-                xml.writeAttribute(attribute, value);
-        if (!text.text.isEmpty()) {
-            xml.writeCharacters(text.text);
-            xml.writeEndElement();
-        }
-    }
-    xml.writeEndElement();
-    if (xml.hasError())
+    const QByteArray data = writeTextsAsXml(texts);
+    if (data.isEmpty())
         return false;
-
     QDir().mkpath(QFileInfo(path).path());
     QSaveFile file(path);
     if (path.isEmpty() || !file.open(QFile::WriteOnly))

@@ -19,7 +19,7 @@ struct LocaleText : Record
     Q_GADGET
     FIELD(QString, key)
     FIELD(QString, text)
-    FIELD(QString, parent)
+    FIELD(QString, parent) // the group of the text, such as "system"
     FIELD(QString, type)
     FIELD(bool, editable, true)
 };

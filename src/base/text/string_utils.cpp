@@ -43,6 +43,7 @@ bool equalSplitIgnoreCase(const QString &list, const QString &value)
 
 QString trim(const QString &text) { return trimLeft(trimRight(text)); }
 
+// Adding the text to Empty makes the result empty instead of null.
 QString trimLeft(const QString &text)
 {
     return Empty + text.mid(std::find_if_not(text.begin(), text.end(), isSpace) - text.begin());
@@ -100,9 +101,11 @@ QString reverseWords(const QString &text)
 QString capitalize(const QString &text, bool allWords)
 {
     auto result = trimLeft(text);
-    for (qsizetype i = 0; i < result.size() && (allWords || !i); ++i)
-        if (!i || !isWordCharacter(result[i - 1]))
+    for (qsizetype i = 0; i < result.size(); ++i) {
+        const bool isStartOfWord = i == 0 || (allWords && !isWordCharacter(result[i - 1]));
+        if (isStartOfWord)
             result[i] = result[i].toUpper();
+    }
     return result;
 }
 
@@ -135,7 +138,8 @@ QString truncate(const QString &text, int length, const QString &suffix)
     if (limit < 0 || text.size() <= limit)
         return Empty + text;
     auto result = text.left(limit);
-    if (!isSpace(text[limit]))
+    const bool endsWithinWord = !isSpace(text[limit]);
+    if (endsWithinWord)
         result.remove(Regex(QStringLiteral("(\\w+|\\s+)\\z")));
     return trimRight(result) + suffix;
 }
@@ -296,22 +300,26 @@ QString ChineseNumberLowerToUpper::conver(double amount)
 {
     const Money money(amount);
     const auto cents = std::abs(money.cents());
-    if (!LanguageUtil::isChinese() || !money.hasValue() || cents >= 100'000'000'000'000)
-        return Num(amount).toString();
-    if (!cents)
-        return QStringLiteral("零元整");
+    static constexpr QStringView unitsByPlace = u"分角元拾佰仟万拾佰仟亿拾佰仟"; // 分 is a cent, 元 a yuan
     const auto digits = QString::number(cents);
+    if (!LanguageUtil::isChinese() || !money.hasValue() || digits.size() > unitsByPlace.size())
+        return Num(amount).toString();
+    if (cents == 0)
+        return QStringLiteral("零元整");
     QString text = amount < 0 ? QStringLiteral("负") : QString();
     for (qsizetype i = 0; i < digits.size(); ++i) {
         const auto place = digits.size() - 1 - i;
         const int digit = digits[i].digitValue();
-        if (digit && i && digits[i - 1] == u'0')
+        const bool followsZero = i > 0 && digits[i - 1] == u'0';
+        if (digit != 0 && followsZero)
             text += u'零';
-        if (digit)
+        if (digit != 0)
             text += u"零壹贰叁肆伍陆柒捌玖"[digit];
-        // 元, 万 and 亿 are written even if their own digit is zero.
-        if (digit || place == 2 || place == 10 || (place == 6 && cents / 1'000'000 % 10'000))
-            text += u"分角元拾佰仟万拾佰仟亿拾佰仟"[place];
+        // 元 and 亿 are written even if their own digit is zero, and 万 if any of its four digits isn't zero.
+        const QChar unit = unitsByPlace[place];
+        const bool hasTenThousands = cents / 1'000'000 % 10'000 != 0;
+        if (digit != 0 || unit == u'元' || unit == u'亿' || (unit == u'万' && hasTenThousands))
+            text += unit;
     }
     return digits.endsWith(u'0') ? text + u'整' : text;
 }

@@ -34,9 +34,12 @@ QString replaceTemplateAllByLinkBreak(QString text, const QString &token = QStri
 QString replaceTemplateAllByTabSign(const QString &text, const QString &token = QStringLiteral("#t"),
                                     const QString &replacement = QStringLiteral("\t"));
 QString reverse(QString text);
+// Joins the words without spaces.
 QString reverseWords(const QString &text);
 QString capitalize(const QString &text, bool allWords = false);
+// Converts to lower case, except for the first letter and the word "I".
 QString properCase(const QString &text);
+// Swaps the case of the first letter only.
 QString swapCase(QString text);
 QString stripTags(QString text);
 QString quote(QString text);
