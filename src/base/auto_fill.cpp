@@ -1,7 +1,5 @@
 #include "base/auto_fill.h"
 
-#include <algorithm>
-
 void AutoFill::apply(const QByteArray &source, const Values &values)
 {
     for (const auto &[name, value] : values)
@@ -25,29 +23,35 @@ void AutoFill::useCurrentValuesForRevert(const QList<QByteArray> &names)
         fieldStates.remove(name);
 }
 
+// Returns the value of the choice with the highest priority, or the original value if no choice fills the field.
+QVariant AutoFill::FieldState::valueToDisplay(const Field &field) const
+{
+    for (const auto &source : field.sourceFields)
+        if (valuesBySourceFieldName.contains(source))
+            return valuesBySourceFieldName[source];
+    return valueBeforeAutoFill;
+}
+
 void AutoFill::applyValueSuggestedBySource(const Field &field, const QByteArray &source, const QVariant &value)
 {
-    const auto current = readFormField(field.name);
-    if (const auto found = fieldStates.constFind(field.name);
-        found != fieldStates.cend() && found->displayedValue != current)
-        fieldStates.erase(found); // the user has edited the field since
+    const auto currentValue = readFormField(field.name);
+    const bool hasUserEditedField =
+        fieldStates.contains(field.name) && fieldStates[field.name].displayedValue != currentValue;
+    if (hasUserEditedField)
+        fieldStates.remove(field.name);
     if (!fieldStates.contains(field.name)) {
         if (!value.isValid())
             return;
-        fieldStates.insert(field.name, {current, {}, {}});
+        fieldStates[field.name].valueBeforeAutoFill = currentValue;
     }
     auto &state = fieldStates[field.name];
     if (value.isValid())
         state.valuesBySourceFieldName.insert(source, value);
     else
         state.valuesBySourceFieldName.remove(source);
-    const auto highestPrioritySource =
-        std::find_if(field.sourceFields.begin(), field.sourceFields.end(),
-                     [&](const QByteArray &name) { return state.valuesBySourceFieldName.contains(name); });
-    const auto newValue = highestPrioritySource == field.sourceFields.end()
-                              ? state.valueBeforeAutoFill
-                              : state.valuesBySourceFieldName.value(*highestPrioritySource);
-    if (!field.ignoresEmptyValues || !newValue.toString().isEmpty())
+    const auto newValue = state.valueToDisplay(field);
+    const bool isIgnored = field.ignoresEmptyValues && newValue.toString().isEmpty();
+    if (!isIgnored)
         writeFormField(field.name, newValue);
     state.displayedValue = readFormField(field.name);
     if (state.valuesBySourceFieldName.isEmpty())

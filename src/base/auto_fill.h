@@ -28,12 +28,12 @@ public:
         , writeFormField(std::move(write))
     {}
 
+    // An invalid QVariant means that the choice has no value for this field.
     void apply(const QByteArray &source, const Values &values);
     // An empty code becomes an invalid QVariant, so that apply() doesn't clear the field.
     static QVariant emptyCodeToNull(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
     void revertFieldsFilledBy(const QByteArray &source);
-    // From now on, the current values of the named fields count as their original ones, to which revertFieldsFilledBy()
-    // returns. Without names, this applies to all fields.
+    // Makes the current values of the named fields, or of all fields, the ones that revertFieldsFilledBy() restores.
     void useCurrentValuesForRevert(const QList<QByteArray> &names = {});
 
 private:
@@ -41,6 +41,8 @@ private:
     {
         QVariant valueBeforeAutoFill, displayedValue;
         QHash<QByteArray, QVariant> valuesBySourceFieldName;
+
+        QVariant valueToDisplay(const Field &field) const;
     };
     void applyValueSuggestedBySource(const Field &field, const QByteArray &source, const QVariant &value);
 

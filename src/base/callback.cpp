@@ -46,6 +46,7 @@ void CallbackBase::call(const void *const *arguments) const
         return;
     // The function may destroy this callback while it runs. This copy of the pointer keeps the function alive.
     const auto keptFunction = function;
+    // The function acts for the key press or click that created this callback, unless a newer one is calling it.
     std::optional<UserActionScope> scope;
     if (originUserAction.isNewerThan(UserActionId::current()))
         scope.emplace(originUserAction);

@@ -76,8 +76,8 @@ public:
 
     void operator()(A... arguments) const
     {
-        const void *const raw[] = {&arguments..., nullptr};
-        call(raw);
+        const void *const argumentPointers[] = {&arguments..., nullptr}; // nullptr, since an array can't be empty
+        call(argumentPointers);
     }
 
 private:
@@ -116,7 +116,8 @@ template <class F>
     };
 }
 
-// Returns a function that releases the token early if it still exists, for example when the user stops waiting.
+// Returns a function that releases the token early if it still exists, for example when the user stops waiting. The
+// request keeps the outer pointer until its reply, so only the inner one can be released before.
 [[nodiscard]] inline auto createEarlyRelease(const std::shared_ptr<std::shared_ptr<void>> &token)
 {
     return [weakToken = std::weak_ptr(token)] {
@@ -135,13 +136,15 @@ public:
     template <class F>
     auto operator()(F function)
     {
-        return [count = requestCount, number = ++*requestCount, function = std::move(function)](auto &&...arguments) {
-            if (number == *count)
+        const quint64 ownNumber = ++*latestNumber;
+        return [ownNumber, latestNumber = latestNumber, function = std::move(function)](auto &&...arguments) {
+            if (ownNumber == *latestNumber)
                 function(std::forward<decltype(arguments)>(arguments)...);
         };
     }
-    void discardPending() { ++*requestCount; }
+    void discardPending() { ++*latestNumber; }
 
 private:
-    std::shared_ptr<quint64> requestCount = std::make_shared<quint64>(0);
+    // Shared with the callbacks, which may outlive this object.
+    std::shared_ptr<quint64> latestNumber = std::make_shared<quint64>(0);
 };

@@ -34,7 +34,8 @@ inline constexpr QLatin1String CODE_LBJ{"7"}; // long stay, with its own default
 inline constexpr QLatin1String CODE_LFJ{"8"}; // free of charge
 inline constexpr QLatin1String CODE_ZDF{"9"}; // hour room (day use)
 
-// Options of the catalogs "walkin" and "reserve"
+// Options of the catalogues "walkin" and "reserve". Those that end in _C apply to companies, _S to booking centres, _M
+// to members and _L to long stays.
 inline constexpr QLatin1String DEFAULT_RMTYPE{"default_rmtype"};
 inline constexpr QLatin1String DEFAULT_NAME{"default_name"};
 inline constexpr QLatin1String DEFAULT_CARDTYPE{"default_card_type"};

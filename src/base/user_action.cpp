@@ -24,18 +24,20 @@ static void endActionWhenEventLoopIdle()
     idleTimer->start(0);
 }
 
-void UserActionId::begin()
+static void handleInputAsLatestAction()
 {
-    ++state.latestActionNumber;
-    restoreActionOnKeyOrMouseRelease();
-}
-
-void UserActionId::restoreActionOnKeyOrMouseRelease()
-{
-    state.currentActionId.number = state.latestActionNumber;
+    state.currentActionId = UserActionId::latest();
     state.isHandlingInput = true;
     endActionWhenEventLoopIdle();
 }
+
+void UserActionId::begin()
+{
+    ++state.latestActionNumber;
+    handleInputAsLatestAction();
+}
+
+void UserActionId::restoreActionOnKeyOrMouseRelease() { handleInputAsLatestAction(); }
 
 UserActionId UserActionId::current() { return state.currentActionId; }
 

@@ -7,11 +7,14 @@
 
 namespace LoadConfig {
 
+static constexpr int builtInRequestTimeout = 30;
+static constexpr double builtInMinSpeed = 5;
+
 QString varoContext, varoPlatformContext, varoFileService;
 QString varoPlatformURL, varoPlatformURLNew, platformURL, makerURL, weatherURL;
 QByteArray emergencyGuestListDecryptionKey, emergencyGuestListDecryptionVector;
-int requestTimeout = 30;
-double defaultMinSpeed = 5;
+int requestTimeout = builtInRequestTimeout;
+double defaultMinSpeed = builtInMinSpeed;
 QProperty<bool> isTrain;
 QString cardserver, printserver, doorcardserver, memcardserver;
 
@@ -27,7 +30,7 @@ QString readConfigFile(const QString &name, QHash<QString, QString> &values)
     QXmlStreamReader xml(&file);
     xml.readNextStartElement();
     values = readChildTexts(xml);
-    while (!xml.atEnd())
+    while (!xml.atEnd()) // finds errors in the rest of the file
         xml.readNext();
     return xml.errorString();
 }
@@ -58,8 +61,8 @@ QString load(const QString &file)
     varoContext = textOf("varoContext");
     varoPlatformContext = textOf("varoPlatformContext");
     varoFileService = textOf("varoFileService");
-    const int seconds = textOf("requestTimeout").section(u'.', 0, 0).toInt();
-    requestTimeout = seconds > 0 ? seconds : 30;
+    const int seconds = textOf("requestTimeout").section(u'.', 0, 0).toInt(); // "30.5" counts as 30
+    requestTimeout = seconds > 0 ? seconds : builtInRequestTimeout;
     varoPlatformURL = urlWithSlash("varoPlatformURL");
     platformURL = urlWithSlash("platformURL");
     makerURL = urlWithSlash("makerURL");
@@ -68,12 +71,12 @@ QString load(const QString &file)
     emergencyGuestListDecryptionVector = QByteArray::fromHex(textOf("emergencyVector").toLatin1());
     varoPlatformURLNew = urlWithSlash("varoPlatformURLNew");
     const auto speed = textOf("minSpeed");
-    defaultMinSpeed = speed.isEmpty() ? 5 : std::max(1.0, speed.toDouble());
+    defaultMinSpeed = speed.isEmpty() ? builtInMinSpeed : std::max(1.0, speed.toDouble());
     cardserver = gatewayHost("cardserver");
     printserver = gatewayHost("printserver");
     doorcardserver = gatewayHost("doorcardserver");
     memcardserver = gatewayHost("memcardserver");
-    return errorText.isEmpty() ? errorText : name + QStringLiteral(": ") + errorText;
+    return errorText.isEmpty() ? QString() : name + QStringLiteral(": ") + errorText;
 }
 
 } // namespace LoadConfig

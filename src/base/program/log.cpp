@@ -25,12 +25,14 @@ void writeMessageToLog(QtMsgType type, const QMessageLogContext &context, const 
 
 } // namespace
 
-void LogUtil::start(const QString &storageFolder, int days)
+void LogUtil::start(const QString &storageFolder, int retentionDays)
 {
     logFolder = storageFolder + QStringLiteral("/log");
-    setRetentionDays(days);
-    if (const auto before = qInstallMessageHandler(writeMessageToLog); before != writeMessageToLog)
-        previousMessageHandler = before;
+    setRetentionDays(retentionDays);
+    const auto replacedHandler = qInstallMessageHandler(writeMessageToLog);
+    const bool isFirstStart = replacedHandler != writeMessageToLog;
+    if (isFirstStart)
+        previousMessageHandler = replacedHandler;
     qAddPostRoutine([] { qInstallMessageHandler(previousMessageHandler); });
 }
 
@@ -39,16 +41,16 @@ void LogUtil::setRetentionDays(int days) { retentionDays = days >= 1 && days <= 
 void LogUtil::clean()
 {
     const auto expiryTime = DateUtils::addDays(DateUtils::localTime(), -retentionDays);
-    const auto month = DateUtils::format(expiryTime, QStringLiteral("YYYYMM"));
-    const auto day = DateUtils::format(expiryTime, QStringLiteral("DD"));
-    const auto removeExpired = [](const QString &path, const std::function<bool(const QString &)> &isExpired) {
+    const auto expiryMonth = DateUtils::format(expiryTime, QStringLiteral("YYYYMM"));
+    const auto expiryDay = DateUtils::format(expiryTime, QStringLiteral("DD"));
+    const auto removeSubfolders = [](const QString &path, const std::function<bool(const QString &)> &isExpired) {
         const QDir parent(path);
         for (const auto &name : parent.entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks))
             if (isExpired(name))
                 QDir(parent.filePath(name)).removeRecursively();
     };
-    removeExpired(logFolder, [&](const QString &name) { return name < month; });
-    removeExpired(logFolder + u'/' + month, [&](const QString &name) { return name <= day; });
+    removeSubfolders(logFolder, [&](const QString &month) { return month < expiryMonth; });
+    removeSubfolders(logFolder + u'/' + expiryMonth, [&](const QString &day) { return day <= expiryDay; });
 }
 
 void LogUtil::write(const QString &filePrefix, const QString &line)
@@ -58,7 +60,8 @@ void LogUtil::write(const QString &filePrefix, const QString &line)
     if (logFolder.isEmpty())
         return;
     const auto dateAndHour = DateUtils::format(DateUtils::localTime(), QStringLiteral("YYYYMMDDJJ"));
-    const auto dayFolder = QStringLiteral("%1/%2/%3").arg(logFolder, dateAndHour.left(6), dateAndHour.mid(6, 2));
+    const auto month = dateAndHour.left(6), day = dateAndHour.mid(6, 2);
+    const auto dayFolder = QStringLiteral("%1/%2/%3").arg(logFolder, month, day);
     QFile file(dayFolder + u'/' + filePrefix + dateAndHour + QStringLiteral(".log"));
     if (QDir().mkpath(dayFolder) && file.open(QFile::Append | QFile::Text))
         file.write(line.toUtf8() + '\n');

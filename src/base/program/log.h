@@ -8,7 +8,8 @@ namespace LogUtil {
 
 inline constexpr QLatin1String LOG_MAX_TIME_TO_LIVE{"log_max_time_to_live"}; // stored setting: days to keep
 
-void start(const QString &storageFolder, int days);
+// Writes the log to the folder "log" in `storageFolder`.
+void start(const QString &storageFolder, int retentionDays);
 // Accepts 1 to 10; any other value means 7.
 void setRetentionDays(int days);
 // Deletes the logs of days before the retention period.

@@ -20,15 +20,25 @@ void configureEnvironment()
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
+// Overwrites all passwords in an argument, which may contain several options: "-u=anna -p=secret".
+static void erasePasswords(char *argument)
+{
+    static constexpr char passwordOption[] = "-p=";
+    char *option = std::strstr(argument, passwordOption);
+    while (option) {
+        char *character = option + std::strlen(passwordOption);
+        for (; *character != '\0' && *character != ' '; ++character)
+            *character = '*';
+        option = std::strstr(character, passwordOption);
+    }
+}
+
 QString readArgumentsThenErasePasswords(int argc, char **argv)
 {
     QStringList arguments;
     for (int i = 1; i < argc; ++i) {
         arguments << QString::fromLocal8Bit(argv[i]);
-        // One argument may contain several options.
-        for (char *at = argv[i]; (at = std::strstr(at, "-p="));)
-            for (at += 3; *at && *at != ' '; ++at)
-                *at = '*';
+        erasePasswords(argv[i]);
     }
     return arguments.join(u' ');
 }
