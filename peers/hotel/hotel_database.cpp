@@ -1,6 +1,7 @@
 #include "hotel_database.h"
 
 #include "base/date_utils.h"
+#include "sql_codes.h"
 
 #include <QSequentialIterable>
 #include <sqlite3.h>
@@ -234,14 +235,19 @@ HotelDatabase::Statement HotelDatabase::prepareStatement(const Connection &file,
     return statement;
 }
 
+HotelDatabase::Statement HotelDatabase::prepareOwnStatement(const QString &sql, const QVariantList &values)
+{
+    return prepareStatement(connection, replaceCodeNames(sql), values);
+}
+
 QVariantList HotelDatabase::queryRows(const QString &sql, const QVariantList &values)
 {
-    return fetchAllRows(prepareStatement(connection, sql, values).get());
+    return fetchAllRows(prepareOwnStatement(sql, values).get());
 }
 
 QVariantList HotelDatabase::queryRowsWithFieldNames(const QString &sql, const QVariantList &values)
 {
-    return fetchAllRows(prepareStatement(connection, sql, values).get(), columnToFieldName);
+    return fetchAllRows(prepareOwnStatement(sql, values).get(), columnToFieldName);
 }
 
 QVariantList HotelDatabase::runClientQuery(const QString &sql)
@@ -264,20 +270,21 @@ QVariantList HotelDatabase::runClientQueryAsLists(const QString &sql)
 
 QVariant HotelDatabase::queryValue(const QString &sql, const QVariantList &values)
 {
-    const auto statement = prepareStatement(connection, sql, values);
+    const auto statement = prepareOwnStatement(sql, values);
     return stepToNextRow(statement.get()) ? readColumnValue(statement.get(), 0) : QVariant();
 }
 
 void HotelDatabase::run(const QString &sql, const QVariantList &values)
 {
-    const auto statement = prepareStatement(connection, sql, values);
+    const auto statement = prepareOwnStatement(sql, values);
     while (stepToNextRow(statement.get())) {
     }
 }
 
 void HotelDatabase::runAll(const QByteArray &sql)
 {
-    if (sqlite3_exec(connection.get(), sql.constData(), nullptr, nullptr, nullptr) != SQLITE_OK)
+    const auto statements = replaceCodeNames(QString::fromUtf8(sql)).toUtf8();
+    if (sqlite3_exec(connection.get(), statements.constData(), nullptr, nullptr, nullptr) != SQLITE_OK)
         throwSqliteError(connection.get(), QString::fromUtf8(sql.left(200)));
 }
 
@@ -319,7 +326,7 @@ void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
 QVariant HotelDatabase::load(const RecordType &type, const QString &condition, const QVariantList &values)
 {
     const auto sql = QStringLiteral("select * from `%1` where %2").arg(fieldToColumnName(type.name), condition);
-    const auto statement = prepareStatement(connection, sql, values);
+    const auto statement = prepareOwnStatement(sql, values);
     QList<const RecordField *> fields;
     for (int i = 0; i < sqlite3_column_count(statement.get()); ++i)
         fields.append(

@@ -22,6 +22,8 @@ QString fieldToColumnName(QByteArrayView field);
 
 // The hotel's database: an SQLite file with a table for each record type. The column of the field likeThis is
 // like_this. All errors are thrown as std::runtime_error.
+//
+// Statements can contain the names of codes, as in `sta = IN_HOUSE`: see sql_codes.h.
 class HotelDatabase
 {
 public:
@@ -77,6 +79,8 @@ private:
     using Statement = std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt *)>;
     static Connection open(const QString &file, int flags);
     static Statement prepareStatement(const Connection &file, const QString &sql, const QVariantList &values = {});
+    // Also replaces the names of codes, which the SQL of a client doesn't contain.
+    Statement prepareOwnStatement(const QString &sql, const QVariantList &values = {});
 
     QStringList columnNames(const QString &table);
 

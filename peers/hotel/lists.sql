@@ -23,7 +23,7 @@ where header like '%MARQUEE%' and #CONDITION#
 select m.id masterId, g.name, m.rmno, m.arr, m.dep, m.charge - m.pay balance
 from master_base m
 join master_guest g on g.id = m.id
-where m.rsv_class = 'D' and m.sta = 'I' and #CONDITION#
+where m.rsv_class = DAY_USE and m.sta = IN_HOUSE and #CONDITION#
 
 -- business_f
 select code, descript, descript_en descriptEn
@@ -71,9 +71,9 @@ select coalesce(m.id, rs.id) id, rs.accnt rsvId, rs.id rsvSrcId, coalesce(m.rmno
 from rsv_src rs
 join master_base a on a.id = rs.accnt
 join master_guest g on g.id = a.id
-left join master_base m on m.master_rsv_src_id = rs.id and m.sta = 'R'
+left join master_base m on m.master_rsv_src_id = rs.id and m.sta = RESERVED
 left join master_guest n on n.id = m.id
-where a.sta = 'R' and (m.id is not null or rs.rmnum > 0) and #CONDITION#
+where a.sta = RESERVED and (m.id is not null or rs.rmnum > 0) and #CONDITION#
 
 -- list_code_packages_f
 select code, descript, descript_en descriptEn, amount from code_package a where #CONDITION#
@@ -85,7 +85,7 @@ select code, descript, descript_en descriptEn from code_cms where #CONDITION#
 select a.id masterId, b.name, b.name descript, a.rmno, a.arr, a.dep, '' mstype
 from master_base a
 join master_guest b on b.id = a.id
-where a.sta in ('I', 'O', 'S') and #CONDITION#
+where a.sta in (IN_HOUSE, CHECKED_OUT, LEFT_ACCOUNT_OPEN) and #CONDITION#
 order by a.arr desc, a.id limit 100
 
 -- list_salesman_f
@@ -119,7 +119,7 @@ select b.id, b.name, b.name descript, b.name2 descriptEn, a.market, a.src, a.sal
     b.id companyId, b.linkman1
 from company_type a
 join company_base b on b.id = a.company_id
-where a.sta = 'I' and #CONDITION#
+where a.sta = ACTIVE and #CONDITION#
 
 -- descReason
 select code, descript, descript_en descriptEn
@@ -138,7 +138,7 @@ select id, id masterId, 'D' masterBaseType, sta, rsv_class rsvClass, rmno, arr, 
 select a.id, a.rmno, a.rmtype, a.sta, a.arr, a.dep, a.real_rate realRate, b.name, b.name2, b.id_no idNo
 from (select f.*, m.id, m.master_id from front_desk f join master_base m on m.id = f.accnt) a
 join master_guest b on b.id = a.id
-where a.sta in ('I', 'R', 'S') and #CONDITION#
+where a.sta in (IN_HOUSE, RESERVED, LEFT_ACCOUNT_OPEN) and #CONDITION#
 
 -- list_guest_profile_f
 select a.id, a.name, a.sex, a.birth, a.id_code idType, a.id_no idNo, a.address, a.nation country, a.race, a.division
@@ -214,10 +214,10 @@ order by a.gen_date, a.id
 select a.ta_descript, a.charge, a.pay from receivable_bill a where #CONDITION# order by a.gen_date, a.id
 
 -- list_hmaster_f
-select m.id, g.name, m.arr, m.dep, m.charge - m.pay balance, iif(m.sta = 'O', 'H', 'D') master_class
+select m.id, g.name, m.arr, m.dep, m.charge - m.pay balance, iif(m.sta = CHECKED_OUT, 'H', 'D') master_class
 from master_base m
 join master_guest g on g.id = m.id
-where m.rsv_class = 'H' and #CONDITION#
+where m.rsv_class = HOUSE_ACCOUNT and #CONDITION#
 order by g.name
 
 -- rsv_limit
@@ -237,10 +237,10 @@ from (select distinct m.id accnt, b.close_id, b.hotel_group_id, b.hotel_id
       from invoiceable_line b
       join master_base o on o.id = b.accnt
       join master_base m on m.master_id = o.master_id
-      where b.close_flag = 'B') a
+      where b.close_flag = SETTLED) a
 join (select close_id, strftime('%Y-%m-%d %H:%M', max(modify_datetime)) at, round(total(billed), 2) charge
       from invoiceable_line
-      where close_flag = 'B'
+      where close_flag = SETTLED
       group by close_id) s on s.close_id = a.close_id
 where #CONDITION#
 group by a.close_id
@@ -256,7 +256,7 @@ order by a.gen_date desc, a.id desc
 -- posPayway
 select code, descript, descript_en descriptEn
 from code_transaction
-where arrange_code > '9' and app_scope like '%P%' and #CONDITION#
+where arrange_code > PAYMENT_CODES and app_scope like '%P%' and #CONDITION#
 
 -- posQueryList
 select pm.*, o.descript pos_descript, o.descript_en pos_descript_en, t.descript pay_descript,
@@ -299,7 +299,7 @@ select a.* from code_room_class a where #CONDITION# order by a.list_order, a.id
 -- refund_code
 select a.code, a.descript, a.descript_en descriptEn
 from code_transaction a
-where a.is_halt = 'F' and a.arrange_code > '9' and #CONDITION#
+where a.is_halt = 'F' and a.arrange_code > PAYMENT_CODES and #CONDITION#
 order by a.code
 
 -- reportCenter_f
@@ -366,7 +366,7 @@ select code, descript, descript_en descriptEn from code_base where parent_code =
 select a.id, b.name descript, b.name_combine descriptEn, a.arr, a.dep
 from master_base a
 join master_guest b on b.id = a.id
-where a.rsv_class = 'G' and #CONDITION#
+where a.rsv_class = GROUP_RESERVATION and #CONDITION#
 
 -- card_type_f
 select code, descript, descript_en descriptEn from card_type where is_halt = 'F' and #CONDITION#

@@ -138,22 +138,22 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
 // arrive on the same day, so only the dates are compared. For a day use, the exact times are compared.
 inline constexpr auto conflictingReservationsSql =
     "select 1 from master_base m "
-    "where m.rmno = %1 and m.sta = 'R' and "
+    "where m.rmno = %1 and m.sta = RESERVED and "
     "    iif(date(?2) = date(?3) or date(m.arr) = date(m.dep), m.arr < datetime(?3) and m.dep > datetime(?2), "
     "        date(m.arr) < date(?3) and date(m.dep) > date(?2))";
 
 // Whether room `code` is vacated before a stay that begins at ?2.
 inline constexpr auto isVacatedInTimeSql =
-    "(occ_sta = 'V' or (date(?2) > date('now', 'localtime') and not exists (select 1 from master_base f "
-    "where f.rmno = code and f.sta = 'I' and date(f.dep) > date(?2))))";
+    "(occ_sta = VACANT or (date(?2) > date('now', 'localtime') and not exists (select 1 from master_base f "
+    "where f.rmno = code and f.sta = IN_HOUSE and date(f.dep) > date(?2))))";
 
 // Whether room `code` can be used on all nights from ?2 to ?3, because it isn't closed. A current repair doesn't
 // prevent stays that begin after its end.
-inline constexpr auto isRoomUsableSql =
-    "((room_sta in ('R', 'D') or (date(?2) > date('now', 'localtime') and code in (select rmno from room_out))) and "
-    " not exists (select 1 from room_out o "
-    "             where o.rmno = code and date(o.end_date) >= date(?2) and "
-    "                 date(o.begin_date) < max(date(?3), date(?2, '+1 day'))))";
+inline constexpr auto isRoomUsableSql = "((room_sta in (CLEAN, DIRTY) or (date(?2) > date('now', 'localtime') and "
+                                        "    code in (select rmno from room_out))) and "
+                                        " not exists (select 1 from room_out o "
+                                        "             where o.rmno = code and date(o.end_date) >= date(?2) and "
+                                        "                 date(o.begin_date) < max(date(?3), date(?2, '+1 day'))))";
 
 // Returns a notice for users who log in while reports of the last night are missing, or an empty text.
 QString missingReportsNotice(Call &call);

@@ -11,8 +11,8 @@ select rmno, name, t.descript, strftime('%H:%M', arr), strftime('%m-%d', dep), r
 from business_day b, front_desk f
 left join room_type t on t.code = f.rmtype
 where date(arr) = date(:arrdate) and
-    iif(date(:arrdate) < date(b.biz_date), sta in ('I', 'O', 'S', 'T') and rsv_class <> 'H' and rsv_type = 'master',
-        sta = 'R' and rmnum > 0)
+    iif(date(:arrdate) < date(b.biz_date), sta in ('I', 'O', 'S', 'T') and rsv_class <> HOUSE_ACCOUNT and rsv_type = 'master',
+        sta = RESERVED and rmnum > 0)
 order by arr, accnt
 }
 
@@ -24,8 +24,8 @@ column(付款 Payments, 65, money); column(余额 Balance, 65, money);
 select rmno, name, strftime('%m-%d', arr), strftime('%m-%d %H:%M', dep), charge, pay, charge - pay
 from front_desk, business_day b
 where iif(date(:arrdate) < date(b.biz_date),
-          sta in ('O', 'S', 'T') and rsv_class <> 'H' and rsv_type = 'master' and date(dep) = date(:arrdate),
-          sta = 'I' and
+          sta in DEPARTED and rsv_class <> HOUSE_ACCOUNT and rsv_type = 'master' and date(dep) = date(:arrdate),
+          sta = IN_HOUSE and
               (date(dep) = date(:arrdate) or (date(dep) < date(:arrdate) and date(:arrdate) = date(b.biz_date))))
 order by rmno, accnt
 }
@@ -37,7 +37,7 @@ column(人数 Guests, 50, count); column(房价码 Rate code, 65); column(房价
 select rmno, name, case sex when '1' then '男 M' when '2' then '女 F' end, strftime('%m-%d', arr), strftime('%m-%d', dep),
     adult, rate_code, iif(accnt in (select id from room_stay), real_rate, null)
 from front_desk
-where sta = 'I' and rsv_class <> 'H'
+where sta = IN_HOUSE and rsv_class <> HOUSE_ACCOUNT
 order by rmno = '', rmno, accnt
 }
 
@@ -74,11 +74,11 @@ with closed(rmno, sta, first, last) as (
     union all
     select code, room_sta, '', ''
     from room_no
-    where room_sta in ('O', 'S') and code not in (select rmno from room_out))
+    where room_sta in (OUT_OF_ORDER, OUT_OF_SERVICE) and code not in (select rmno from room_out))
 select r.code, r.type_descript, r.floor, both(s.descript, s.descript_en), first, last
 from closed c
 join room_now r on r.code = c.rmno
-join room_status s on s.room_sta = c.sta and s.occ_sta = 'V'
+join room_status s on s.room_sta = c.sta and s.occ_sta = VACANT
 where :type in ('', c.sta) and (:begin = '' or last = '' or last >= date(:begin)) and (:end = '' or first <= date(:end))
 order by r.code, first
 }
@@ -93,7 +93,7 @@ with recursive d(n, day) as (
     select n + 1, date(day, '+1 day') from d where n < 29),
 s as (
     select d.day, sum(total) total, sum(blocked) blocked, sum(sold) sold,
-        (select total(rmnum) from sold_room where sta = 'R' and date(arr) = d.day) came,
+        (select total(rmnum) from sold_room where sta = RESERVED and date(arr) = d.day) came,
         (select total(rmnum) from sold_room where date(dep) = d.day) leave
     from d
     join free_room f on f.day = d.day
@@ -113,7 +113,7 @@ select both(t.descript, t.descript_en), total(iif(r.day = date(:BIZ_DATE), charg
     total(iif(r.day between date(year_before(:BIZ_DATE), 'start of month') and year_before(:BIZ_DATE), charge, 0))
 from code_transaction t
 left join revenue r on r.ta_code = t.code
-where t.arrange_code < '9'
+where t.arrange_code < PAYMENT_CODES
 group by t.code
 order by t.code;
 column(客房 Rooms, 165); column(本日 Day, 80, right); column(去年同日 Last year, 85, right); column(本月 Month, 85, right);
@@ -210,7 +210,7 @@ column(付款 Payments, 80, money); column(余额 Balance, 80, money);
 select rmno, name, date(dep), charge, pay, charge - pay
 from master_base m
 join master_guest g on g.id = m.id
-where charge <> pay or (sta = 'I' and rsv_class <> 'H')
+where charge <> pay or (sta = IN_HOUSE and rsv_class <> HOUSE_ACCOUNT)
 order by rmno, m.id
 }
 
@@ -218,7 +218,7 @@ order by rmno, m.id
 REPORT(){
 column(账号 Account, 58); column(名称 Name, 142); column(最早未付 Owed since, 75); column(挂账 Charges, 75, money);
 column(付款 Payments, 75, money); column(余额 Balance, 80, money);
-select arno, name, date(since), charge, pay, balance from receivable where sta = 'I' or balance + 0 <> 0 order by arno
+select arno, name, date(since), charge, pay, balance from receivable where sta = ACTIVE or balance + 0 <> 0 order by arno
 }
 
 -- POSTINGS|CASHIER|入账明细表|Postings

@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
 #include "hotel/bill/signature.h"
+#include "hotel/folio/folio.h"
 #include "hotel/stay/stay_parts.h"
 #include "page_layout.h"
 
@@ -58,9 +59,10 @@ struct BillRequest
         // group, it also contains the lines of its rooms.
         const auto folioCondition =
             QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
-                           "    coalesce(a.close_flag, '') <> 'C'");
-        const auto lineCondition =
-            lineFilterSql.isEmpty() ? folioCondition.arg(printedRecordId.toLongLong()) : lineFilterSql;
+                           "    coalesce(a.close_flag, '') <> '%2'");
+        const auto lineCondition = lineFilterSql.isEmpty()
+                                       ? folioCondition.arg(printedRecordId.toLongLong()).arg(Account::CancelledOut)
+                                       : lineFilterSql;
         // Settled lines aren't due any more, no matter which account paid them.
         const auto isDueSql = table == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
         return call.database.runClientQuery(
@@ -150,7 +152,7 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
              "      union all select master_rsv_src_id, id, rmtype, arr, dep, real_rate, 1 "
              "      from master_base "
              "      where rsv_id = ?1 and id <> ?1 and master_id = id and "
-             "          (sta not in ('X', 'N') or "
+             "          (sta not in (CANCELLED, NO_SHOW) or "
              "           (?2 and id in (select id from cancelled_room where rsv_id = ?1)))) r "
              "left join night_range n on n.rsv_src_id = r.nights "
              "left join room_type t on t.code = r.rmtype "

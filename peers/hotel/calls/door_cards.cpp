@@ -94,25 +94,25 @@ CallHandlers doorCardCallHandlers()
 {
     CallHandlers methods{
         {"findDoorcardInfoByLinkIdFacadeService",
-         returnRows("select * from card_guest where link_id = ?1 and ?1 > 0 and sta = 'I' order by rmno, id")},
+         returnRows("select * from card_guest where link_id = ?1 and ?1 > 0 and sta = IN_HOUSE order by rmno, id")},
         {"findDoorcardInfoByResrvIdFacadeService",
-         returnRows("select * from card_guest where grp_accnt = ?1 and ?1 > 0 and sta = 'I' order by rmno, id")},
+         returnRows("select * from card_guest where grp_accnt = ?1 and ?1 > 0 and sta = IN_HOUSE order by rmno, id")},
         {"findDoorcardInfoByBeforeCheckInFacadeService",
-         returnRows("select * from card_guest where rsv_id = ?1 and sta = 'R' and rmno <> '' order by rmno, id")},
+         returnRows("select * from card_guest where rsv_id = ?1 and sta = RESERVED and rmno <> '' order by rmno, id")},
         {"findSameRoomPeople",
          returnRows("select * from card_guest "
-                    "where sta = 'I' and master_id = (select master_id from master_base where id = ?1) "
+                    "where sta = IN_HOUSE and master_id = (select master_id from master_base where id = ?1) "
                     "order by id")},
         {"sumDoorcardByaccnt",
          returnCell("select coalesce(sum(num), 0) from doorcard_log where accnt = ?1 and (?2 is null or rmno = ?2)")},
         {"getMasterMakeCardDto", returnRow("select * from card_guest where id = ?1")},
         {"getLinkedMakeCardDto",
-         returnRows("select * from card_guest where link_id = ?3 and ?3 > 0 and sta = 'I' order by rmno, id")},
+         returnRows("select * from card_guest where link_id = ?3 and ?3 > 0 and sta = IN_HOUSE order by rmno, id")},
         {"getGroupMakeCardDto",
-         returnRows("select * from card_guest where grp_accnt = ?3 and ?3 > 0 and sta = 'I' order by rmno, id")},
+         returnRows("select * from card_guest where grp_accnt = ?3 and ?3 > 0 and sta = IN_HOUSE order by rmno, id")},
         {"getLiveMakeCardDto",
          returnRows("select * from card_guest "
-                    "where sta = 'I' and master_id = (select master_id from master_base where id = ?3) "
+                    "where sta = IN_HOUSE and master_id = (select master_id from master_base where id = ?3) "
                     "order by id")},
         {"getResrvMakeCardDto",
          returnRows("select * from card_guest where rsv_id = ?3 and sta = ?4 and rmno <> '' order by rmno, id")},
@@ -158,7 +158,7 @@ CallHandlers doorCardCallHandlers()
         {"getCardReadMasterByAccnt", returnRow("select * from card_guest where id = ?3")},
         {"getCardReadMasterByRmno", returnRows("select * from card_guest where rmno = ?3 and num > 0 order by id")},
         {"getCardReadDtoByAccnt", returnRow("select * from card_guest where id = ?3")},
-        {"findCheckInGuest", returnRows("select * from card_guest where rmno = ?1 and sta = 'I' order by id")},
+        {"findCheckInGuest", returnRows("select * from card_guest where rmno = ?1 and sta = IN_HOUSE order by id")},
         {"getMasterSubById", returnRow("select * from master_sub where id = ?1")},
 
         {"saveJudgeRightsOfOpenWnd", returnRows("select * from doorcard_station where is_halt = 'F'")},
@@ -183,7 +183,7 @@ CallHandlers doorCardCallHandlers()
     methods << CallHandlers::value_type{"fMasterFacadeService.findMasterBaseByrmno",
                                         returnRows("select id as master_id, name, arr, dep, card_num "
                                                    "from card_guest "
-                                                   "where rmno = ?1 and sta = 'I' "
+                                                   "where rmno = ?1 and sta = IN_HOUSE "
                                                    "order by id")};
     return methods;
 }

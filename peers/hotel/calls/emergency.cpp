@@ -16,19 +16,20 @@ const struct
      "select rmno || ',' || name || ',' || substr(arr, 1, 16) || ',' || substr(dep, 1, 16) || ',' || "
      "    printf('%.2f', charge - pay) || ',' || coalesce(mobile, '') as line "
      "from front_desk "
-     "where sta = 'I' "
+     "where sta = IN_HOUSE "
      "order by rmno"},
     {"ol_sql_b.sql.csv", "房号 Room,房类 Type",
      "select code || ',' || type_descript as line from room_now r "
      "where slice > 2 and "
      "    not exists (select 1 from master_base m "
-     "                where m.rmno = r.code and m.sta = 'R' and date(m.arr) < date('now', 'localtime', '+7 days')) "
+     "                where m.rmno = r.code and m.sta = RESERVED and "
+     "                    date(m.arr) < date('now', 'localtime', '+7 days')) "
      "order by code"},
     {"ol_sql_c.sql.csv", "预订号 Reservation,客人 Guest,到店 Arrival,离店 Departure,房号 Room",
      "select rsv_no || ',' || name || ',' || substr(arr, 1, 16) || ',' || substr(dep, 1, 16) || ',' || "
      "    coalesce(rmno, '') as line "
      "from front_desk "
-     "where sta = 'R' and rmnum > 0 and date(arr) <= date('now', 'localtime', '+1 day') "
+     "where sta = RESERVED and rmnum > 0 and date(arr) <= date('now', 'localtime', '+1 day') "
      "order by arr"},
 };
 

@@ -46,8 +46,8 @@ auto createAccountSummaryHandler(const QString &accounts)
         QStringLiteral(
             "with selected as (%1) "
             "select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), count(nullif(pay, 0)), "
-            "              (select total(amount - amount_use) from accredit where accnt in selected and tag = 'R'), "
-            "              (select count(*) from accredit where accnt in selected and tag = 'R'), "
+            "              (select total(amount - amount_use) from accredit where accnt in selected and tag = HELD), "
+            "              (select count(*) from accredit where accnt in selected and tag = HELD), "
             "              total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), total(charge)) "
             "from account "
             "where accnt in selected")
@@ -65,12 +65,15 @@ double saveAccount(Call &call, QVariantMap line)
     const auto acceptsPostings = call.database.queryValue(
         "select 1 from master_base m "
         "where id = ? and "
-        "    (sta in ('I', 'R', 'S') or "
+        "    (sta in (IN_HOUSE, RESERVED, LEFT_ACCOUNT_OPEN) or "
         "     exists (select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
         {line["accnt"]});
     if (!acceptsPostings.toBool()) {
-        const bool hasLeft =
-            call.database.queryValue("select sta = 'O' from master_base where id = ?", {line["accnt"]}).toBool();
+        const bool hasLeft = call.database
+                                 .queryValue("select sta = CHECKED_OUT from master_base "
+                                             "where id = ?",
+                                             {line["accnt"]})
+                                 .toBool();
         throw CallRejected{hasLeft ? call.localized("宾客已离店。如需入账，请先撤销结账",
                                                     "The guest has checked out. Undo the check-out first, then post")
                                    : call.localized("该账户不能入账", "Nothing can be posted to this account")};
@@ -119,7 +122,7 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
              call.database.queryRowsWithFieldNames("select m.rmno, t.price, g.name from master_base m "
                                                    "join tonight_price t on t.id = m.id "
                                                    "join master_guest g on g.id = m.id "
-                                                   "where m.id = ? and m.sta = 'I'",
+                                                   "where m.id = ? and m.sta = IN_HOUSE",
                                                    {account}))
             rooms.append(QVariantMap{{"rmno", value(stay, "rmno")},
                                      {"name", value(stay, "name")},
@@ -133,8 +136,8 @@ QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLi
 {
     auto rooms = call.database.queryRowsWithFieldNames(
         "select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
-        "    count(iif(a.arrange_code < '9', 1, null)) as charge_num, "
-        "    count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
+        "    count(iif(a.arrange_code < PAYMENT_CODES, 1, null)) as charge_num, "
+        "    count(iif(a.arrange_code >= PAYMENT_CODES, 1, null)) as pay_num "
         "from party p "
         "join master_base m using (id) "
         "left join account a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
@@ -170,11 +173,11 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
     constexpr auto halfDayCode = "1010";
     const auto code = isHalfDay ? halfDayCode : readHotelOption(call, "audit", "ta_code_for_room_fee");
     for (const auto &account : accounts) {
-        const auto stay =
-            call.database
-                .queryRowsWithFieldNames(
-                    "select * from master_base join tonight_price using (id) where id = ? and sta = 'I'", {account})
-                .value(0);
+        const auto stay = call.database
+                              .queryRowsWithFieldNames("select * from master_base join tonight_price using (id) "
+                                                       "where id = ? and sta = IN_HOUSE",
+                                                       {account})
+                              .value(0);
         if (!stay.isValid())
             return call.localized("客人不在店", "The guest is not in house");
         postFolioLine(call, {{"accnt", value(stay, "id")},
@@ -257,7 +260,7 @@ CallHandlers folioCallHandlers()
          returnRows("select * from fixed_charge where accnt_type = ?3 and accnt = ?4")},
         {"fAccountFacade.listCodeTransactionAndArticle",
          returnRows("select code as tacode, descript, descript_en from code_transaction "
-                    "where arrange_code < '9' and is_halt = 'F'")},
+                    "where arrange_code < PAYMENT_CODES and is_halt = 'F'")},
         {"fAccountSubFacade.addRoomCharge", addRoomCharge},
         {"fAccountSubFacade.preAddRoomCharge", preAddRoomCharge},
         {"fAccountFacade.scanAndCharge", scanAndCharge},
@@ -314,7 +317,7 @@ CallHandlers folioCallHandlers()
                  call.database.run("insert into card_slip(sign, line) values (?, ?)", {sign, line});
          }},
         {"masterFacadeService.listAccreditTagR",
-         returnRows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = 'R'")},
+         returnRows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = HELD")},
 
         // Returns the payments that the user has received today, as a text with three sums: by card, in cash and in
         // other ways.

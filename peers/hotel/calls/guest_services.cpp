@@ -65,14 +65,14 @@ QVariantMap staySummaryTexts(HotelDatabase &store, double stay)
 {
     return store
         .queryRowsWithFieldNames("select (select group_concat(content, '; ') from message_locator "
-                                 "        where accnt = ?1 and sta = 'I') as message, "
+                                 "        where accnt = ?1 and sta = PENDING) as message, "
                                  "    (select group_concat(strftime('%m-%d %H:%M', times), ', ') "
                                  "     from alarm_clock "
                                  "     where accnt = ?1 and time_to_live > 0) as wakeup, "
                                  "    (select group_concat(p.descript || ' ' || r.quantity, ', ') "
                                  "     from rental r "
                                  "     join code_rental_plu p on p.code = r.plu_code "
-                                 "     where r.accnt = ?1 and r.sta = 'I') as rent, "
+                                 "     where r.accnt = ?1 and r.sta = WITH_GUEST) as rent, "
                                  "    (select group_concat(ta_code || ' ' || printf('%.2f', amount), ', ') "
                                  "     from fixed_charge "
                                  "     where accnt = ?1) as fixed_charge",
@@ -118,7 +118,8 @@ CallHandlers guestServiceCallHandlers()
              // night that was already paid with points has the price 0.
              const QString remainingNights =
                  "from night_price n, business_day b, master_base m "
-                 "where m.id = ?1 and m.sta in ('I', 'R') and n.rsv_src_id = m.id and n.night >= date(b.biz_date) and "
+                 "where m.id = ?1 and m.sta in (IN_HOUSE, RESERVED) and n.rsv_src_id = m.id and "
+                 "    n.night >= date(b.biz_date) and "
                  "    n.price > 0";
              const auto nights = call.database.queryValue("select total(n.price) " + remainingNights, {stay});
              if (nights.toDouble() <= 0)
@@ -191,7 +192,7 @@ CallHandlers guestServiceCallHandlers()
          }},
         {"rentalFacadeService.returnRentals",
          [](Call &call, bool linked, const Rental &searchCriteria) {
-             call.database.run("update rental set sta = 'O', end_datetime = now() where " +
+             call.database.run("update rental set sta = RETURNED, end_datetime = now() where " +
                                    unreturnedRentalsSql(linked),
                                {searchCriteria.accnt.toDouble(), searchCriteria.sta});
          }},

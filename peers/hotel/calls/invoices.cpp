@@ -15,14 +15,15 @@ const auto linkedAccountsSql =
                    " where l.id in (select id from party where accnt = ?1 "
                    "                union select o.accnt from invoiceable_line b "
                    "                join invoiceable_line o using (close_id) "
-                   "                where b.accnt = ?1 and b.close_flag = 'B' and o.close_flag = 'B'))");
+                   "                where b.accnt = ?1 and b.close_flag = SETTLED and o.close_flag = SETTLED))");
 
 // Returns the amount that can be invoiced to the guest. It consists of all charges that weren't reversed. Charges that
 // a company pays are excluded, because the company gets its own invoice.
 double invoiceableAmount(Call &call, const QVariant &, const QVariant &, double stay)
 {
     return call.database
-        .queryValue("select round(total(billed), 2) from invoiceable_line where close_flag <> 'C' and accnt in " +
+        .queryValue("select round(total(billed), 2) from invoiceable_line "
+                    "where close_flag <> CANCELLED_OUT and accnt in " +
                         linkedAccountsSql,
                     {stay})
         .toDouble();
@@ -45,7 +46,7 @@ void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList
 {
     const Money alreadyInvoiced =
         call.database
-            .queryValue("select total(amount) from receipt where id <> ?2 and sta <> '3' and accnt in " +
+            .queryValue("select total(amount) from receipt where id <> ?2 and sta <> VOIDED and accnt in " +
                             linkedAccountsSql,
                         {receipt.accnt, receipt.id.orZero()})
             .toDouble();
@@ -85,7 +86,7 @@ const char *settlementAmountSql(const QString &accountType)
     return "select min(m.master_id) as accnt, round(total(b.billed), 2) as charge "
            "from invoiceable_line b "
            "join master_base m on m.id = b.accnt "
-           "where b.close_id = ? and b.close_flag = 'B'";
+           "where b.close_id = ? and b.close_flag = SETTLED";
 }
 
 // Issues an invoice through the tax office's interface. If it covers several settlements, all of them get the same
@@ -96,7 +97,7 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
     QList<Receipt> receipts;
     for (const auto &settlement : request.closeIds) {
         if (call.database
-                .queryValue("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
+                .queryValue("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> VOIDED",
                             {settlement, request.accntType})
                 .toBool())
             throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +

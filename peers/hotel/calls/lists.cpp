@@ -3,6 +3,7 @@
 #include "base/column_names.h"
 #include "base/entity.h"
 #include "local/codes/code_tables.h"
+#include "sql_codes.h"
 
 #include <QFile>
 
@@ -14,7 +15,7 @@ QMap<QString, QString> readListQueries()
     QFile file(":/lists.sql");
     file.open(QFile::ReadOnly);
     QMap<QString, QString> lists;
-    for (const auto &part : QString::fromUtf8(file.readAll()).split("\n-- "))
+    for (const auto &part : replaceCodeNames(QString::fromUtf8(file.readAll())).split("\n-- "))
         lists.insert(part.section(u'\n', 0, 0), part.section(u'\n', 1));
     return lists;
 }

@@ -103,7 +103,7 @@ CallHandlers memberCallHandlers()
                      "from member_card c "
                      "join member m on m.id = c.member_id "
                      "left join card_level l on l.code = c.level "
-                     "where c.card_no = ?1 or (?2 <> '' and m.id_no = ?2 and c.sta = 'I')",
+                     "where c.card_no = ?1 or (?2 <> '' and m.id_no = ?2 and c.sta = ACTIVE)",
                  {value(query, "cardNo"), value(query, "idNo")});
          }},
     };

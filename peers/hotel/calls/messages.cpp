@@ -48,10 +48,11 @@ CallHandlers messageCallHandlers()
          runSql("delete from alarm_clock where time_to_live = 0")},
 
         {"messageLocatorFacadeService.auditMessageNotConvey",
-         returnRows("select * from guest_message where sta = 'I'")},
-        {"messageLocatorFacadeService.auditMessageConvey", returnRows("select * from guest_message where sta <> 'I'")},
+         returnRows("select * from guest_message where sta = PENDING")},
+        {"messageLocatorFacadeService.auditMessageConvey", returnRows("select * from guest_message "
+                                                                      "where sta <> PENDING")},
         {"messageLocatorFacadeService.conveyMessage", runSql("update message_locator set sta = 'O' where id = ?1")},
-        {"messageLocatorFacadeService.deleteConverMessage", runSql("delete from message_locator where sta <> 'I'")},
+        {"messageLocatorFacadeService.deleteConverMessage", runSql("delete from message_locator where sta <> PENDING")},
         {"messageLocatorFacadeService.list",
          [](Call &call, const QVariant &searchCriteria) {
              return call.database.queryRowsWithFieldNames(

@@ -12,8 +12,9 @@ void updateReservedRoomCount(Call &call, const QVariant &reservation)
 {
     call.database.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + "
                       "    (select count(*) from master_base l "
-                      "     where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta not in ('X', 'N')) "
-                      "where id = ?1 and sta = 'R'",
+                      "     where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and "
+                      "         l.sta not in (CANCELLED, NO_SHOW)) "
+                      "where id = ?1 and sta = RESERVED",
                       {reservation});
     updateReservationDates(call, reservation.toDouble());
 }
@@ -72,7 +73,7 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
             roomValue = dateTimeAt(roomValue.date(), newValue.time());
     };
     for (const auto &savedRoom : call.database.find<MasterBase>(
-             "sta = 'R' and id <> ?1 and master_id in (select id from master_base where rsv_id = ?1)",
+             "sta = RESERVED and id <> ?1 and master_id in (select id from master_base where rsv_id = ?1)",
              {changedReservation.masterBase.id.toDouble()})) {
         auto room = savedRoom;
         const bool isMainGuest = room.id == room.masterId;
@@ -97,7 +98,7 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
             call.database.save(room);
         updateGuestFromReservation(call, room, savedReservation, changedReservation);
     }
-    for (const auto &room : call.database.find<MasterBase>("sta = 'I' and rsv_id = ? and master_id = id",
+    for (const auto &room : call.database.find<MasterBase>("sta = IN_HOUSE and rsv_id = ? and master_id = id",
                                                            {changedReservation.masterBase.id.toDouble()}))
         updateGuestFromReservation(call, room, savedReservation, changedReservation);
 }
@@ -164,8 +165,11 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
 {
     // If another user has returned the room to its block meanwhile, the stay was deleted ("D"), and the room needs a
     // new one.
-    if (row.id.orZero() > 0 &&
-        !call.database.queryValue("select 1 from master_base where id = ? and sta = 'D'", {row.id.toDouble()}).toBool())
+    if (row.id.orZero() > 0 && !call.database
+                                    .queryValue("select 1 from master_base "
+                                                "where id = ? and sta = DELETED",
+                                                {row.id.toDouble()})
+                                    .toBool())
         return row.id.toDouble();
     const auto block = call.database.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
@@ -212,7 +216,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     call.database.run("insert into rsv_rate(master_id, rsv_src_id, rsv_date, ratecode, nego_rate, real_rate) "
                       "select ?1, ?1, rsv_date, ratecode, nego_rate, real_rate "
                       "from rsv_rate "
-                      "where rsv_src_id = ?2 and type = 'RMFEE'",
+                      "where rsv_src_id = ?2 and type = NIGHT_PRICE",
                       {id, block->id.toDouble()});
     setNightPrices(call, id);
     call.database.run("update rsv_src set rmnum = rmnum - 1, modify_user = ?, modify_datetime = now() where id = ?",
@@ -258,9 +262,9 @@ void returnRoomToBlock(Call &call, double id)
                  "    not exists (select 1 from account where accnt = m.id) and "
                  "    not exists (select 1 from accredit where accnt = m.id) and "
                  "    not exists (select 1 from rsv_rate n "
-                 "                where n.rsv_src_id = m.id and type = 'RMFEE' and "
+                 "                where n.rsv_src_id = m.id and type = NIGHT_PRICE and "
                  "                    not exists (select 1 from rsv_rate "
-                 "                                where rsv_src_id = s.id and type = 'RMFEE' and "
+                 "                                where rsv_src_id = s.id and type = NIGHT_PRICE and "
                  "                                    date(rsv_date) = date(n.rsv_date) and "
                  "                                    real_rate + 0 = n.real_rate + 0))",
                  {id})
@@ -270,7 +274,8 @@ void returnRoomToBlock(Call &call, double id)
     call.database.run("update rsv_src set rmnum = rmnum + 1, modify_user = ?, modify_datetime = now() "
                       "where id = (select master_rsv_src_id from master_base where id = ?)",
                       {call.session->userCode, id});
-    call.database.run("update master_base set sta = 'D', rsv_id = 0, grp_accnt = 0, master_rsv_src_id = 0 where id = ?",
+    call.database.run("update master_base set sta = DELETED, rsv_id = 0, grp_accnt = 0, master_rsv_src_id = 0 "
+                      "where id = ?",
                       {id});
 }
 
@@ -282,7 +287,9 @@ double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno
         return id;
     if (room.sta != StaySta::RESERVED)
         throw createNotReservedError(call);
-    call.database.run("update master_base set rmno = ? where master_id = ? and sta = 'R'", {rmno, room.id.toDouble()});
+    call.database.run("update master_base set rmno = ? "
+                      "where master_id = ? and sta = RESERVED",
+                      {rmno, room.id.toDouble()});
     if (rmno.isEmpty())
         returnRoomToBlock(call, id);
     else
@@ -302,7 +309,7 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
                          .queryValue("select m.id from master_base m "
                                      "join master_guest g on g.id = m.id "
                                      "join rsv_src b on b.id = m.master_rsv_src_id "
-                                     "where b.id = ?1 and m.sta = 'R' and m.rmno = '' and m.master_id = m.id and "
+                                     "where b.id = ?1 and m.sta = RESERVED and m.rmno = '' and m.master_id = m.id and "
                                      "    (g.name = ?2 or b.rmnum = 0) "
                                      "order by g.name <> ?2 limit 1",
                                      {row.masterRsvSrcId.toDouble(), row.name})
@@ -330,7 +337,7 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
         const auto freeRoom =
             call.database.queryValue(QStringLiteral("select code from room_now r "
                                                     "where %1 and %2 and rmtype = ?1 and not exists (%3) "
-                                                    "order by room_sta <> 'R', room_sta, code limit 1")
+                                                    "order by room_sta <> CLEAN, room_sta, code limit 1")
                                          .arg(QLatin1String(isVacatedInTimeSql), QLatin1String(isRoomUsableSql),
                                               QString(conflictingReservationsSql).arg("r.code")),
                                      {row.rmtype, row.arr, row.dep});
@@ -358,7 +365,7 @@ QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double i
         "    (b.rmnum + count(l.id)) || '/' || count(l.id) as rmnum_display, b.rsv_arr_date as arr, "
         "    b.rsv_dep_date as dep, b.real_rate "
         "from rsv_src b "
-        "left join master_base l on l.master_rsv_src_id = b.id and l.sta <> 'X' "
+        "left join master_base l on l.master_rsv_src_id = b.id and l.sta <> CANCELLED "
         "where b.accnt = ? "
         "group by b.id",
         {id});
@@ -405,7 +412,11 @@ QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, c
 std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVariant &, double id)
 {
     const auto accnt = call.database.queryValue("select accnt from rsv_src where id = ?", {id}).toDouble();
-    if (call.database.queryValue("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
+    if (call.database
+            .queryValue("select 1 from master_base "
+                        "where master_rsv_src_id = ? and sta <> CANCELLED",
+                        {id})
+            .toBool())
         throw CallRejected{call.localized("该预留已排房", "Rooms of this block are arranged already")};
     call.database.run("delete from rsv_src where id = ?", {id});
     updateReservedRoomCount(call, accnt);
@@ -426,7 +437,7 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
         return loadStay(call.database, id);
     }
     if (call.database
-            .queryValue("select 1 from master_base where id = ? and sta = 'D'", {stay.masterBase.id.toDouble()})
+            .queryValue("select 1 from master_base where id = ? and sta = DELETED", {stay.masterBase.id.toDouble()})
             .toBool())
         throw createNotReservedError(call);
     const auto id = saveStay(call, stay);
@@ -441,14 +452,14 @@ void markNoShow(Call &call, double id)
 {
     const bool hasOtherGuests =
         call.database
-            .queryValue(
-                "select 1 from business_day b "
-                "where exists (select 1 from master_base "
-                "              where rsv_id = ?1 and id <> ?1 and "
-                "                  (sta in ('I', 'S', 'O') or (sta = 'R' and date(arr) > date(b.biz_date)))) or "
-                "    exists (select 1 from rsv_src "
-                "            where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
-                {id})
+            .queryValue("select 1 from business_day b "
+                        "where exists (select 1 from master_base "
+                        "              where rsv_id = ?1 and id <> ?1 and "
+                        "                  (sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN, CHECKED_OUT) or (sta = RESERVED and "
+                        "                      date(arr) > date(b.biz_date)))) or "
+                        "    exists (select 1 from rsv_src "
+                        "            where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
+                        {id})
             .toBool();
     // Each room that was only counted in a block gets its own stay, so that it can be restored separately.
     if (hasOtherGuests)
@@ -459,11 +470,11 @@ void markNoShow(Call &call, double id)
                 row.masterRsvSrcId = block.id.toString();
                 createStayForBlockRoom(call, row);
             }
-    const auto missingStaysSql =
-        QStringLiteral(
-            "sta = 'R' and ?1 in (id, rsv_id, master_id)%1 and date(arr) <= (select date(biz_date) from business_day)")
-            .arg(hasOtherGuests ? " and id <> ?1" : "");
-    call.database.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
+    const auto missingStaysSql = QStringLiteral("sta = RESERVED and ?1 in (id, rsv_id, master_id)%1 and "
+                                                "    date(arr) <= (select date(biz_date) from business_day)")
+                                     .arg(hasOtherGuests ? " and id <> ?1" : "");
+    call.database.run("update accredit set tag = RELEASED "
+                      "where tag = HELD and accnt in (select id from master_base where " +
                           missingStaysSql + ')',
                       {id});
     const auto missingStays = call.database.queryRows("select id from master_base where " + missingStaysSql, {id});
@@ -477,10 +488,10 @@ CallHandlers reservationCallHandlers()
 {
     // Restored stays must pass the same checks as new ones.
     const auto restoreStay = [](Call &call, double id) {
-        const auto stay = call.database.first<MasterBase>("id = ? and sta in ('X', 'N')", {id});
+        const auto stay = call.database.first<MasterBase>("id = ? and sta in (CANCELLED, NO_SHOW)", {id});
         if (!stay)
             return;
-        call.database.run("update master_base set sta = 'R' where id = ?", {id});
+        call.database.run("update master_base set sta = RESERVED where id = ?", {id});
         reselectMainGuest(call, id);
         // The main guest may have moved to another room since the cancellation.
         call.database.run("update master_base set (rmno, rmtype, up_rmtype) = "
@@ -494,7 +505,7 @@ CallHandlers reservationCallHandlers()
             if (loadMainStay(call, id).sta == StaySta::IN_HOUSE)
                 throw;
             call.database.run("update master_base set rmno = '' "
-                              "where sta = 'R' and master_id = (select master_id from master_base where id = ?)",
+                              "where sta = RESERVED and master_id = (select master_id from master_base where id = ?)",
                               {id});
         }
         if (stay->rsvId != stay->id) {
@@ -536,12 +547,12 @@ CallHandlers reservationCallHandlers()
         {"fMasterFacadeService.cancelResrv",
          [](Call &call, const QVariant &, const QVariant &, double id) {
              if (call.database
-                     .queryValue("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = 'I'", {id})
+                     .queryValue("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = IN_HOUSE", {id})
                      .toBool())
                  throw CallRejected{
                      call.localized("已有客人入住，请取消其余房间",
                                     "Guests of this reservation are in the house. Cancel the other rooms")};
-             cancelRooms(call, id, StaySta::CANCELLED, "?1 in (id, rsv_id) and sta = 'R'");
+             cancelRooms(call, id, StaySta::CANCELLED, "?1 in (id, rsv_id) and sta = RESERVED");
          }},
         {"fMasterFacadeService.recoverResrv",
          [restoreStay](Call &call, const QVariant &, const QVariant &, double id) {
@@ -553,14 +564,16 @@ CallHandlers reservationCallHandlers()
                                                             "from master_base r "
                                                             "join master_base m on m.rsv_id = r.id "
                                                             "join cancelled_room g on g.rsv_id = m.id "
-                                                            "where r.id = ?1 and r.sta = 'N'",
+                                                            "where r.id = ?1 and r.sta = NO_SHOW",
                                                             {id}))
                  restoreStay(call, value(row, "id").toDouble());
              updateReservedRoomCount(call, id);
          }},
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, const QVariant &, const QVariant &, double id) {
-             call.database.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
+             call.database.run("update master_base set sta = CANCELLED "
+                               "where ? in (id, master_id) and sta = RESERVED",
+                               {id});
              reselectMainGuest(call, id);
              updateRoomCountOfParentReservation(call, id);
              return loadStay(call.database, id);

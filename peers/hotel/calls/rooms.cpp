@@ -15,8 +15,10 @@ void requireExistingRooms(Call &call, const QString &rooms)
 void setRoomState(Call &call, const QString &rooms, const QString &state)
 {
     requireExistingRooms(call, rooms);
-    const auto closedRooms = call.database.queryValue(
-        "select group_concat(code) from room_no where find_in_set(code, ?) and room_sta in ('O', 'S')", {rooms});
+    const auto closedRooms =
+        call.database.queryValue("select group_concat(code) from room_no "
+                                 "where find_in_set(code, ?) and room_sta in (OUT_OF_ORDER, OUT_OF_SERVICE)",
+                                 {rooms});
     if (!closedRooms.toString().isEmpty())
         throw CallRejected{closedRooms.toString() +
                            call.localized(" 房正在维修或锁房，请先解除", " is out of use. Put it back into use first")};
@@ -30,7 +32,7 @@ void markRoomsVacated(Call &call, const QString &rooms)
         "    (select iif(o.kind = 'OOO', 'O', 'S') "
         "     from room_out o, business_day b "
         "     where o.rmno = code and date(b.biz_date) between date(o.begin_date) and date(o.end_date) and "
-        "         code not in (select rmno from master_base where sta = 'I')), "
+        "         code not in (select rmno from master_base where sta = IN_HOUSE)), "
         "    'D') "
         "where find_in_set(code, ?)",
         {rooms});
@@ -73,7 +75,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
         {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.database.queryValue("select count(*) from room_no")}}},
         {"维修房", "Out of Order", "1", countClosedRooms(RoomSta::OUT_OF_ORDER)},
         {"锁房", "Out of Service", "1", countClosedRooms(RoomSta::OUT_OF_SERVICE)},
-        {"预抵", "Arrivals", "2", countRoomsWhere("sta = 'R' and date(arr) = ?1")},
+        {"预抵", "Arrivals", "2", countRoomsWhere("sta = RESERVED and date(arr) = ?1")},
         {"预离", "Departures", "2", countRoomsWhere("date(dep) = ?1")},
         {"过夜", "Staying Overnight", "2", countRoomsWhere("date(arr) <= ?1 and date(dep) > ?1")},
     };
@@ -170,14 +172,14 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
     return call.database.queryRowsWithFieldNames(
-        QStringLiteral("select code, rmtype, floor, building, feature, iif(room_sta = 'R', 'VC', 'VD') as flag, "
+        QStringLiteral("select code, rmtype, floor, building, feature, iif(room_sta = CLEAN, 'VC', 'VD') as flag, "
                        "    type_descript as descript, type_short_en as descript_en "
                        "from room_now "
                        "where %1 and %2 and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (%3) "
                        "order by rmtype, "
                        "    exists (select 1 from master_base m "
-                       "            where m.rmno = room_now.code and m.sta = 'R' and date(m.arr) = date(?2)), "
-                       "    room_sta <> 'R', room_sta, code")
+                       "            where m.rmno = room_now.code and m.sta = RESERVED and date(m.arr) = date(?2)), "
+                       "    room_sta <> CLEAN, room_sta, code")
             .arg(QLatin1String(isVacatedInTimeSql), QLatin1String(isRoomUsableSql),
                  QString(conflictingReservationsSql).arg("room_now.code")),
         {value(query, "rmtype"), arrival, departure});
@@ -192,7 +194,7 @@ constexpr auto roomBoardSql =
     "    coalesce(g.name || "
     "                 (select group_concat('、' || o.name, '') from master_base s "
     "                  join master_guest o on o.id = s.id "
-    "                  where s.master_id = m.id and s.id <> m.id and s.sta = 'I'), "
+    "                  where s.master_id = m.id and s.id <> m.id and s.sta = IN_HOUSE), "
     "             g.name, '') as names, "
     "    iif(coalesce(g.vip, '') in ('', '0'), 'F', 'T') as is_vip, "
     "    iif(coalesce(m.member_no, '') = '', 'F', "
@@ -202,14 +204,14 @@ constexpr auto roomBoardSql =
     "    iif(m.real_rate = 0, 'T', 'F') as is_free, "
     "    iif(coalesce(g.nation, 'CN') in ('', 'CN'), 'F', 'T') as is_foreign, "
     "    iif(m.charge - m.pay > 0, 'T', 'F') as is_exceed_limit, "
-    "    iif(m.rsv_class = 'D', strftime('%H:%M', m.dep), '') as expand, "
+    "    iif(m.rsv_class = DAY_USE, strftime('%H:%M', m.dep), '') as expand, "
     "    iif(exists(select 1 from room_tmp t where t.rmno = r.code), 'T', 'F') as is_tmp, "
     "    iif(exists(select 1 from message_locator l "
     "               join master_base s on s.id = l.accnt "
-    "               where s.master_id = m.id and s.sta = 'I' and l.sta = 'I'), "
+    "               where s.master_id = m.id and s.sta = IN_HOUSE and l.sta = PENDING), "
     "        'T', 'F') as is_message, "
     "    iif(exists(select 1 from master_base a "
-    "               where a.rmno = r.code and a.sta = 'R' and date(a.arr) <= date(today.day)), "
+    "               where a.rmno = r.code and a.sta = RESERVED and date(a.arr) <= date(today.day)), "
     "        'T', 'F') as is_arr "
     "from room_now r "
     "join today "
@@ -219,7 +221,7 @@ constexpr auto roomBoardSql =
     "where coalesce(?1, '') = '' or instr(plain(r.code), plain(?1)) = 1 or "
     "    exists (select 1 from master_base s "
     "            join master_guest o on o.id = s.id "
-    "            where s.master_id = m.id and s.sta = 'I' and instr(plain(o.name, o.name2), plain(?1))) "
+    "            where s.master_id = m.id and s.sta = IN_HOUSE and instr(plain(o.name, o.name2), plain(?1))) "
     "order by r.floor + 0, r.floor, length(r.code), r.code";
 
 RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
@@ -244,8 +246,8 @@ RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
         "from master_base m "
         "left join master_guest g on g.id = m.id "
         "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
-        "where m.rmno = ? and m.sta in ('I', 'R') "
-        "order by m.sta, iif(m.sta = 'I', m.id <> m.master_id, 0), m.arr, m.id <> m.master_id",
+        "where m.rmno = ? and m.sta in (IN_HOUSE, RESERVED) "
+        "order by m.sta, iif(m.sta = IN_HOUSE, m.id <> m.master_id, 0), m.arr, m.id <> m.master_id",
         {room});
     for (const auto &stay : stays)
         tip.lrif.append(toRecord<RoomInfoDto>(stay));
@@ -294,7 +296,7 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
     if (call.database
             .queryValue(
                 "select 1 from master_base "
-                "where rmno = ?1 and sta = 'I' and max(date(dep), date('now', 'localtime', '+1 day')) > date(?2)",
+                "where rmno = ?1 and sta = IN_HOUSE and max(date(dep), date('now', 'localtime', '+1 day')) > date(?2)",
                 {room, begin})
             .toBool())
         throw CallRejected{call.localized("房间有客人在住", "Somebody is in this room")};
@@ -318,7 +320,7 @@ QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, const QVariant &
              "select c.*, g.name as all_name, coalesce(nullif(g.vip, ''), '0') as member_type, m.rsv_class, m.arr, "
              "    m.dep, m.sta as m_sta, m.is_walkin, m.amenities, iif(g.interest <> '', 'T', 'F') as has_interest, "
              "    m.grp_accnt, p.name as group_name, b.name as credit_company, "
-             "    (select count(*) from rental where accnt = m.id and sta = 'I') || '' as is_rental "
+             "    (select count(*) from rental where accnt = m.id and sta = WITH_GUEST) || '' as is_rental "
              "from room_check c "
              "left join master_base m on m.id = c.accnt "
              "left join master_guest g on g.id = m.id "
@@ -356,7 +358,7 @@ CallHandlers roomCallHandlers()
          returnRows("select c.code as names, "
                     "    (select count(*) from room_stay r "
                     "     join master_base m on m.id = r.id "
-                    "     where r.sta = 'I' and m.ratecode_category = c.code) as rmno "
+                    "     where r.sta = IN_HOUSE and m.ratecode_category = c.code) as rmno "
                     "from code_base c "
                     "where parent_code = 'ratecode_categroy' "
                     "order by list_order, id")},
@@ -423,14 +425,15 @@ CallHandlers roomCallHandlers()
                                {limit.startDate, limit.endDate, limit.day, limit.roomType});
          }},
         {"fRoomFacadeService.checkDirtyRooms",
-         returnCell("select code from room_now where code = ?3 and room_sta = 'D' and occ_sta = 'V'")},
+         returnCell("select code from room_now where code = ?3 and room_sta = DIRTY and occ_sta = VACANT")},
         {"fRoomFacadeService.updateRoomSta", setRoomState},
         {"fRoomFacadeService.findRealTimeRoomSta", findRealTimeRoomSta},
         {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomDetails},
         {"fRoomFacadeService.saveRoomStaOS", saveRoomStaOS},
         {"fRoomFacadeService.updateRoomStaOSForCancel",
          [](Call &call, const QString &room, const QString &state) {
-             call.database.run("update room_no set room_sta = ? where code = ? and room_sta in ('O', 'S')",
+             call.database.run("update room_no set room_sta = ? "
+                               "where code = ? and room_sta in (OUT_OF_ORDER, OUT_OF_SERVICE)",
                                {state, room});
              endRepair(call, room);
          }},
@@ -443,7 +446,7 @@ CallHandlers roomCallHandlers()
         {"fRoomFacadeService.updateRoomStaTMPForCancel",
          [](Call &call, const QString &room, const QString &state) {
              call.database.run("update room_no set room_sta = ? "
-                               "where code = ? and room_sta in ('R', 'D') and code in (select rmno from room_tmp)",
+                               "where code = ? and room_sta in (CLEAN, DIRTY) and code in (select rmno from room_tmp)",
                                {state, room});
              call.database.run("delete from room_tmp where rmno = ?", {room});
          }},

@@ -35,7 +35,7 @@ double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList
 // Reverses all lines of a sale, and removes the sale from the list.
 void undoArticleSale(Call &call, const AccountDto &request)
 {
-    const auto lines = call.database.find<Account>("close_id = ? and close_flag = 'B' and article_code = '06'",
+    const auto lines = call.database.find<Account>("close_id = ? and close_flag = SETTLED and article_code = '06'",
                                                    {request.accnt.toDouble()});
     if (lines.isEmpty())
         throw CallRejected{call.localized("没有这笔销售", "There is no such sale")};
@@ -48,7 +48,7 @@ void undoArticleSale(Call &call, const AccountDto &request)
         chargeMemberCard(call, toMap(QVariant::fromValue(line)));
         postFolioLine(call, toMap(QVariant::fromValue(line)));
     }
-    call.database.run("update account set close_flag = 'C' where close_id = ?", {request.accnt.toDouble()});
+    call.database.run("update account set close_flag = CANCELLED_OUT where close_id = ?", {request.accnt.toDouble()});
 }
 
 // Payments by a card terminal are recognized by their remark.
@@ -56,7 +56,7 @@ QVariantList listCardTerminalPayments(Call &call, const QString &closeId)
 {
     QVariantList payments;
     for (const auto &line :
-         call.database.find<Account>("close_id = ? and close_flag = 'B' and pay <> 0 and ta_remark like 'A:%' and "
+         call.database.find<Account>("close_id = ? and close_flag = SETTLED and pay <> 0 and ta_remark like 'A:%' and "
                                      "    id not in (select id from cancelled_card_payment)",
                                      {closeId.toDouble()})) {
         const auto fields = line.taRemark.mid(2).split(u';');
@@ -89,11 +89,11 @@ CallHandlers saleCallHandlers()
              "from account a "
              "join account_article d on d.close_id = a.close_id "
              "left join code_article c on c.code = d.article_code "
-             "where a.accnt = ?1 and a.close_flag = 'B' and a.arrange_code <> '99' "
+             "where a.accnt = ?1 and a.close_flag = SETTLED and a.arrange_code <> '99' "
              "union all select 'B' || close_id, gen_date, '', '', null, pay, ta_descript, ta_descript_en, ta_no, "
              "    ta_remark "
              "from account "
-             "where accnt = ?1 and close_flag = 'B' and arrange_code = '99' "
+             "where accnt = ?1 and close_flag = SETTLED and arrange_code = '99' "
              "order by 1 desc, 3 desc")},
     };
 }

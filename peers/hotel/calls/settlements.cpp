@@ -30,13 +30,12 @@ namespace {
 QString accountsOfSharers(Call &call, const QList<Num> &accounts)
 {
     return call.database
-        .queryValue(
-            QStringLiteral(
-                "select coalesce(group_concat(distinct s.id), 0) "
-                "from master_base m "
-                "join master_base s on s.master_id = m.master_id and s.sta <> 'D' and (s.sta = 'R') = (m.sta = 'R') "
-                "where m.id in (%1)")
-                .arg(FolioOperationParameters::joinIds(accounts)))
+        .queryValue(QStringLiteral("select coalesce(group_concat(distinct s.id), 0) "
+                                   "from master_base m "
+                                   "join master_base s on s.master_id = m.master_id and s.sta <> DELETED and "
+                                   "    (s.sta = RESERVED) = (m.sta = RESERVED) "
+                                   "where m.id in (%1)")
+                        .arg(FolioOperationParameters::joinIds(accounts)))
         .toString();
 }
 
@@ -109,18 +108,18 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
              "from master_base m "
              "join room_stay r using (id) "
-             "where m.rmno <> '' and m.rsv_class <> 'D' and date(r.until) > date('now', 'localtime') and id in (" +
+             "where m.rmno <> '' and m.rsv_class <> DAY_USE and date(r.until) > date('now', 'localtime') and id in (" +
              accounts + ')'))
         questions.append(
             value(room, "rmno").toString() + call.localized(" 房还有 ", " is booked for ") +
             value(room, "nights").toString() +
             call.localized(" 晚未住。", value(room, "nights").toInt() == 1 ? " more night." : " more nights."));
-    for (const auto &account : call.database.queryRows(
-             "select g.name, date(m.dep) as day "
-             "from master_base m "
-             "join master_guest g using (id) "
-             "where m.rsv_class = 'H' and m.sta = 'I' and date(m.dep) > date('now', 'localtime') and m.id in (" +
-             accounts + ')'))
+    for (const auto &account : call.database.queryRows("select g.name, date(m.dep) as day "
+                                                       "from master_base m "
+                                                       "join master_guest g using (id) "
+                                                       "where m.rsv_class = HOUSE_ACCOUNT and m.sta = IN_HOUSE and "
+                                                       "    date(m.dep) > date('now', 'localtime') and m.id in (" +
+                                                       accounts + ')'))
         questions.append(
             value(account, "name").toString() + call.localized(" 的账户有效至 ", ": this account runs until ") +
             value(account, "day").toString() + call.localized("，结账后即关闭。", ", and would be closed now."));
@@ -131,7 +130,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
                  "from master_base m "
                  "join master_guest g on g.id = m.id "
                  "join master_base r on r.id = m.master_id "
-                 "where m.sta = 'I' and m.id in (%1) and m.id not in (%2) and "
+                 "where m.sta = IN_HOUSE and m.id in (%1) and m.id not in (%2) and "
                  "    (r.id not in (%2) or date(m.dep) > min(date(r.dep), date('now', 'localtime')))")
                  .arg(accounts, FolioOperationParameters::joinIds(requested))))
         questions.append(value(guest, "rmno").toString() + ' ' + value(guest, "name").toString() +
@@ -145,19 +144,19 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
 // Checks out the accounts. Their rooms become free and have to be cleaned.
 void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, int number)
 {
-    call.database.run(
-        "insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" + accounts +
-            ')',
-        {number});
+    call.database.run("insert into departure select ?, id, sta, dep from master_base "
+                      "where sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN) and id in (" +
+                          accounts + ')',
+                      {number});
     const auto rooms = call.database.queryValue(
-        "select group_concat(distinct rmno) from master_base where sta = 'I' and id in (" + accounts + ')');
+        "select group_concat(distinct rmno) from master_base where sta = IN_HOUSE and id in (" + accounts + ')');
     if (sta == StaySta::CHECKED_OUT)
-        call.database.run("update accredit set tag = 'X' where id in (select id from card_hold) and accnt in (" +
+        call.database.run("update accredit set tag = RELEASED where id in (select id from card_hold) and accnt in (" +
                           accounts + ')');
-    call.database.run(
-        "update master_base set dep = iif(sta = 'I', now(), dep), sta = ? where sta in ('I', 'S') and id in (" +
-            accounts + ')',
-        {sta});
+    call.database.run("update master_base set dep = iif(sta = IN_HOUSE, now(), dep), sta = ? "
+                      "where sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN) and id in (" +
+                          accounts + ')',
+                      {sta});
     markRoomsVacated(call, rooms.toString());
     for (const auto &account : accounts.split(u','))
         reselectMainGuest(call, account.toDouble());
@@ -167,7 +166,7 @@ int settleLines(Call &call, const QString &lines)
 {
     requireZeroBalance(call, lines);
     const auto number = nextSettlementNumber(call);
-    call.database.run("update account set close_flag = 'B', close_id = ?, modify_datetime = now() where " + lines,
+    call.database.run("update account set close_flag = SETTLED, close_id = ?, modify_datetime = now() where " + lines,
                       {number});
     return number;
 }
@@ -176,7 +175,10 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
 {
     const FolioOperationParameters request{FolioOperationParameters::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
-    if (!call.database.queryValue("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')')
+    if (!call.database
+             .queryValue("select 1 from master_base where sta in (IN_HOUSE, "
+                         "    LEFT_ACCOUNT_OPEN) and id in (" +
+                         accounts + ')')
              .toBool()) {
         // All guests have left, or never arrived. Settles the lines that are still open, such as a late charge or the
         // deposit of a cancelled reservation.
@@ -238,7 +240,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
 {
     const auto number = FolioOperationParameters::fromAccountDto(request).closeId.toDouble();
     if (!call.database
-             .queryValue("select 1 from account where close_id = ? and close_flag = 'B' "
+             .queryValue("select 1 from account where close_id = ? and close_flag = SETTLED "
                          "union select 1 from departure where close_id = ?1 and ?1 > 0",
                          {number})
              .toBool())
@@ -250,7 +252,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
                                  "from account a "
                                  "join master_base m on m.id = a.accnt "
                                  "join master_guest g on g.id = m.master_id "
-                                 "where a.close_id = ?1 and a.close_flag = 'B' and "
+                                 "where a.close_id = ?1 and a.close_flag = SETTLED and "
                                  "    exists (select 1 from departure d "
                                  "            where d.accnt = m.id and "
                                  "                (d.close_id > ?1 or (d.close_id = 0 and m.dep > a.modify_datetime))) "
@@ -262,7 +264,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
             (value(departed, "sta") == QVariant(StaySta::LEFT_ACCOUNT_OPEN)
                  ? call.localized(" 之后已挂账离店，请先重新入住", " has left unpaid since: check them in again first")
                  : call.localized(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first"))};
-    call.database.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
+    call.database.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = SETTLED",
                       {number});
     call.database.run("update master_base set sta = d.sta, dep = d.dep "
                       "from departure d "
@@ -270,7 +272,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
                       {number});
     // Rejects the undo if another guest has the room on one of the nights.
     for (const auto &stay :
-         call.database.queryRows("select accnt as id from departure where close_id = ? and sta = 'I'", {number}))
+         call.database.queryRows("select accnt as id from departure where close_id = ? and sta = IN_HOUSE", {number}))
         undoCheckOut(call, value(stay, "id").toDouble());
     call.database.run("delete from departure where close_id = ?", {number});
 }
@@ -289,7 +291,8 @@ void reverseLines(Call &call, const QStringList &lines, const QString &, const Q
         reversal.reason = reason;
         chargeMemberCard(call, toMap(QVariant::fromValue(reversal)));
         postLineCopy(call, reversal);
-        call.database.run("update account set act_flag = 'CO', close_flag = 'C', close_id = ? where id = ?",
+        call.database.run("update account set act_flag = REVERSED, close_flag = CANCELLED_OUT, close_id = ? "
+                          "where id = ?",
                           {number, line.id.toDouble()});
     }
 }
@@ -297,8 +300,12 @@ void reverseLines(Call &call, const QStringList &lines, const QString &, const Q
 void transferLines(Call &call, const QString &, const QString &to, const QString &, int, const QString &reason,
                    const QStringList &lines, const QString &remark)
 {
-    const auto target =
-        call.database.first<MasterBase>("id = ? and sta in ('I', 'R', 'S')", {to}).value_or(MasterBase());
+    const auto target = call.database
+                            .first<MasterBase>("id = ? and "
+                                               "    sta in (IN_HOUSE, RESERVED, "
+                                               "        LEFT_ACCOUNT_OPEN)",
+                                               {to})
+                            .value_or(MasterBase());
     if (target.isNew())
         throw CallRejected{call.localized("对方账户不能入账", "Nothing can be posted to the other account")};
     const auto number = nextSettlementNumber(call);
@@ -323,7 +330,8 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
         reversal.reason = reason;
         postLineCopy(call, reversal);
         call.database.run(
-            "update account set act_flag = 'LT', trans_flag = 'TO', trans_accnt = ?, close_flag = 'C', close_id = ? "
+            "update account set act_flag = 'LT', trans_flag = 'TO', trans_accnt = ?, close_flag = CANCELLED_OUT, "
+            "    close_id = ? "
             "where id = ?",
             {target.id.toDouble(), number, line.id.toDouble()});
     }
@@ -381,10 +389,10 @@ CallHandlers settlementCallHandlers()
          // lines.
          returnRows("select s.close_id, max(a.modify_datetime) as gen_date, round(total(a.charge), 2) as charge, "
                     "    round(total(a.pay), 2) as pay, "
-                    "    (select count(*) from departure where close_id = s.close_id and sta = 'I') as guests "
-                    "from (select close_id from account where close_flag = 'B' and accnt = ?1 "
+                    "    (select count(*) from departure where close_id = s.close_id and sta = IN_HOUSE) as guests "
+                    "from (select close_id from account where close_flag = SETTLED and accnt = ?1 "
                     "      union select close_id from departure where close_id > 0 and accnt = ?1) s "
-                    "left join account a on a.close_id = s.close_id and a.close_flag = 'B' "
+                    "left join account a on a.close_id = s.close_id and a.close_flag = SETTLED "
                     "group by s.close_id "
                     "order by s.close_id")},
     };

@@ -40,7 +40,7 @@ void requireFreeRoom(Call &call, double id)
         throw CallRejected{room + call.localized(" 房在这几天维修", " is out of order on these days")};
     if (call.database
             .queryValue("select 1 from master_base "
-                        "where rmno = ?1 and sta = 'I' and master_id <> ?4 and "
+                        "where rmno = ?1 and sta = IN_HOUSE and master_id <> ?4 and "
                         "    (date(?2) <= date('now', 'localtime') or date(dep) > date(?2))",
                         arguments)
             .toBool())
@@ -56,8 +56,8 @@ void reselectMainGuest(Call &call, double id)
         call.database
             .queryRows("select m.master_id as old, "
                        "    (select s.id from master_base s "
-                       "     where s.master_id = m.master_id and s.sta <> 'D' "
-                       "     order by s.sta <> 'I', s.sta <> 'R', s.id <> s.master_id, s.id limit 1) as main "
+                       "     where s.master_id = m.master_id and s.sta <> DELETED "
+                       "     order by s.sta <> IN_HOUSE, s.sta <> RESERVED, s.id <> s.master_id, s.id limit 1) as main "
                        "from master_base m "
                        "where m.id = ?",
                        {id})
@@ -87,8 +87,8 @@ void reselectMainGuest(Call &call, double id)
                           {oldMain, newMain});
     // The fixed charges of guests who have already checked out aren't moved.
     runStatement("update fixed_charge set accnt = ?2 "
-                 "where accnt in (select id from master_base where id = ?1 and sta not in ('O', 'S', 'T'))");
-    runStatement("update master_base set master_id = ?2, rsv_src_id = iif(sta in ('I', 'R'), ?2, rsv_src_id) "
+                 "where accnt in (select id from master_base where id = ?1 and sta not in DEPARTED)");
+    runStatement("update master_base set master_id = ?2, rsv_src_id = iif(sta in (IN_HOUSE, RESERVED), ?2, rsv_src_id) "
                  "where master_id = ?1");
     if (!sharesRate)
         setNightPrices(call, newMain.toDouble());
@@ -114,7 +114,7 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, LinkedStays 
             list.append(*loadStay(store, other.id.toDouble(), WithoutLinkedStays));
     };
     // Guests who were cancelled or have left aren't listed with those who are still in the room.
-    appendStays("master_id = ?1 and id <> ?1 and sta <> 'D' and "
+    appendStays("master_id = ?1 and id <> ?1 and sta <> DELETED and "
                 "    (sta in ('X', 'N', 'O', 'S', 'T')) = "
                 "        (select sta in ('X', 'N', 'O', 'S', 'T') from master_base where id = ?1)",
                 stay.masterLiveList);
@@ -201,8 +201,9 @@ void undoCheckOut(Call &call, double id)
     reselectMainGuest(call, id);
     // The room may have been taken out of use since the check-out. It becomes a dirty room again, because the guest
     // returns.
-    call.database.run("update room_no set room_sta = 'D' "
-                      "where code = (select rmno from master_base where id = ?) and room_sta in ('O', 'S')",
+    call.database.run("update room_no set room_sta = DIRTY "
+                      "where code = (select rmno from master_base where id = ?) and "
+                      "    room_sta in (OUT_OF_ORDER, OUT_OF_SERVICE)",
                       {id});
     requireFreeRoom(call, id);
     setNightPrices(call, id);
@@ -215,7 +216,8 @@ static QVariant findSingleRoomReservation(Call &call, double room)
     return call.database.queryValue(
         "select m.id from master_base m "
         "join master_base l on l.rsv_id = m.id and l.id <> m.id "
-        "where l.id = ? and l.master_id = l.id and l.sta in ('R', 'I') and m.rmnum = 1 and m.rsv_class <> 'G'",
+        "where l.id = ? and l.master_id = l.id and l.sta in (RESERVED, IN_HOUSE) and m.rmnum = 1 and "
+        "    m.rsv_class <> GROUP_RESERVATION",
         {room});
 }
 
@@ -241,26 +243,25 @@ void copyGuestToReservation(Call &call, double room)
 void checkInReservedStay(Call &call, double id)
 {
     // The reservation may already have messages for the guest. Moves them to the guest's stay.
-    call.database.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
+    call.database.run("update message_locator set accnt = ? where accnt = ? and sta = PENDING",
                       {id, findSingleRoomReservation(call, id)});
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {id}); };
     // Separates the room's guests who have already left from those who are arriving now.
-    runStatement(
-        "update master_base set master_id = l.id "
-        "from (select master_id as room, min(id) as id "
-        "      from master_base "
-        "      where master_id = (select master_id from master_base where id = ?1) and sta in ('O', 'S', 'T')) l "
-        "where master_id = l.room and sta in ('O', 'S', 'T')");
+    runStatement("update master_base set master_id = l.id "
+                 "from (select master_id as room, min(id) as id "
+                 "      from master_base "
+                 "      where master_id = (select master_id from master_base where id = ?1) and sta in DEPARTED) l "
+                 "where master_id = l.room and sta in DEPARTED");
     // An early arrival needs, and pays for, the room from today on.
     const bool isEarly =
         call.database.queryValue("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
     // Guests who share the room arrive together with the main guest, unless they are expected on a later day.
     runStatement(
-        "update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) "
-        "where sta = 'R' and "
+        "update master_base set sta = IN_HOUSE, due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) "
+        "where sta = RESERVED and "
         "    (id = ?1 or "
         "     (master_id = ?1 and "
-        "      date(arr) <= (select max(date(arr), date(now())) from master_base where id = ?1 and sta = 'R')))");
+        "      date(arr) <= (select max(date(arr), date(now())) from master_base where id = ?1 and sta = RESERVED)))");
     reselectMainGuest(call, id);
     requireFreeRoom(call, id);
     if (isEarly)
@@ -293,12 +294,12 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
     const auto runStatement = [&](const char *statement) {
         call.database.run(QString::fromLatin1(statement), {id, isPriceUnchanged});
     };
-    runStatement(
-        "delete from rsv_rate "
-        "where rsv_src_id = ?1 and "
-        "    (type = 'RMFEE_AD' or (not ?2 and type = 'RMFEE' and rsv_date >= (select biz_date from business_day)) or "
-        "     not exists (select 1 from priced_unit "
-        "                 where id = ?1 and date(rsv_date) >= arr and date(rsv_date) < dep))");
+    runStatement("delete from rsv_rate "
+                 "where rsv_src_id = ?1 and "
+                 "    (type = DISCOUNT or (not ?2 and type = NIGHT_PRICE and "
+                 "        rsv_date >= (select biz_date from business_day)) or "
+                 "     not exists (select 1 from priced_unit "
+                 "                 where id = ?1 and date(rsv_date) >= arr and date(rsv_date) < dep))");
     // Adds the prices of new nights, for example after the guest has extended the stay. If the last night cost the
     // price of the rate code, the new night costs the rate code's price for its date. Otherwise, the guest has a
     // special price, which also applies to the new night. If there are no earlier nights, uses the price of the stay
@@ -307,7 +308,7 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
         "with last as ("
         "    select nego_rate + 0 as usual, real_rate + 0 as paid "
         "    from rsv_rate "
-        "    where ?2 and rsv_src_id = ?1 and type = 'RMFEE' "
+        "    where ?2 and rsv_src_id = ?1 and type = NIGHT_PRICE "
         "    order by rsv_date desc limit 1), "
         "wanted as ("
         "    select p.*, coalesce(l.usual, f.rate1) as usual, coalesce(l.paid, p.real_rate) as paid "
@@ -323,14 +324,14 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
         "from wanted w "
         "join code_ratecode_detail d on d.code = w.ratecode and d.rmtype = w.paid_rmtype and d.date >= w.arr and "
         "    d.date < w.dep "
-        "where not exists (select 1 from rsv_rate where rsv_src_id = ?1 and type = 'RMFEE' and rsv_date = d.date)");
+        "where not exists (select 1 from rsv_rate where rsv_src_id = ?1 and type = NIGHT_PRICE and rsv_date = d.date)");
     for (const auto &night : agreed)
         call.database.run("update rsv_rate set real_rate = ? where rsv_src_id = ? and date(rsv_date) = date(?)",
                           {night.realRate, id, night.rsvDate});
     runStatement("update rsv_rate set (rmtype, rmno, ratecode) = "
                  "    (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
                  "where rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))");
-    runStatement("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in ('I', 'R')");
+    runStatement("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in (IN_HOUSE, RESERVED)");
     // The activity for long stays reduces the price of each night.
     runStatement(
         "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
@@ -341,7 +342,7 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
         "join priced_unit p on p.id = r.rsv_src_id "
         "join market_activity a on a.code = p.mktact_code "
         "where p.id = ?1 and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
-        "    r.type = 'RMFEE'");
+        "    r.type = NIGHT_PRICE");
     updateDisplayedPrices(call.database);
 }
 
@@ -351,19 +352,19 @@ void updateDisplayedPrices(HotelDatabase &store)
     store.run("update rsv_src set " + price + "rsv_src.id");
     // Guests who share a room display the price of the main guest, unless they stay free of charge.
     store.run("update master_base as m set " + price +
-              "m.master_id and (m.id = m.master_id or (m.sta in ('I', 'R') and m.real_rate <> 0))");
+              "m.master_id and (m.id = m.master_id or (m.sta in (IN_HOUSE, RESERVED) and m.real_rate <> 0))");
     // A reservation displays the room type and the price of its first block. A block whose rooms were all cancelled is
     // skipped if there is another one.
-    store.run(
-        "update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) "
-        "from (select accnt, "
-        "          min(iif(rmnum > 0 or "
-        "                      id in (select master_rsv_src_id from master_base where sta not in ('X', 'N', 'D')), "
-        "                  0, 1e9) + id), "
-        "          rmtype, ratecode, real_rate "
-        "      from rsv_src "
-        "      group by accnt) b "
-        "where b.accnt = master_base.id");
+    store.run("update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) "
+              "from (select accnt, "
+              "          min(iif(rmnum > 0 or "
+              "                      id in (select master_rsv_src_id from master_base where sta not in (CANCELLED, "
+              "                          NO_SHOW, DELETED)), "
+              "                  0, 1e9) + id), "
+              "          rmtype, ratecode, real_rate "
+              "      from rsv_src "
+              "      group by accnt) b "
+              "where b.accnt = master_base.id");
 }
 
 void updateReservationDates(Call &call, double id)
@@ -379,7 +380,7 @@ void updateReservationDates(Call &call, double id)
         "    dep_date = date(l.dep) || ' 00:00:00' "
         "from (select master_rsv_src_id as block, min(arr) as arr, max(dep) as dep "
         "      from master_base "
-        "      where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D') "
+        "      where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED) "
         "      group by 1) l "
         "where l.block = rsv_src.id and rmnum = 0");
     // Adjusts the prices of these blocks to their new dates. If a room is returned to its block later, the guest would
@@ -397,13 +398,13 @@ void updateReservationDates(Call &call, double id)
         "      from (select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 "
         "            union all select arr, dep "
         "            from master_base "
-        "            where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D'))) l "
+        "            where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED))) l "
         "where id = ?1 and rsv_id = id and l.arr is not null");
     // A reservation of a single room has the times of that room.
     runStatement("update master_base set arr = date(master_base.arr) || substr(l.arr, 11), cutoff_date = l.cutoff_date "
                  "from (select arr, cutoff_date "
                  "      from master_base "
-                 "      where rsv_id = ?1 and id <> ?1 and master_id = id and sta = 'R') l "
+                 "      where rsv_id = ?1 and id <> ?1 and master_id = id and sta = RESERVED) l "
                  "where id = ?1 and rsv_id = id and rmnum = 1");
     updateDisplayedPrices(call.database);
 }
@@ -414,19 +415,20 @@ namespace {
 // list includes guests with a balance who have left, were cancelled or didn't arrive.
 constexpr const char *frontDeskListConditions[] = {
     "",
-    "date(arr) <= max(date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
-    "date(dep) <= date(day) and sta = 'I'",
-    "date(arr) = date(day) and sta = 'I' and rsv_class <> 'H'",
-    "date(dep) = date(day) and sta in ('O', 'S')",
-    "date(arr) <= max(date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
-    "date(arr) = date(day, '+1 day') and sta = 'R' and rmnum > 0",
-    "date(dep) <= date(day) and sta = 'I'",
-    "sta = 'I' and rsv_class <> 'H'",
-    "(sta in ('S', 'T') or (sta in ('O', 'X', 'N') and charge <> pay))",
-    "rsv_id in (select id from master_base where rsv_class = 'G')",
-    "sta = 'R'",
-    "sta in ('I', 'O', 'S')",
-    "sta in ('O', 'X', 'N')",
+    "date(arr) <= max(date(day), date(biz_date)) and sta = RESERVED and rmnum > 0",
+    "date(dep) <= date(day) and sta = IN_HOUSE",
+    "date(arr) = date(day) and sta = IN_HOUSE and rsv_class <> HOUSE_ACCOUNT",
+    "date(dep) = date(day) and sta in (CHECKED_OUT, LEFT_ACCOUNT_OPEN)",
+    "date(arr) <= max(date(day), date(biz_date)) and sta = RESERVED and rmnum > 0",
+    "date(arr) = date(day, '+1 day') and sta = RESERVED and rmnum > 0",
+    "date(dep) <= date(day) and sta = IN_HOUSE",
+    "sta = IN_HOUSE and rsv_class <> HOUSE_ACCOUNT",
+    "(sta in (LEFT_ACCOUNT_OPEN, LEFT_ACCOUNT_OPEN_ALIAS) or (sta in (CHECKED_OUT, CANCELLED, NO_SHOW) and "
+    "    charge <> pay))",
+    "rsv_id in (select id from master_base where rsv_class = GROUP_RESERVATION)",
+    "sta = RESERVED",
+    "sta in (IN_HOUSE, CHECKED_OUT, LEFT_ACCOUNT_OPEN)",
+    "sta in (CHECKED_OUT, CANCELLED, NO_SHOW)",
 };
 constexpr int unsettledListIndex = 9, groupListIndex = 10, checkedInListIndex = 12;
 
@@ -599,9 +601,9 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
                            "from (select ?1 as id, ?2 as id_no, ?3 as rmno) p "
                            "left join checked_in_police_record d on d.id = p.id "
                            "left join room_no r on r.code = p.rmno "
-                           "left join master_base m on m.rmno = p.rmno and m.sta = 'I' and m.master_id = m.id "
+                           "left join master_base m on m.rmno = p.rmno and m.sta = IN_HOUSE and m.master_id = m.id "
                            "left join member b on b.id_no = p.id_no "
-                           "left join member_card c on c.member_id = b.id and c.sta = 'I'",
+                           "left join member_card c on c.member_id = b.id and c.sta = ACTIVE",
                            {id, idNo, rmno})
                        .first()
                        .toMap());
@@ -630,7 +632,7 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
         call.database
             .queryValue("select max(rsv_date) < (select biz_date from business_day) "
                         "from rsv_rate "
-                        "where type = 'RMFEE' and rsv_src_id = ?",
+                        "where type = NIGHT_PRICE and rsv_src_id = ?",
                         {room.id.toDouble()})
             .toBool())
         throw CallRejected{
@@ -666,14 +668,14 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
     if (call.database
             .queryValue("select 1 from account "
                         "where accnt in (select id from master_base where ?1 in (id, master_id)) and "
-                        "    coalesce(close_flag, '') <> 'C' and (charge <> 0 or pay <> 0)",
+                        "    coalesce(close_flag, '') <> CANCELLED_OUT and (charge <> 0 or pay <> 0)",
                         {id})
             .toBool())
         throw CallRejected{
             call.localized("账户中已有账目，请先冲账，或为宾客结账离店",
                            "There are postings on the folio already: reverse them, or check the guest out")};
     call.database.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) "
-                      "where ?1 in (id, master_id) and sta = 'I'",
+                      "where ?1 in (id, master_id) and sta = IN_HOUSE",
                       {id, isReservedAgain});
     markRoomsVacated(call, loadMainStay(call, id).rmno);
     reselectMainGuest(call, id);
@@ -687,14 +689,14 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
     const auto room = call.database.queryValue("select master_id from master_base where id = ?", {id}).toDouble();
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {room}); };
     // Restores the guests who checked out together, with their original departure dates.
-    runStatement("update master_base set sta = 'I', "
+    runStatement("update master_base set sta = IN_HOUSE, "
                  "    dep = coalesce((select dep from departure d "
-                 "                    where d.accnt = master_base.id and d.sta = 'I' "
+                 "                    where d.accnt = master_base.id and d.sta = IN_HOUSE "
                  "                    order by d.rowid desc limit 1), "
                  "                   dep) "
-                 "where master_id = ?1 and sta in ('O', 'S', 'T')");
+                 "where master_id = ?1 and sta in DEPARTED");
     runStatement(
-        "delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
+        "delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = IN_HOUSE)");
     undoCheckOut(call, room);
     return loadStay(call.database, id);
 }
@@ -702,7 +704,7 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
 // Removes a guest from the room. A guest who shares the room may become the main guest.
 std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
 {
-    call.database.run("update master_base set sta = 'D' where id = ?", {id});
+    call.database.run("update master_base set sta = DELETED where id = ?", {id});
     reselectMainGuest(call, id);
     const auto main = loadMainStay(call, id).id.toDouble();
     if (main == id)
@@ -723,11 +725,11 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
         {"lm",
          call.database.queryRowsWithFieldNames(
              "with here as materialized ("
-             "    select f.*, sta not in ('I', 'R') as has_left "
+             "    select f.*, sta not in (IN_HOUSE, RESERVED) as has_left "
              "    from front_desk f, today "
-             "    where sta in ('I', 'R') or "
-             "        (sta in ('O', 'S', 'T') and date(dep) >= min(date(day), date(biz_date))) or "
-             "        (sta = 'N' and date(arr) >= date(biz_date, '-1 day'))), "
+             "    where sta in (IN_HOUSE, RESERVED) or "
+             "        (sta in DEPARTED and date(dep) >= min(date(day), date(biz_date))) or "
+             "        (sta = NO_SHOW and date(arr) >= date(biz_date, '-1 day'))), "
              "found as ("
              "    select *, "
              "        case when ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') then accnt <> rsv_id "
@@ -736,7 +738,7 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
              "                    (plain(rmno) = plain(?1) and "
              "                     (not has_left or "
              "                      not exists (select 1 from master_base "
-             "                                  where rmno = here.rmno and sta in ('I', 'R')))) then 1 "
+             "                                  where rmno = here.rmno and sta in (IN_HOUSE, RESERVED)))) then 1 "
              "            when instr(plain(rsv_man), plain(?1)) then 2 end as place "
              "    from here) "
              // "id" identifies the result, not the stay. Guests who haven't arrived with the main guest have a stay of

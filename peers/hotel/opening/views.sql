@@ -36,12 +36,13 @@ left join (select accnt, min(id) as id, sum(rmnum) as rmnum, min(rsv_arr_date) a
            group by accnt) r
     on r.accnt = m.id and m.rsv_id = m.id
 left join (select id from master_base b
-           where sta = 'R' and rsv_id = id and charge <> pay and
+           where sta = RESERVED and rsv_id = id and charge <> pay and
                not exists (select 1 from rsv_src where accnt = b.id and rmnum > 0) and
-               exists (select 1 from master_base where rsv_id = b.id and sta in ('O', 'S', 'T')) and
-               not exists (select 1 from master_base where rsv_id = b.id and id <> b.id and sta in ('R', 'I'))) o
+               exists (select 1 from master_base where rsv_id = b.id and sta in DEPARTED) and
+               not exists (select 1 from master_base where rsv_id = b.id and id <> b.id and
+                   sta in (RESERVED, IN_HOUSE))) o
     on o.id = m.id
-where m.rsv_id <> m.id or m.sta <> 'R' or r.id > 0 or o.id > 0 or m.rsv_class = 'G';
+where m.rsv_id <> m.id or m.sta <> RESERVED or r.id > 0 or o.id > 0 or m.rsv_class = GROUP_RESERVATION;
 
 -- The folios that are displayed with that of an account: the rooms of a reservation, the current members of a group, or linked rooms.
 drop view if exists party;
@@ -49,7 +50,7 @@ create view party as
 select m.id as accnt, l.id, m.rsv_id <> m.id and l.id <> m.id as is_linked
 from master_base m
 join master_base l on l.id = m.id or
-    iif(m.rsv_id = m.id, l.grp_accnt = m.id or (l.rsv_id = m.id and m.rsv_class <> 'G'),
+    iif(m.rsv_id = m.id, l.grp_accnt = m.id or (l.rsv_id = m.id and m.rsv_class <> GROUP_RESERVATION),
         l.link_id > 0 and l.link_id = m.link_id);
 
 -- Each room with its state, its main guest, and its state in the charts: 0 out of order, 1 occupied dirty, 2 occupied clean, 3 vacant
@@ -57,22 +58,22 @@ join master_base l on l.id = m.id or
 drop view if exists room_now;
 create view room_now as
 select *,
-    case when room_sta in ('O', 'S') then 0 when occ_sta = 'O' then iif(room_sta = 'D', 1, 2)
-        else iif(room_sta = 'D', 3, 4) end as slice
+    case when room_sta in (OUT_OF_ORDER, OUT_OF_SERVICE) then 0 when occ_sta = OCCUPIED then iif(room_sta = DIRTY, 1, 2)
+        else iif(room_sta = DIRTY, 3, 4) end as slice
 from (select r.*, m.id as accnt, iif(m.id is null, 'V', 'O') as occ_sta, t.descript as type_descript,
           t.descript_short_en as type_short_en
       from room_no r
       join room_type t on t.code = r.rmtype
-      left join master_base m on m.rmno = r.code and m.sta = 'I' and m.master_id = m.id);
+      left join master_base m on m.rmno = r.code and m.sta = IN_HOUSE and m.master_id = m.id);
 
 -- Guests who share a room may have different dates. The room is occupied from the first arrival to the last departure.
 -- "until" is the last departure of the guests who are in the room now.
 drop view if exists room_stay;
 create view room_stay as
-select master_id as id, min(sta) as sta, min(arr) as arr, max(dep) as dep, max(iif(sta = 'I', dep, null)) as until,
+select master_id as id, min(sta) as sta, min(arr) as arr, max(dep) as dep, max(iif(sta = IN_HOUSE, dep, null)) as until,
     sum(adult) as adult
 from master_base
-where sta in ('I', 'R') and coalesce(rsv_id, 0) <> id
+where sta in (IN_HOUSE, RESERVED) and coalesce(rsv_id, 0) <> id
 group by 1;
 
 -- The sold rooms: those that are only counted in a block, and those with a stay.
@@ -82,12 +83,12 @@ select b.rmtype, b.rmnum, b.rsv_arr_date as arr, b.rsv_dep_date as dep, m.sta, b
     m.channel, m.mktact_code
 from rsv_src b
 join master_base m on m.id = b.accnt
-where m.sta = 'R' and b.rmnum > 0
+where m.sta = RESERVED and b.rmnum > 0
 union all
 select m.rmtype, 1, r.arr, r.dep, r.sta, r.adult, m.real_rate, m.ratecode, m.channel, m.mktact_code
 from room_stay r
 join master_base m on m.id = r.id
-where m.rsv_class <> 'H';
+where m.rsv_class <> HOUSE_ACCOUNT;
 -- The number of rooms of each type and night, and the overbooking limit.
 drop view if exists type_night;
 create view type_night as
@@ -100,7 +101,7 @@ select t.code as rmtype, n.day, (select count(*) from room_no r where r.rmtype =
      where r.rmtype = t.code and
          iif(r.code in (select rmno from room_out),
              r.code in (select rmno from room_out where n.day between date(begin_date) and date(end_date)),
-             r.room_sta in ('O', 'S'))) as blocked,
+             r.room_sta in (OUT_OF_ORDER, OUT_OF_SERVICE))) as blocked,
     (select coalesce(sum(rmnum), 0) from sold_room s
      where s.rmtype = t.code and date(s.arr) <= n.day and date(s.dep) > n.day) as sold,
     coalesce(l.overbook_num, t.over_quan, 0) as over
@@ -124,7 +125,7 @@ drop view if exists priced_unit;
 create view priced_unit as
 select m.id, m.id as master_id, m.rmtype, coalesce(nullif(m.up_rmtype, ''), m.rmtype) as paid_rmtype, m.rmno,
     m.ratecode, m.real_rate, m.mktact_code,
-    iif(r.sta = 'I',
+    iif(r.sta = IN_HOUSE,
         (select min(date(r.arr), coalesce(date(min(rsv_date)), '9')) from rsv_rate where rsv_src_id = m.id),
         date(r.arr)) as arr,
     date(r.dep) as dep
@@ -142,13 +143,13 @@ create view next_night as
 select rsv_src_id, ratecode, nego_rate + 0 as nego_rate, real_rate + 0 as real_rate,
     min(iif(rsv_date >= biz_date, 0, 1e9) + abs(julianday(rsv_date) - julianday(biz_date)))
 from rsv_rate, business_day
-where type = 'RMFEE' and rsv_src_id not in (select id from master_base where rsv_class = 'D' or master_id <> id)
+where type = NIGHT_PRICE and rsv_src_id not in (select id from master_base where rsv_class = DAY_USE or master_id <> id)
 group by 1;
 -- The final price of a night: less the discount of an activity, and 0 if it was paid with points.
 drop view if exists night_price;
 create view night_price as
 select rsv_src_id, date(rsv_date) as night,
-    round(iif(max(type = 'RMFEE_FIX'), total(iif(type = 'RMFEE_FIX', value, 0)),
+    round(iif(max(type = FIXED_PRICE), total(iif(type = FIXED_PRICE, value, 0)),
               total(case type when 'RMFEE' then real_rate when 'RMFEE_AD' then -value end)),
           2) as price
 from rsv_rate
@@ -164,7 +165,7 @@ left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
 
 -- The time at which the last night audit began.
 drop view if exists last_night_audit;
-create view last_night_audit as select min(start_time) as since from audit_process where exec_type = 'A';
+create view last_night_audit as select min(start_time) as since from audit_process where exec_type = CLOSING_PROCESS;
 -- The main guests who have to pay for the night of the current business date. If the night audit runs after midnight,
 -- guests of the next night may have arrived already. Of the guests who arrived after midnight, only those are included
 -- who had reserved the past night, or who leave on the same day. `has_slept` is true if the guest has already spent the
@@ -183,7 +184,7 @@ select m.*,
                          trans_flag is not 'FM')) as has_slept
 from master_base m
 join room_stay r on r.id = m.id, business_day b, usual_code u
-where m.sta = 'I' and m.rsv_class not in ('D', 'H') and date(r.until) > date(b.biz_date) and
+where m.sta = IN_HOUSE and m.rsv_class not in (DAY_USE, HOUSE_ACCOUNT) and date(r.until) > date(b.biz_date) and
     (date(r.arr) <= date(b.biz_date) or
      (r.arr < datetime(b.biz_date, '+36 hours') and
       (date(r.arr) = date(r.until) or
@@ -198,7 +199,7 @@ join business_day b
 join usual_code u
 join room_stay r on r.id = m.id
 left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date, '-1 day')
-where m.sta = 'I' and m.rsv_class not in ('D', 'H') and
+where m.sta = IN_HOUSE and m.rsv_class not in (DAY_USE, HOUSE_ACCOUNT) and
     r.arr between datetime(b.biz_date, '-1 day') and datetime(b.biz_date, '+12 hours') and
     ((r.arr >= b.biz_date and date(r.until) = date(b.biz_date)) or
      (r.arr > (select since from last_night_audit) and (r.arr < b.biz_date or n.price is not null) and
@@ -214,7 +215,7 @@ create view due_charge as
 select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge,
     m.has_slept and
         not exists (select 1 from account
-                    where accnt = m.id and rmpost_mode in ('D', 'H') and act_flag <> 'CO' and
+                    where accnt = m.id and rmpost_mode in ('D', 'H') and act_flag <> REVERSED and
                         biz_date = b.biz_date) as on_leaving,
     null as fixed_id, b.biz_date as night
 from overnight_stay m
@@ -231,14 +232,14 @@ union all
 select accnt, ta_code, quantity, amount * quantity, on_leaving, id, datetime(day)
 from (select c.*, s.on_leaving, max(date(c.begin_datetime), s.first) as day, min(date(c.end_datetime), s.last) as last
       from fixed_charge c
-      join master_base m on m.id = c.accnt and m.sta = 'I'
+      join master_base m on m.id = c.accnt and m.sta = IN_HOUSE
       join (select id, true as on_leaving, date(b.biz_date, '-1 day') as first,
                 date(b.biz_date, iif(id in (select id from overnight_stay), '-1 day', '0 days')) as last
             from late_overnight_stay, business_day b
             union all select id, has_slept, date(b.biz_date), date(b.biz_date) from overnight_stay, business_day b
             union all select id, false, date(b.biz_date), date(b.biz_date)
             from master_base, business_day b
-            where rsv_class in ('D', 'H')) s on s.id = m.master_id)
+            where rsv_class in (DAY_USE, HOUSE_ACCOUNT)) s on s.id = m.master_id)
 where day <= last and coalesce(date(charged_on) < day, true)
 union all
 select id, '1030', hours - known,
@@ -254,14 +255,14 @@ from business_day,
                              from account a
                              where a.accnt = m.id and a.ta_code = '1000' and a.create_user = 'AUDIT'),
                             '')) as arr,
-               iif(m.sta = 'I', datetime('now', 'localtime'), m.dep) as until, m.real_rate, d.unit_rate,
+               iif(m.sta = IN_HOUSE, datetime('now', 'localtime'), m.dep) as until, m.real_rate, d.unit_rate,
                cast(coalesce(d.base_hour, 1) as integer) as base_hour,
                cast(coalesce(d.unit_hour, 1) as integer) as unit_hour,
                (select cast(total(quantity) as integer) from account a
                 where a.accnt = m.id and a.ta_code = '1030' and a.create_user = 'AUDIT') as known
            from master_base m
            left join day_use d on d.code = m.ratecode and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype)
-           where m.rsv_class = 'D' and m.master_id = m.id and m.sta in ('I', 'S', 'O')))
+           where m.rsv_class = DAY_USE and m.master_id = m.id and m.sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN, CHECKED_OUT)))
 where hours > known;
 
 -- The commissions for the nights in due_charge that aren't recorded yet. A commission is a share of the price, the
@@ -277,7 +278,7 @@ join master_base m on m.id = n.accnt
 join company_base c on c.id in (m.source_id, m.agent_id)
 join code_cms_detail d on d.cmscode = coalesce(nullif(m.cmscode, ''), 'C10') and d.rmtype = m.rmtype and
     d.is_halt <> 'T'
-where n.fixed_id is null and n.charge > 0 and m.rsv_class = 'F' and
+where n.fixed_id is null and n.charge > 0 and m.rsv_class = ORDINARY and
     not exists (select 1 from cms_list l
                 join master_base s on s.id = l.accnt
                 where s.master_id = m.master_id and l.belong_id = c.id and
@@ -305,9 +306,9 @@ where c.is_dayuse = 'T' and c.is_halt = 'F' and d.is_halt <> 'T';
 drop view if exists stay_end;
 create view stay_end as
 select m.id,
-    coalesce((select iif(min(l.sta in ('O', 'S', 'T')), max(l.dep), null)
+    coalesce((select iif(min(l.sta in DEPARTED), max(l.dep), null)
               from master_base l
-              where l.grp_accnt = m.id and l.sta not in ('X', 'N', 'D') and
+              where l.grp_accnt = m.id and l.sta not in (CANCELLED, NO_SHOW, DELETED) and
                   not exists (select 1 from rsv_src where accnt = m.id and rmnum > 0)),
              m.dep) as dep
 from master_base m;
@@ -319,7 +320,7 @@ select h.id, h.accnt, c.inner_card_no as card_id, h.amount - h.amount_use as amo
 from accredit h
 join member_card c on c.card_no = h.card_no
 join code_transaction t on t.code = h.ta_code
-where h.tag = 'R' and t.cat_posting in ('RCV', 'KYK');
+where h.tag = HELD and t.cat_posting in ('RCV', 'KYK');
 
 -- The balances of members' cards: the sums of their entries, and the amounts that are frozen at present.
 drop view if exists card_account_sum;
@@ -328,7 +329,7 @@ select a.id, a.card_id, a.tag, a.name, a.remark, a.sta, a.credit, a.charge_limit
     a.create_datetime, round(total(e.pay), 2) as pay, round(total(e.charge), 2) as charge,
     cast(total(e.times_pay) as integer) as times_pay, cast(total(e.times_charge) as integer) as times_charge,
     round((select total(f.amount) from card_freeze f, business_day d
-           where f.accnt = a.id and f.tag = 'R' and date(f.expiry_date) >= date(d.biz_date)) +
+           where f.accnt = a.id and f.tag = HELD and date(f.expiry_date) >= date(d.biz_date)) +
               (select total(h.amount) from card_hold h where h.card_id = a.card_id and a.tag = 'BASE'),
           2) as freeze
 from card_account_master a
@@ -367,7 +368,7 @@ from (select m.id, m.master_id, m.rmno, g.name, m.arr, m.dep, m.rsv_id, m.link_i
           (select coalesce(sum(l.num), 0) from doorcard_log l where l.accnt = m.id and l.rmno = m.rmno) as num
       from master_base m
       join master_guest g on g.id = m.id
-      where m.rsv_id <> m.id or m.sta = 'I');
+      where m.rsv_id <> m.id or m.sta = IN_HOUSE);
 
 -- A manually corrected bill in the form of a folio. Lines that are still named like their code keep the English name.
 drop view if exists edited_account;
@@ -417,7 +418,7 @@ select date(a.biz_date) as day, 'FO' as ledger, a.ta_code, a.charge, a.rmno, m.r
         0) as nights
 from usual_code, account a
 left join master_base m on m.id = a.accnt
-where a.arrange_code < '9' and a.charge <> 0
+where a.arrange_code < PAYMENT_CODES and a.charge <> 0
 union all
 select date(biz_date), 'AR', ta_code, coalesce(charge, 0) + coalesce(charge0, 0), '', '', 0
 from ar_account
@@ -494,7 +495,7 @@ join master_guest g on g.id = m.id
 join code_package p on find_in_set(p.code, m.packages)
 join usual_code u on u.breakfast = p.ta_code, business_day d
 where m.rmno <> '' and m.arr < datetime('now', 'localtime', 'start of day', '+6 hours') and
-    (m.sta = 'I' or (m.sta = 'O' and date(m.dep) = date(d.biz_date)));
+    (m.sta = IN_HOUSE or (m.sta = CHECKED_OUT and date(m.dep) = date(d.biz_date)));
 
 -- The number of articles that were received (`came`) and sold (`went`) on each day.
 drop view if exists stock_move;
@@ -505,13 +506,13 @@ join article_receipt_master m on m.id = d.master_id
 union all
 select s.article_code, date(a.biz_date), 0, s.quantity, ''
 from account_article s
-join account a on a.close_id = s.close_id and a.close_flag = 'B' and a.arrange_code <> '99'
+join account a on a.close_id = s.close_id and a.close_flag = SETTLED and a.arrange_code <> '99'
 union all
 -- Sales on a room's folio. A split part isn't another article.
 select article_code, date(biz_date), 0, quantity, ''
 from account
 join code_article c on c.code = article_code
-where coalesce(close_flag, '') <> 'C' and coalesce(split_user, '') = '';
+where coalesce(close_flag, '') <> CANCELLED_OUT and coalesce(split_user, '') = '';
 
 -- Receivable entries with the amount to which no payment is assigned yet.
 drop view if exists receivable_entry;
@@ -533,7 +534,7 @@ select m.id, m.hotel_group_id, m.hotel_id, m.arno, m.arno as manual_no, m.profil
     printf('%.2f',
            coalesce(m.credit, 0) +
                (select total(amount - amount_use) from accredit
-                where accnt_type = 'A' and tag = 'R' and accnt = m.id)) as credit
+                where accnt_type = 'A' and tag = HELD and accnt = m.id)) as credit
 from ar_master m
 join ar_master_guest g on g.id = m.id
 left join (select accnt, total(charge) + total(charge0) as charge, total(pay) + total(pay0) as pay,
@@ -557,7 +558,7 @@ select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, a.rmn
     a.cashier, a.pay, 'FO' as ledger
 from account a
 left join master_guest g on g.id = a.accnt
-where a.arrange_code > '9' and a.pay <> 0
+where a.arrange_code > PAYMENT_CODES and a.pay <> 0
 union all
 select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, '', g.name, a.accnt + 0,
     a.create_user, a.cashier, coalesce(a.pay, 0) + coalesce(a.pay0, 0), 'AR'
@@ -596,9 +597,9 @@ end;
 drop view if exists stay_production;
 create view stay_production as
 with part(accnt, stay, is_room) as (
-    select id, id, false from master_base where sta in ('I', 'O', 'S')
+    select id, id, false from master_base where sta in (IN_HOUSE, CHECKED_OUT, LEFT_ACCOUNT_OPEN)
     union all
-    select master_id, id, true from master_base where sta in ('I', 'O', 'S')),
+    select master_id, id, true from master_base where sta in (IN_HOUSE, CHECKED_OUT, LEFT_ACCOUNT_OPEN)),
 brought as (
     select accnt, total(charge) as ttl, total(iif(arrange_code = '10', charge, 0)) as rm from account group by 1)
 select m.id as accnt, iif(is_room, 0, g.profile_id) as guest_id, is_room * m.company_id as company_id,
@@ -617,7 +618,7 @@ create view guest_production as
 select g.profile_id as guest_id, count(*) as times_in
 from master_guest g
 join master_base m on m.id = g.id
-where g.profile_id > 0 and m.sta in ('I', 'O', 'S') and coalesce(m.rsv_id, 0) <> m.id
+where g.profile_id > 0 and m.sta in (IN_HOUSE, CHECKED_OUT, LEFT_ACCOUNT_OPEN) and coalesce(m.rsv_id, 0) <> m.id
 group by g.profile_id;
 
 -- Guests with a profile that isn't deleted.
@@ -628,7 +629,7 @@ from (select b.id, b.id_no, t.vip, t.sta, max(t.hotel_id)
       from guest_base b
       join guest_type t on t.guest_id = b.id
       group by b.id)
-where sta <> 'X';
+where sta <> DELETED_PROFILE;
 
 -- When a document number is entered for a guest, links the guest to the profile with this number, or creates a profile.
 drop trigger if exists create_guest_profile;

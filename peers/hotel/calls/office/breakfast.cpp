@@ -21,8 +21,9 @@ void recordMeal(Call &call, PosBfCost cost)
 void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVariant &, const QDateTime &time,
                    const QString &room, const QString &taCode)
 {
-    const auto stay =
-        call.database.queryValue("select id from master_base where rmno = ? and sta = 'I' and master_id = id", {room});
+    const auto stay = call.database.queryValue("select id from master_base "
+                                               "where rmno = ? and sta = IN_HOUSE and master_id = id",
+                                               {room});
     if (stay.isNull())
         throw CallRejected{call.localized("没有客人入住该房：", "Nobody stays in ") + room};
     postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", 38}});
@@ -74,7 +75,7 @@ CallHandlers breakfastCallHandlers()
              "from master_base m "
              "join master_guest g on g.id = m.id "
              "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
-             "where m.rmno = ?1 and m.sta = 'I' "
+             "where m.rmno = ?1 and m.sta = IN_HOUSE "
              "order by m.id")},
         {"breakFastUsed", recordMeal},
         {"breakFastCostList",
@@ -100,7 +101,7 @@ CallHandlers breakfastCallHandlers()
         {"packagePointExchange",
          [](Call &call, const QVariant &, const QVariant &, const QString &card, double points, const QString &room) {
              const auto innerCardNo = call.database.queryValue(
-                 "select inner_card_no from member_card where card_no = ? and sta = 'I'", {card});
+                 "select inner_card_no from member_card where card_no = ? and sta = ACTIVE", {card});
              if (innerCardNo.isNull())
                  throw CallRejected{call.localized("没有这张会员卡：", "There is no member card ") + card};
              bookPoints(call, innerCardNo.toString(), -points, "早餐", "Breakfast", {{"remark", room}});

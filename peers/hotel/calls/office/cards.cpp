@@ -243,7 +243,9 @@ void chargeMemberCard(Call &call, const QVariantMap &payment)
     bookCardEntry(call, accountWithHold,
                   {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
     if (amount > 0)
-        call.database.run("update accredit set tag = 'O', amount_use = amount where id in (select id " + holdSql + ')',
+        call.database.run("update accredit set tag = CHARGED, amount_use = amount "
+                          "where id in (select id " +
+                              holdSql + ')',
                           holdValues);
 }
 

@@ -25,7 +25,7 @@ constexpr CodeUsageQuery codeUsageQueries[] = {
     {"room_type", "客房", "rooms", "select count(*) from room_no where rmtype = ?"},
     {"room_type", "宾客账户", "stays", "select count(*) from master_base where rmtype = ?"},
     {"room_no", "在住或预订的宾客", "guests in house or expected",
-     "select count(*) from master_base where rmno = ? and sta in ('I', 'R')"},
+     "select count(*) from master_base where rmno = ? and sta in (IN_HOUSE, RESERVED)"},
     {"code_transaction", "账目", "folio lines", "select count(*) from account where ta_code = ?"},
     {"code_rsv_type", "预订", "reservations", "select count(*) from master_base where rsv_type = ?"},
     {"code_cms", "宾客账户", "stays", "select count(*) from master_base where cmscode = ?"},
@@ -92,7 +92,7 @@ void saveRoom(Call &call, const RoomNo &room)
     auto row = toMap(QVariant::fromValue(room));
     if (call.database
             .queryValue("select 1 from room_no r "
-                        "join master_base m on m.rmno = r.code and m.sta in ('I', 'R') "
+                        "join master_base m on m.rmno = r.code and m.sta in (IN_HOUSE, RESERVED) "
                         "where r.id = ? and r.rmtype <> ?",
                         {room.id.orZero(), room.rmtype})
             .toBool())

@@ -40,7 +40,7 @@ void useCoupons(Call &call, const QVariant &, const QVariant &, const QStringLis
     for (const auto &number : coupons)
         if (call.database
                 .queryValue("select 1 from coupon "
-                            "where coupon_no = ? and sta = 'I' and date(e_date) >= date(?) and "
+                            "where coupon_no = ? and sta = ACTIVE and date(e_date) >= date(?) and "
                             "    (?3 or suit_cashier_point <> 'RM')",
                             {number, call.hotel.businessDate(), hasRoom})
                 .isNull())
@@ -55,7 +55,8 @@ void useCoupons(Call &call, const QVariant &, const QVariant &, const QStringLis
 QVariantList undoCouponUses(Call &call, const QVariant &, const QVariant &, const QVariantList &ids)
 {
     for (const auto &id : ids)
-        call.database.run("update coupon set sta = 'I', used = null, use_hotel_code = null where id = ? and sta = 'U'",
+        call.database.run("update coupon set sta = ACTIVE, used = null, use_hotel_code = null "
+                          "where id = ? and sta = 'U'",
                           {id.toDouble()});
     return {};
 }
@@ -70,7 +71,7 @@ Container listCouponsOfMember(Call &call, const QVariant &, const QString &owner
         "from coupon "
         "where card_id in (select inner_card_no from member_card "
         "                  where ?1 = iif(?2 = 1, member_id, inner_card_no)) and "
-        "    (sta <> 'I') = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
+        "    (sta <> ACTIVE) = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
         "order by id desc",
         {owner.toLongLong(), ownerKind, isFormer, sta.isNull() ? "" : sta, code.isNull() ? "" : code});
     Container answer;

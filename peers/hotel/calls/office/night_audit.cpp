@@ -15,12 +15,12 @@ const QHash<QString, QString> &unsettledRecordsSqlByStep()
 {
     static const QHash<QString, QString> table{
         {"arrivals", "front_desk f, business_day b "
-                     "where f.sta = 'R' and f.rmnum > 0 and date(f.arr) <= date(b.biz_date) "
+                     "where f.sta = RESERVED and f.rmnum > 0 and date(f.arr) <= date(b.biz_date) "
                      "order by f.arr"},
         {"departures", "front_desk f "
                        "join master_base m on m.id = f.accnt "
                        "join room_stay r on r.id = m.master_id, business_day b "
-                       "where f.sta = 'I' and date(r.until) <= date(b.biz_date) "
+                       "where f.sta = IN_HOUSE and date(r.until) <= date(b.biz_date) "
                        "order by f.rmno"},
         {"prices",
          "front_desk f "
@@ -56,15 +56,17 @@ QList<AuditStep> listAuditSteps(Call &call)
 void markDueArrivalsNoShow(Call &call)
 {
     for (const auto &stay : call.database.queryRows("select id from master_base, business_day b "
-                                                    "where sta = 'R' and date(arr) <= date(b.biz_date) "
+                                                    "where sta = RESERVED and date(arr) <= date(b.biz_date) "
                                                     "order by rsv_id <> id, id"))
         markNoShow(call, value(stay, "id").toDouble());
     // A reservation ends when all its guests have left.
     call.database.run("update master_base set sta = iif(charge = pay, 'O', 'S') "
-                      "where rsv_id = id and sta = 'R' and date(dep) <= (select date(biz_date) from business_day) and "
+                      "where rsv_id = id and sta = RESERVED and "
+                      "    date(dep) <= (select date(biz_date) from business_day) and "
                       "    not exists (select 1 from rsv_src where accnt = master_base.id and rmnum > 0) and "
                       "    not exists (select 1 from master_base m "
-                      "                where m.rsv_id = master_base.id and m.id <> m.rsv_id and m.sta in ('I', 'R'))");
+                      "                where m.rsv_id = master_base.id and m.id <> m.rsv_id and "
+                      "                    m.sta in (IN_HOUSE, RESERVED))");
 }
 
 // Returns the functions that the night audit runs, by the names of its processes.
@@ -75,9 +77,8 @@ const QHash<QString, CallHandler> &auditTasks()
         {"roomCharges", [](Call &call) { postDueCharges(call, "d.fixed_id is null"); }},
         {"fixedCharges", [](Call &call) { postDueCharges(call, "d.fixed_id > 0"); }},
         {"shifts", runSql("delete from open_cashier")},
-        {"rooms",
-         runSql(
-             "update room_no set room_sta = 'D' where room_sta = 'R' and code in (select rmno from overnight_stay)")},
+        {"rooms", runSql("update room_no set room_sta = DIRTY "
+                         "where room_sta = CLEAN and code in (select rmno from overnight_stay)")},
     };
     return table;
 }
@@ -106,7 +107,10 @@ AuditProcess markAuditProcessFinished(Call &call, AuditProcess process, const QD
 
 bool isAuditRunning(Call &call)
 {
-    return call.database.queryValue("select 1 from audit_process where exec_type = 'A' and is_done = 'T'").toBool();
+    return call.database
+        .queryValue("select 1 from audit_process "
+                    "where exec_type = CLOSING_PROCESS and is_done = 'T'")
+        .toBool();
 }
 
 AuditProcess runAuditProcess(Call &call, double id)
@@ -114,7 +118,8 @@ AuditProcess runAuditProcess(Call &call, double id)
     const auto start = QDateTime::currentDateTime();
     const auto process = requirePendingAuditProcess(call, id, closingProcess);
     if (call.database
-            .queryValue("select 1 from audit_process where exec_type = 'A' and is_done = 'F' and exec_order < ?",
+            .queryValue("select 1 from audit_process where exec_type = CLOSING_PROCESS and is_done = 'F' and "
+                        "    exec_order < ?",
                         {process.execOrder})
             .toBool())
         throw CallRejected{call.localized("请按顺序处理", "Something has to be done before that")};
@@ -161,20 +166,23 @@ AuditResultDto auditStatus(Call &call, const QString &station)
 
 QDateTime openNextDay(Call &call)
 {
-    if (!isAuditRunning(call) ||
-        call.database.queryValue("select 1 from audit_process where exec_type = 'A' and is_done = 'F'").toBool())
+    if (!isAuditRunning(call) || call.database
+                                     .queryValue("select 1 from audit_process "
+                                                 "where exec_type = CLOSING_PROCESS and is_done = 'F'")
+                                     .toBool())
         throw CallRejected{call.localized("夜审尚未完成", "The day isn't closed yet")};
     postDueCharges(call); // charges guests who arrived after the other rooms were charged
     call.database.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
     updateDisplayedPrices(call.database);
     // Rooms whose repair ended yesterday have to be cleaned. Repairs that begin today take their rooms out of use.
-    call.database.runAll(
-        "update room_no set room_sta = 'D' from room_out o, business_day where o.rmno = code and end_date < biz_date; "
-        "delete from room_out where end_date < (select biz_date from business_day); "
-        "update room_no set room_sta = iif(kind = 'OOO', 'O', 'S') "
-        "from room_out o, business_day "
-        "where o.rmno = code and begin_date = biz_date and code not in (select rmno from master_base where sta = 'I')");
-    call.database.run("update audit_process set is_done = 'F', is_rebuild = iif(exec_type = 'R', 'T', 'F')");
+    call.database.runAll("update room_no set room_sta = DIRTY from room_out o, business_day "
+                         "where o.rmno = code and end_date < biz_date; "
+                         "delete from room_out where end_date < (select biz_date from business_day); "
+                         "update room_no set room_sta = iif(kind = 'OOO', 'O', 'S') "
+                         "from room_out o, business_day "
+                         "where o.rmno = code and begin_date = biz_date and "
+                         "    code not in (select rmno from master_base where sta = IN_HOUSE)");
+    call.database.run("update audit_process set is_done = 'F', is_rebuild = iif(exec_type = REPORT_PROCESS, 'T', 'F')");
     call.database.run("delete from audit_run");
     return call.hotel.businessDate();
 }
@@ -287,7 +295,7 @@ void postDueCharges(Call &call, const QString &charges)
         "insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, arrange_code, "
         "                    quantity, charge, rmpost_mode, create_user, create_datetime) "
         "select m.id, m.rmno, b.biz_date, "
-        "    iif(m.rsv_class = 'D', now(), min(now(), datetime(d.night, '+23 hours', '+50 minutes'))), t.code, "
+        "    iif(m.rsv_class = DAY_USE, now(), min(now(), datetime(d.night, '+23 hours', '+50 minutes'))), t.code, "
         "    t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, iif(d.night < b.biz_date, 'L', ''), "
         "    'AUDIT', now() "
         "from due_charge d "
@@ -335,7 +343,8 @@ CallHandlers nightAuditCallHandlers()
          [](Call &call, const QString &station) {
              if (const auto status = auditStatus(call, station); status.flag != AuditResultDto::OWNER)
                  throw CallRejected{status.message};
-             return call.database.find<AuditProcess>("exec_type = 'A' and is_halt = 'F' order by exec_order");
+             return call.database.find<AuditProcess>("exec_type = CLOSING_PROCESS and is_halt = 'F' "
+                                                     "order by exec_order");
          }},
         {"auditFacadeService.updateAuditProcess", runAuditProcess},
         {"auditFacadeService.updateBizDate", openNextDay},
@@ -350,17 +359,19 @@ CallHandlers nightAuditCallHandlers()
         {"auditFacadeService.findAuditProcessesForReport",
          [](Call &call) {
              return call.database.find<AuditProcess>(
-                 "exec_type = 'R' and is_rebuild = 'T' and is_done = 'F' and is_halt = 'F' order by exec_order");
+                 "exec_type = REPORT_PROCESS and is_rebuild = 'T' and is_done = 'F' and is_halt = 'F' "
+                 "order by exec_order");
          }},
         {"auditFacadeService.findAuditProcessesForAllReport",
          [](Call &call) {
-             return call.database.find<AuditProcess>("exec_type = 'R' and is_halt = 'F' order by exec_order");
+             return call.database.find<AuditProcess>("exec_type = REPORT_PROCESS and is_halt = 'F' "
+                                                     "order by exec_order");
          }},
         {"auditFacadeService.updateAuditProcessesOrder",
          [](Call &call, const QVariantList &processes) {
              for (const auto &row : processes)
                  call.database.run("update audit_process set is_rebuild = ?2, is_done = iif(?2 = 'T', 'F', is_done) "
-                                   "where id = ?1 and exec_type = 'R'",
+                                   "where id = ?1 and exec_type = REPORT_PROCESS",
                                    {value(row, "id"), value(row, "isRebuild")});
          }},
         {"auditFacadeService.updateReportAuditProcess", runReportRebuildProcess},

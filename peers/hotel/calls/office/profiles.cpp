@@ -79,7 +79,7 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
         !store
              .queryValue("select 1 from guest_base b "
                          "join guest_type t on t.guest_id = b.id "
-                         "where b.id_no = ? collate nocase and b.id <> ? and t.sta = 'I'",
+                         "where b.id_no = ? collate nocase and b.id <> ? and t.sta = ACTIVE",
                          {profile.guestBase.idNo, id})
              .isNull())
         throw CallRejected{call.localized("已有此证件号的客史", "There is a profile with this document already")};
@@ -110,10 +110,10 @@ QVariant findGuestByIdNo(Call &call, const QString &number)
     const auto id =
         number.isEmpty()
             ? QVariant()
-            : call.database.queryValue(
-                  "select b.id from guest_base b join guest_type t on t.guest_id = b.id "
-                  "where b.id_no = ? collate nocase and t.sta <> 'X' order by t.hotel_id desc, b.id limit 1",
-                  {number});
+            : call.database.queryValue("select b.id from guest_base b join guest_type t on t.guest_id = b.id "
+                                       "where b.id_no = ? collate nocase and t.sta <> DELETED_PROFILE "
+                                       "order by t.hotel_id desc, b.id limit 1",
+                                       {number});
     if (id.isNull())
         return {};
     const auto profile = *loadGuest(call, id.toDouble());
@@ -164,7 +164,7 @@ void saveCompany(Call &call, CompanyProfileDto profile)
     if (!store
              .queryValue("select 1 from company_base b "
                          "join company_type t on t.company_id = b.id "
-                         "where b.name = ? and b.id <> ? and t.sta = 'I' and t.hotel_id = ?",
+                         "where b.name = ? and b.id <> ? and t.sta = ACTIVE and t.hotel_id = ?",
                          {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId})
              .isNull())
         throw CallRejected{call.localized("已有此单位：", "There is a company of this name already: ") +
@@ -188,7 +188,7 @@ QVariant findCompanyByName(Call &call, const QString &name)
 {
     const auto id = call.database.queryValue("select b.id from company_base b "
                                              "join company_type t on t.company_id = b.id "
-                                             "where b.name = ? and t.sta <> 'X' "
+                                             "where b.name = ? and t.sta <> DELETED_PROFILE "
                                              "order by t.hotel_id desc limit 1",
                                              {name});
     if (id.isNull())

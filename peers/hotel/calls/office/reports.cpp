@@ -6,6 +6,7 @@
 #include "hotel/report/report_definition.h"
 #include "page_layout.h"
 #include "remote/compress.h"
+#include "sql_codes.h"
 
 #include <QFile>
 
@@ -218,7 +219,7 @@ QByteArray reportDefinitionsSql()
     file.open(QFile::ReadOnly);
     QString statements;
     const auto toSqlLiteral = [](QString text) { return u'\'' + text.replace('\'', "''") + u'\''; };
-    const auto reports = QString::fromUtf8(file.readAll()).split("\n-- ").mid(1);
+    const auto reports = replaceCodeNames(QString::fromUtf8(file.readAll())).split("\n-- ").mid(1);
     for (const auto &report : reports) {
         const auto headerFields = report.section(u'\n', 0, 0).split(u'|');
         if (headerFields.size() != 4)

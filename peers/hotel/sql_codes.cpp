@@ -1,0 +1,94 @@
+#include "sql_codes.h"
+
+#include "hotel/cashier/accredit.h"
+#include "hotel/company/company.h"
+#include "hotel/folio/folio.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/invoice/receipt.h"
+#include "hotel/message/message.h"
+#include "hotel/room/room.h"
+#include "hotel/shared/constants.h"
+
+#include <QRegularExpression>
+
+static QString quoteCode(const QString &code) { return u'\'' + code + u'\''; }
+
+static const QHash<QString, QString> &codesByName()
+{
+    static const QHash<QString, QString> codes{
+        // master_base.sta: the status of a stay
+        {"RESERVED", quoteCode(StaySta::RESERVED)},
+        {"IN_HOUSE", quoteCode(StaySta::IN_HOUSE)},
+        {"CHECKED_OUT", quoteCode(StaySta::CHECKED_OUT)},
+        {"LEFT_ACCOUNT_OPEN", quoteCode(StaySta::LEFT_ACCOUNT_OPEN)},
+        {"LEFT_ACCOUNT_OPEN_ALIAS", quoteCode(StaySta::LEFT_ACCOUNT_OPEN_ALIAS)},
+        {"CANCELLED", quoteCode(StaySta::CANCELLED)},
+        {"NO_SHOW", quoteCode(StaySta::NO_SHOW)},
+        {"DELETED", quoteCode(StaySta::DELETED)},
+        // The guest has left, whether the account is settled or not: `sta in DEPARTED`.
+        {"DEPARTED", u'(' +
+                         QStringList{quoteCode(StaySta::CHECKED_OUT), quoteCode(StaySta::LEFT_ACCOUNT_OPEN),
+                                     quoteCode(StaySta::LEFT_ACCOUNT_OPEN_ALIAS)}
+                             .join(", ") +
+                         u')'},
+        // master_base.rsv_class
+        {"ORDINARY", quoteCode(StayClass::ORDINARY)},
+        {"DAY_USE", quoteCode(StayClass::DAY_USE)},
+        {"HOUSE_ACCOUNT", quoteCode(StayClass::HOUSE_ACCOUNT)},
+        {"GROUP_RESERVATION", quoteCode(StayClass::GROUP)},
+        // room_no.room_sta
+        {"CLEAN", quoteCode(RoomSta::CLEAN)},
+        {"DIRTY", quoteCode(RoomSta::DIRTY)},
+        {"OUT_OF_ORDER", quoteCode(RoomSta::OUT_OF_ORDER)},
+        {"OUT_OF_SERVICE", quoteCode(RoomSta::OUT_OF_SERVICE)},
+        // room_now.occ_sta
+        {"VACANT", quoteCode(RoomOccupancy::VACANT)},
+        {"OCCUPIED", quoteCode(RoomOccupancy::OCCUPIED)},
+        // rsv_rate.type
+        {"NIGHT_PRICE", quoteCode(MarketActivityConstant::DIS_RMFEE)},
+        {"FIXED_PRICE", quoteCode(MarketActivityConstant::DIS_RMFEE_FIX)},
+        {"DISCOUNT", quoteCode(MarketActivityConstant::DIS_RMFEE_AD)},
+        // account.close_flag and account.act_flag
+        {"SETTLED", quoteCode(Account::Settled)},
+        {"CANCELLED_OUT", quoteCode(Account::CancelledOut)},
+        {"REVERSED", quoteCode(Account::Reversed)},
+        // account.arrange_code: the codes of payments begin with 9, those of charges with a lower digit.
+        {"PAYMENT_CODES", "'9'"},
+        // accredit.tag: the state of an amount that is held on a guest's card
+        {"HELD", quoteCode(Accredit::Reserved)},
+        {"CHARGED", quoteCode(Accredit::Charged)},
+        {"RELEASED", quoteCode(Accredit::Released)},
+        // receipt.sta
+        {"VOIDED", quoteCode(Receipt::Voided)},
+        // message_locator.sta: the guest hasn't got the message yet.
+        {"PENDING", quoteCode(MessageLocator::Pending)},
+        // rental.sta
+        {"WITH_GUEST", quoteCode(Rental::WithGuest)},
+        {"RETURNED", quoteCode(Rental::Returned)},
+        // `sta` of profiles, members' cards and coupons
+        {"ACTIVE", quoteCode(CompanyType::Active)},
+        {"DELETED_PROFILE", quoteCode(CompanyType::Deleted)},
+        // audit_process.exec_type: closes the business day, or creates one of its reports.
+        {"CLOSING_PROCESS", "'A'"},
+        {"REPORT_PROCESS", "'R'"},
+    };
+    return codes;
+}
+
+QString replaceCodeNames(const QString &sql)
+{
+    static const QRegularExpression quotedTextOrCommentOrName("'[^']*'|--[^\\n]*|\\b[A-Z]+(?:_[A-Z]+)*\\b");
+    QString result;
+    qsizetype position = 0;
+    for (auto matches = quotedTextOrCommentOrName.globalMatch(sql); matches.hasNext();) {
+        const auto match = matches.next();
+        const auto code = codesByName().constFind(match.captured());
+        if (code == codesByName().constEnd())
+            continue;
+        result += QStringView(sql).mid(position, match.capturedStart() - position);
+        result += *code;
+        position = match.capturedEnd();
+    }
+    result += QStringView(sql).mid(position);
+    return result;
+}
