@@ -250,6 +250,16 @@ QVariantList HotelDatabase::queryRowsWithFieldNames(const QString &sql, const QV
     return fetchAllRows(prepareOwnStatement(sql, values).get(), columnToFieldName);
 }
 
+QVariant HotelDatabase::queryRow(const QString &sql, const QVariantList &values)
+{
+    return queryRows(sql, values).value(0);
+}
+
+QVariant HotelDatabase::queryRowWithFieldNames(const QString &sql, const QVariantList &values)
+{
+    return queryRowsWithFieldNames(sql, values).value(0);
+}
+
 QVariantList HotelDatabase::runClientQuery(const QString &sql)
 {
     return fetchAllRows(prepareStatement(readOnlyConnection, sql).get());
@@ -272,6 +282,11 @@ QVariant HotelDatabase::queryValue(const QString &sql, const QVariantList &value
 {
     const auto statement = prepareOwnStatement(sql, values);
     return stepToNextRow(statement.get()) ? readColumnValue(statement.get(), 0) : QVariant();
+}
+
+bool HotelDatabase::queryBool(const QString &sql, const QVariantList &values)
+{
+    return queryValue(sql, values).toBool();
 }
 
 void HotelDatabase::run(const QString &sql, const QVariantList &values)

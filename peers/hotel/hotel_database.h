@@ -34,12 +34,17 @@ public:
     QVariantList queryRows(const QString &sql, const QVariantList &values = {});
     // Like queryRows(), with the labels converted to field names: like_this becomes likeThis.
     QVariantList queryRowsWithFieldNames(const QString &sql, const QVariantList &values = {});
+    // These functions return the first row, or an invalid value if there is none.
+    QVariant queryRow(const QString &sql, const QVariantList &values = {});
+    QVariant queryRowWithFieldNames(const QString &sql, const QVariantList &values = {});
     // Like queryRows(), for SQL that a client has sent: it can only read the hotel's tables.
     QVariantList runClientQuery(const QString &sql);
     // Like runClientQuery(), but each row is a list of its values in the order of the columns.
     QVariantList runClientQueryAsLists(const QString &sql);
     // Returns the first column of the first row.
     QVariant queryValue(const QString &sql, const QVariantList &values = {});
+    // Whether that column is true. Returns false if there is no row.
+    bool queryBool(const QString &sql, const QVariantList &values = {});
     void run(const QString &sql, const QVariantList &values = {});
     // Runs several statements without values.
     void runAll(const QByteArray &sql);

@@ -191,7 +191,7 @@ static void shiftDatesToToday(HotelDatabase &store)
 void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
 {
     auto &store = hotel.database;
-    const bool isNewHotel = store.queryRows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
+    const bool isNewHotel = !store.queryBool("select 1 from sqlite_master where name = 'hotel'");
     const auto tables =
         codeTableTypes() +
         recordTypeList<

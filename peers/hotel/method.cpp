@@ -50,7 +50,7 @@ CallHandler returnRows(const char *sql)
 CallHandler returnRow(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.database.queryRowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments).value(0);
+        return call.database.queryRowWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 

@@ -280,7 +280,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     });
     try {
         if (callsNeedingOpenShift.contains(name) && readHotelOption(call, "account", "accountCashierUse") == u"T" &&
-            !database.queryValue("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())
+            !database.queryBool("select 1 from open_cashier where user_code = ?", {call.session->userCode}))
             throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
         const bool wasConsistent = findInconsistentSums(database).isEmpty();
         const auto answer = (*method)(call);

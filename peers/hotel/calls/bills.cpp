@@ -317,17 +317,16 @@ void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const
     const bool isMoneyEntry = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
     const auto entry =
         request.call.database
-            .queryRowsWithFieldNames(isMoneyEntry ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, "
-                                                    "    e.pay - e.charge as amount "
-                                                    "from card_account e "
-                                                    "where e.id = ?"
-                                                  : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
-                                                    "    p.produce - p.apply as amount, p.remark as ta_remark "
-                                                    "from card_point p "
-                                                    "join member_card c on c.inner_card_no = p.card_no "
-                                                    "where ? in (p.id, p.exchange_no)",
-                                     {request.text("id")})
-            .value(0)
+            .queryRowWithFieldNames(isMoneyEntry ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, "
+                                                   "    e.pay - e.charge as amount "
+                                                   "from card_account e "
+                                                   "where e.id = ?"
+                                                 : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
+                                                   "    p.produce - p.apply as amount, p.remark as ta_remark "
+                                                   "from card_point p "
+                                                   "join member_card c on c.inner_card_no = p.card_no "
+                                                   "where ? in (p.id, p.exchange_no)",
+                                    {request.text("id")})
             .toMap();
     paper.addTitle(isMoneyEntry ? "会员储值凭证" : "会员积分凭证",
                    isMoneyEntry ? "Member Card Receipt" : "Points Receipt", request.text("id"));

@@ -31,11 +31,10 @@ void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
 // Returns the newest issued card that matches the condition, if any.
 QVariant findIssuedDoorCard(Call &call, const char *condition, const QVariantList &values)
 {
-    return call.database
-        .queryRowsWithFieldNames(QLatin1String("select * from doorcard_business where card_sta = 'I' and ") +
-                                     QLatin1String(condition) + " order by id desc limit 1",
-                                 values)
-        .value(0);
+    return call.database.queryRowWithFieldNames(
+        QLatin1String("select * from doorcard_business where card_sta = 'I' and ") + QLatin1String(condition) +
+            " order by id desc limit 1",
+        values);
 }
 
 void cancelIssuedDoorCard(Call &call, const QVariant &issuedCard, const QString &remark)
@@ -84,8 +83,7 @@ QVariant cancelCardByGuest(Call &call, const QVariant &searchCriteria)
     if (!issuedCard.isValid())
         return {};
     cancelIssuedDoorCard(call, issuedCard, {});
-    return call.database.queryRowsWithFieldNames("select * from card_guest where id = ?", {value(issuedCard, "accnt")})
-        .value(0);
+    return call.database.queryRowWithFieldNames("select * from card_guest where id = ?", {value(issuedCard, "accnt")});
 }
 
 } // namespace

@@ -5,16 +5,13 @@
 
 double postFolioLine(Call &call, QVariantMap line)
 {
-    auto completeLine =
-        toMap(call.database
-                  .queryRowsWithFieldNames(
-                      "select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, m.rmno, "
-                      "    now() as gen_date "
-                      "from code_transaction t "
-                      "left join master_base m on m.id = ?2 "
-                      "where t.code = ?1",
-                      {line["taCode"], line["accnt"]})
-                  .value(0));
+    auto completeLine = toMap(call.database.queryRowWithFieldNames(
+        "select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, m.rmno, "
+        "    now() as gen_date "
+        "from code_transaction t "
+        "left join master_base m on m.id = ?2 "
+        "where t.code = ?1",
+        {line["taCode"], line["accnt"]}));
     completeLine.insert(line);
     completeLine.insert({{"bizDate", call.hotel.businessDate()}, {"cashier", call.session->shift}});
     // If a company pays later, `cardNo` contains the company's receivable account.
@@ -69,11 +66,9 @@ double saveAccount(Call &call, QVariantMap line)
         "     exists (select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
         {line["accnt"]});
     if (!acceptsPostings.toBool()) {
-        const bool hasLeft = call.database
-                                 .queryValue("select sta = CHECKED_OUT from master_base "
-                                             "where id = ?",
-                                             {line["accnt"]})
-                                 .toBool();
+        const bool hasLeft = call.database.queryBool("select sta = CHECKED_OUT from master_base "
+                                                     "where id = ?",
+                                                     {line["accnt"]});
         throw CallRejected{hasLeft ? call.localized("宾客已离店。如需入账，请先撤销结账",
                                                     "The guest has checked out. Undo the check-out first, then post")
                                    : call.localized("该账户不能入账", "Nothing can be posted to this account")};
@@ -173,11 +168,10 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
     constexpr auto halfDayCode = "1010";
     const auto code = isHalfDay ? halfDayCode : readHotelOption(call, "audit", "ta_code_for_room_fee");
     for (const auto &account : accounts) {
-        const auto stay = call.database
-                              .queryRowsWithFieldNames("select * from master_base join tonight_price using (id) "
-                                                       "where id = ? and sta = IN_HOUSE",
-                                                       {account})
-                              .value(0);
+        const auto stay =
+            call.database.queryRowWithFieldNames("select * from master_base join tonight_price using (id) "
+                                                 "where id = ? and sta = IN_HOUSE",
+                                                 {account});
         if (!stay.isValid())
             return call.localized("客人不在店", "The guest is not in house");
         postFolioLine(call, {{"accnt", value(stay, "id")},
@@ -202,7 +196,7 @@ QVariant updateAccountTano(Call &call, double line)
     call.database.run(
         "update account set ta_no = ? where id = ?",
         {voucherPrefix() + QStringLiteral("%1").arg(lastVoucherNumber(call) + 1, 4, 10, QChar(u'0')), line});
-    return call.database.queryRowsWithFieldNames("select * from account where id = ?", {line}).value(0);
+    return call.database.queryRowWithFieldNames("select * from account where id = ?", {line});
 }
 
 // Charges a payment by phone. Pay codes that end in 13 are rejected for lack of money.
@@ -268,29 +262,27 @@ CallHandlers folioCallHandlers()
          runSql("update master_base set pay_code = (select ta_code from account where id = ?2) where id = ?1")},
         {"accountSubFacade.getMasterObj",
          [](Call &call, const QVariantMap &request) {
-             return call.database
-                 .queryRowsWithFieldNames(
-                     "select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
-                     "    b.name as company_name, b.name2 as company_name2, p.name as group_name, "
-                     "    p.name2 as group_name2, m.rmno, m.id as accnt, m.arr, e.dep, m.member_no as card_no, "
-                     "    c.card_type, c.card_level, c.charge as card_charge, c.pay - c.charge as card_balance, "
-                     "    t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult as persons, "
-                     "    m.real_rate as rate, "
-                     "    (select group_concat(distinct l.rmno) from party "
-                     "     join master_base l using (id) "
-                     "     where party.accnt = m.id and is_linked and l.rmno <> '') as link_rmno, "
-                     "    g.sex, g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge as bla, "
-                     "    m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date "
-                     "from master_base m "
-                     "join stay_end e on e.id = m.id "
-                     "join master_guest g on g.id = m.id "
-                     "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
-                     "left join master_guest p on p.id = m.grp_accnt "
-                     "left join card_sum c on c.card_no = m.member_no "
-                     "left join room_type t on t.code = m.rmtype "
-                     "where m.id = ?",
-                     {request["accnt"]})
-                 .value(0);
+             return call.database.queryRowWithFieldNames(
+                 "select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
+                 "    b.name as company_name, b.name2 as company_name2, p.name as group_name, "
+                 "    p.name2 as group_name2, m.rmno, m.id as accnt, m.arr, e.dep, m.member_no as card_no, "
+                 "    c.card_type, c.card_level, c.charge as card_charge, c.pay - c.charge as card_balance, "
+                 "    t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult as persons, "
+                 "    m.real_rate as rate, "
+                 "    (select group_concat(distinct l.rmno) from party "
+                 "     join master_base l using (id) "
+                 "     where party.accnt = m.id and is_linked and l.rmno <> '') as link_rmno, "
+                 "    g.sex, g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge as bla, "
+                 "    m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date "
+                 "from master_base m "
+                 "join stay_end e on e.id = m.id "
+                 "join master_guest g on g.id = m.id "
+                 "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
+                 "left join master_guest p on p.id = m.grp_accnt "
+                 "left join card_sum c on c.card_no = m.member_no "
+                 "left join room_type t on t.code = m.rmtype "
+                 "where m.id = ?",
+                 {request["accnt"]});
          }},
         {"accreditFacadeService.saveAccredit", saveAccredit},
         {"accreditFacadeService.updateAccredit",
@@ -333,16 +325,15 @@ CallHandlers folioCallHandlers()
          }},
         {"accountCashierLogFacadeService.findOpenCashierStatus",
          [](Call &call, const QVariant &, const QVariant &, const QString &user) {
-             return call.database.queryValue("select 1 from open_cashier where user_code = ?", {user}).toBool();
+             return call.database.queryBool("select 1 from open_cashier where user_code = ?", {user});
          }},
         {"accountCashierLogFacadeService.updateOpenCahsier",
          runSql("insert or ignore into open_cashier values (?3, ?5)")},
         {"accountCashierLogFacadeService.updateCloseCahsier",
          [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &,
             const QString &shift) {
-             if (call.database
-                     .queryValue("select 1 from open_cashier where user_code = ? and cashier <> ?", {user, shift})
-                     .toBool())
+             if (call.database.queryBool("select 1 from open_cashier where user_code = ? and cashier <> ?",
+                                         {user, shift}))
                  throw CallRejected{call.localized("该用户在别的班次", "This user works in another shift")};
              call.database.run("delete from open_cashier where user_code = ?", {user});
          }},

@@ -64,20 +64,19 @@ QString unreturnedRentalsSql(bool includeLinkedRooms)
 QVariantMap staySummaryTexts(HotelDatabase &store, double stay)
 {
     return store
-        .queryRowsWithFieldNames("select (select group_concat(content, '; ') from message_locator "
-                                 "        where accnt = ?1 and sta = PENDING) as message, "
-                                 "    (select group_concat(strftime('%m-%d %H:%M', times), ', ') "
-                                 "     from alarm_clock "
-                                 "     where accnt = ?1 and time_to_live > 0) as wakeup, "
-                                 "    (select group_concat(p.descript || ' ' || r.quantity, ', ') "
-                                 "     from rental r "
-                                 "     join code_rental_plu p on p.code = r.plu_code "
-                                 "     where r.accnt = ?1 and r.sta = WITH_GUEST) as rent, "
-                                 "    (select group_concat(ta_code || ' ' || printf('%.2f', amount), ', ') "
-                                 "     from fixed_charge "
-                                 "     where accnt = ?1) as fixed_charge",
-                                 {stay})
-        .value(0)
+        .queryRowWithFieldNames("select (select group_concat(content, '; ') from message_locator "
+                                "        where accnt = ?1 and sta = PENDING) as message, "
+                                "    (select group_concat(strftime('%m-%d %H:%M', times), ', ') "
+                                "     from alarm_clock "
+                                "     where accnt = ?1 and time_to_live > 0) as wakeup, "
+                                "    (select group_concat(p.descript || ' ' || r.quantity, ', ') "
+                                "     from rental r "
+                                "     join code_rental_plu p on p.code = r.plu_code "
+                                "     where r.accnt = ?1 and r.sta = WITH_GUEST) as rent, "
+                                "    (select group_concat(ta_code || ' ' || printf('%.2f', amount), ', ') "
+                                "     from fixed_charge "
+                                "     where accnt = ?1) as fixed_charge",
+                                {stay})
         .toMap();
 }
 

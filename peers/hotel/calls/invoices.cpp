@@ -96,14 +96,12 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
     Money sum = 0;
     QList<Receipt> receipts;
     for (const auto &settlement : request.closeIds) {
-        if (call.database
-                .queryValue("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> VOIDED",
-                            {settlement, request.accntType})
-                .toBool())
+        if (call.database.queryBool("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> VOIDED",
+                                    {settlement, request.accntType}))
             throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +
                                settlement.toString() +
                                (request.accntType == u"FO" ? invoiceDeletionHint(call) : QString())};
-        const auto billed = call.database.queryRows(settlementAmountSql(request.accntType), {settlement}).value(0);
+        const auto billed = call.database.queryRow(settlementAmountSql(request.accntType), {settlement});
         Receipt receipt;
         receipt.accntType = request.accntType;
         receipt.accnt = value(billed, "accnt").toString();
@@ -180,7 +178,7 @@ OfflineCreditCancel cancelMarketplaceGuarantee(Call &call, OfflineCreditCancel r
 
 void requireMarketplaceGuarantee(Call &call, double stay)
 {
-    if (!call.database.queryValue("select 1 from guarantee where master_id = ?", {stay}).toBool())
+    if (!call.database.queryBool("select 1 from guarantee where master_id = ?", {stay}))
         throw CallRejected{call.localized("该订单没有信用担保", "No marketplace answers for this stay")};
 }
 

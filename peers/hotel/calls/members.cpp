@@ -27,8 +27,7 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
 QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const MasterGuest &person,
                            const QString &type, const QString &level, const QVariant &, const QString &salesman)
 {
-    if (!person.idNo.isEmpty() &&
-        call.database.queryValue("select 1 from member where id_no = ?", {person.idNo}).toBool())
+    if (!person.idNo.isEmpty() && call.database.queryBool("select 1 from member where id_no = ?", {person.idNo}))
         throw CallRejected{call.localized("该证件号码已登记会员", "There is a member with this ID number already")};
     const auto member = call.database.upsert("member", {{"name", person.name},
                                                         {"name2", person.name2},
@@ -86,10 +85,8 @@ CallHandlers memberCallHandlers()
          [](Call &call, const QVariant &, const QVariantList &cardNos, const QString &messaging) {
              QVariantList linkedFlags;
              for (const auto &cardNo : cardNos)
-                 linkedFlags << call.database
-                                    .queryValue("select 1 from member_card where card_no = ? and messaging = ?",
-                                                {cardNo.toString(), messaging})
-                                    .toBool();
+                 linkedFlags << call.database.queryBool("select 1 from member_card where card_no = ? and messaging = ?",
+                                                        {cardNo.toString(), messaging});
              return linkedFlags;
          }},
         {"memberFacadeService.registerMember", registerMember},

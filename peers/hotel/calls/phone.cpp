@@ -44,7 +44,7 @@ QRCodeRSDto createQrCodeWithStatus(Call &call, const QString &page)
 
 std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, const QString &id)
 {
-    const auto scan = call.database.queryRowsWithFieldNames("select * from scan where id = ?", {id}).value(0);
+    const auto scan = call.database.queryRowWithFieldNames("select * from scan where id = ?", {id});
     if (!scan.isValid())
         return {};
     QRCodeRSDto answer;

@@ -61,11 +61,9 @@ void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
 
 void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
 {
-    if (!call.database
-             .queryRows("select 1 from master_base "
-                        "where ratecode = ? and sta in (IN_HOUSE, RESERVED)",
-                        {ratecode.code})
-             .isEmpty())
+    if (call.database.queryBool("select 1 from master_base "
+                                "where ratecode = ? and sta in (IN_HOUSE, RESERVED)",
+                                {ratecode.code}))
         throw CallRejected{call.localized("有客人正在使用该房价码", "Guests have this rate code")};
     call.database.run("delete from code_ratecode where code = ?", {ratecode.code});
     call.database.run("delete from set_price where code = ?", {ratecode.code});

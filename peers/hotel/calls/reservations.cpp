@@ -165,11 +165,9 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
 {
     // If another user has returned the room to its block meanwhile, the stay was deleted ("D"), and the room needs a
     // new one.
-    if (row.id.orZero() > 0 && !call.database
-                                    .queryValue("select 1 from master_base "
-                                                "where id = ? and sta = DELETED",
-                                                {row.id.toDouble()})
-                                    .toBool())
+    if (row.id.orZero() > 0 && !call.database.queryBool("select 1 from master_base "
+                                                        "where id = ? and sta = DELETED",
+                                                        {row.id.toDouble()}))
         return row.id.toDouble();
     const auto block = call.database.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
@@ -201,12 +199,10 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     auto &guest = stay.masterGuest;
     // The guest who booked gets one room; the guests of the other rooms aren't known yet.
     if ((!row.name.isEmpty() && row.name != guest.name) ||
-        call.database
-            .queryValue("select 1 from master_base m "
-                        "join master_guest g on g.id = m.id "
-                        "where m.rsv_id = ?1 and m.id <> ?1 and g.id_no = ?2",
-                        {block->accnt.toDouble(), guest.idNo})
-            .toBool()) {
+        call.database.queryBool("select 1 from master_base m "
+                                "join master_guest g on g.id = m.id "
+                                "where m.rsv_id = ?1 and m.id <> ?1 and g.id_no = ?2",
+                                {block->accnt.toDouble(), guest.idNo})) {
         guest.idNo = "";
         guest.profileId = 0;
     }
@@ -249,26 +245,24 @@ void returnRoomToBlock(Call &call, double id)
     const bool hasOwnData =
         std::ranges::any_of(summary, [](const QVariant &text) { return !text.toString().isEmpty(); }) ||
         isRoomGuestEntered(call.database, id) ||
-        !call.database
-             .queryValue(
-                 "select 1 from master_base m "
-                 "join master_base r on r.id = m.rsv_id "
-                 "join rsv_src s on s.id = m.master_rsv_src_id "
-                 "where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in ('', r.amenities) and "
-                 "    m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = s.rmtype and "
-                 "    date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
-                 "    m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and "
-                 "    not exists (select 1 from master_base where master_id = m.id and id <> m.id) and "
-                 "    not exists (select 1 from account where accnt = m.id) and "
-                 "    not exists (select 1 from accredit where accnt = m.id) and "
-                 "    not exists (select 1 from rsv_rate n "
-                 "                where n.rsv_src_id = m.id and type = NIGHT_PRICE and "
-                 "                    not exists (select 1 from rsv_rate "
-                 "                                where rsv_src_id = s.id and type = NIGHT_PRICE and "
-                 "                                    date(rsv_date) = date(n.rsv_date) and "
-                 "                                    real_rate + 0 = n.real_rate + 0))",
-                 {id})
-             .toBool();
+        !call.database.queryBool(
+            "select 1 from master_base m "
+            "join master_base r on r.id = m.rsv_id "
+            "join rsv_src s on s.id = m.master_rsv_src_id "
+            "where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in ('', r.amenities) and "
+            "    m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = s.rmtype and "
+            "    date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
+            "    m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and "
+            "    not exists (select 1 from master_base where master_id = m.id and id <> m.id) and "
+            "    not exists (select 1 from account where accnt = m.id) and "
+            "    not exists (select 1 from accredit where accnt = m.id) and "
+            "    not exists (select 1 from rsv_rate n "
+            "                where n.rsv_src_id = m.id and type = NIGHT_PRICE and "
+            "                    not exists (select 1 from rsv_rate "
+            "                                where rsv_src_id = s.id and type = NIGHT_PRICE and "
+            "                                    date(rsv_date) = date(n.rsv_date) and "
+            "                                    real_rate + 0 = n.real_rate + 0))",
+            {id});
     if (hasOwnData)
         return;
     call.database.run("update rsv_src set rmnum = rmnum + 1, modify_user = ?, modify_datetime = now() "
@@ -412,11 +406,9 @@ QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, c
 std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVariant &, double id)
 {
     const auto accnt = call.database.queryValue("select accnt from rsv_src where id = ?", {id}).toDouble();
-    if (call.database
-            .queryValue("select 1 from master_base "
-                        "where master_rsv_src_id = ? and sta <> CANCELLED",
-                        {id})
-            .toBool())
+    if (call.database.queryBool("select 1 from master_base "
+                                "where master_rsv_src_id = ? and sta <> CANCELLED",
+                                {id}))
         throw CallRejected{call.localized("该预留已排房", "Rooms of this block are arranged already")};
     call.database.run("delete from rsv_src where id = ?", {id});
     updateReservedRoomCount(call, accnt);
@@ -436,9 +428,8 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
         copyGuestToReservation(call, id);
         return loadStay(call.database, id);
     }
-    if (call.database
-            .queryValue("select 1 from master_base where id = ? and sta = DELETED", {stay.masterBase.id.toDouble()})
-            .toBool())
+    if (call.database.queryBool("select 1 from master_base where id = ? and sta = DELETED",
+                                {stay.masterBase.id.toDouble()}))
         throw createNotReservedError(call);
     const auto id = saveStay(call, stay);
     setNightPrices(call, id);
@@ -450,17 +441,15 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
 
 void markNoShow(Call &call, double id)
 {
-    const bool hasOtherGuests =
-        call.database
-            .queryValue("select 1 from business_day b "
-                        "where exists (select 1 from master_base "
-                        "              where rsv_id = ?1 and id <> ?1 and "
-                        "                  (sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN, CHECKED_OUT) or (sta = RESERVED and "
-                        "                      date(arr) > date(b.biz_date)))) or "
-                        "    exists (select 1 from rsv_src "
-                        "            where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
-                        {id})
-            .toBool();
+    const bool hasOtherGuests = call.database.queryBool(
+        "select 1 from business_day b "
+        "where exists (select 1 from master_base "
+        "              where rsv_id = ?1 and id <> ?1 and "
+        "                  (sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN, CHECKED_OUT) or (sta = RESERVED and "
+        "                      date(arr) > date(b.biz_date)))) or "
+        "    exists (select 1 from rsv_src "
+        "            where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
+        {id});
     // Each room that was only counted in a block gets its own stay, so that it can be restored separately.
     if (hasOtherGuests)
         for (const auto &block : call.database.find<RsvSrc>(
@@ -546,9 +535,8 @@ CallHandlers reservationCallHandlers()
         {"fMasterFacadeService.saveOrUpdateCheckInPeople", saveOrUpdateCheckInPeople},
         {"fMasterFacadeService.cancelResrv",
          [](Call &call, const QVariant &, const QVariant &, double id) {
-             if (call.database
-                     .queryValue("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = IN_HOUSE", {id})
-                     .toBool())
+             if (call.database.queryBool("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = IN_HOUSE",
+                                         {id}))
                  throw CallRejected{
                      call.localized("已有客人入住，请取消其余房间",
                                     "Guests of this reservation are in the house. Cancel the other rooms")};

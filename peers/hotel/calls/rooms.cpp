@@ -50,14 +50,13 @@ constexpr auto countRoomsByTypeSql =
 QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
 {
     const auto countRoomsWhere = [&](const char *condition) {
-        return call.database
-            .queryRows("select coalesce(sum(rmnum), 0) as rooms, coalesce(sum(rmnum * adult), 0) as guests, "
-                       "    coalesce(sum(rmnum * real_rate), 0) as money "
-                       "from sold_room "
-                       "where " +
-                           QLatin1String(condition),
-                       {day})
-            .value(0);
+        return call.database.queryRow(
+            "select coalesce(sum(rmnum), 0) as rooms, coalesce(sum(rmnum * adult), 0) as guests, "
+            "    coalesce(sum(rmnum * real_rate), 0) as money "
+            "from sold_room "
+            "where " +
+                QLatin1String(condition),
+            {day});
     };
     // For a later day, counts the repairs that are planned for it.
     const auto countClosedRooms = [&](const QString &state) {
@@ -265,16 +264,14 @@ RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
         {room, isChinese});
     for (const auto &closure : closures)
         tip.lrid.append(toRecord<RoomItemDto>(closure));
-    const auto details =
-        call.database
-            .queryRows("select rmtype, remark, "
-                       "    (select group_concat(iif(?2, descript, descript_en), iif(?2, '、', ', ')) "
-                       "     from code_base "
-                       "     where parent_code = 'room_feature' and find_in_set(code, room_no.feature)) as feature "
-                       "from room_no "
-                       "where code = ?1",
-                       {room, isChinese})
-            .value(0);
+    const auto details = call.database.queryRow(
+        "select rmtype, remark, "
+        "    (select group_concat(iif(?2, descript, descript_en), iif(?2, '、', ', ')) "
+        "     from code_base "
+        "     where parent_code = 'room_feature' and find_in_set(code, room_no.feature)) as feature "
+        "from room_no "
+        "where code = ?1",
+        {room, isChinese});
     tip.roomType = value(details, "rmtype").toString();
     tip.remark = value(details, "remark").toString();
     tip.feature = value(details, "feature").toString();
@@ -293,12 +290,10 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
                    const QString &reason, const QString &remark)
 {
     requireExistingRooms(call, room);
-    if (call.database
-            .queryValue(
-                "select 1 from master_base "
-                "where rmno = ?1 and sta = IN_HOUSE and max(date(dep), date('now', 'localtime', '+1 day')) > date(?2)",
-                {room, begin})
-            .toBool())
+    if (call.database.queryBool(
+            "select 1 from master_base "
+            "where rmno = ?1 and sta = IN_HOUSE and max(date(dep), date('now', 'localtime', '+1 day')) > date(?2)",
+            {room, begin}))
         throw CallRejected{call.localized("房间有客人在住", "Somebody is in this room")};
     if (begin.date() <= QDate::currentDate()) {
         const auto state = kind == u"OOO" ? RoomSta::OUT_OF_ORDER : RoomSta::OUT_OF_SERVICE;
@@ -390,12 +385,9 @@ CallHandlers roomCallHandlers()
          returnRows("select code as rmtype, rmclass, descript, descript_en from room_type where is_halt = 'F'")},
         {"superRoomFacadeService.findRoomTypeRsvLimit",
          [](Call &call) {
-             auto quantities = toRecord<RmtypeControlNumDto>(
-                 call.database
-                     .queryRowsWithFieldNames(
-                         "select is_controlled as is_room_globle_control, number as room_globle_overbook_num "
-                         "from house_limit")
-                     .value(0));
+             auto quantities = toRecord<RmtypeControlNumDto>(call.database.queryRowWithFieldNames(
+                 "select is_controlled as is_room_globle_control, number as room_globle_overbook_num "
+                 "from house_limit"));
              quantities.roomTypes = call.database.find<RoomType>("is_halt = 'F'");
              return quantities;
          }},

@@ -175,14 +175,12 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
 {
     const FolioOperationParameters request{FolioOperationParameters::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
-    if (!call.database
-             .queryValue("select 1 from master_base where sta in (IN_HOUSE, "
-                         "    LEFT_ACCOUNT_OPEN) and id in (" +
-                         accounts + ')')
-             .toBool()) {
+    if (!call.database.queryBool("select 1 from master_base where sta in (IN_HOUSE, "
+                                 "    LEFT_ACCOUNT_OPEN) and id in (" +
+                                 accounts + ')')) {
         // All guests have left, or never arrived. Settles the lines that are still open, such as a late charge or the
         // deposit of a cancelled reservation.
-        if (call.database.queryValue("select 1 from account where " + requestedLinesSql(call, request)).toBool())
+        if (call.database.queryBool("select 1 from account where " + requestedLinesSql(call, request)))
             return settleLines(call, requestedLinesSql(call, request));
         // The client may repeat the check-out because its reply was lost.
         const auto closeId =
@@ -239,11 +237,9 @@ void checkOutThroughMarketplace(Call &call, const QVariant &, const QVariant &, 
 void revocationCheckOut(Call &call, const AccountDto &request)
 {
     const auto number = FolioOperationParameters::fromAccountDto(request).closeId.toDouble();
-    if (!call.database
-             .queryValue("select 1 from account where close_id = ? and close_flag = SETTLED "
-                         "union select 1 from departure where close_id = ?1 and ?1 > 0",
-                         {number})
-             .toBool())
+    if (!call.database.queryBool("select 1 from account where close_id = ? and close_flag = SETTLED "
+                                 "union select 1 from departure where close_id = ?1 and ?1 > 0",
+                                 {number}))
         throw CallRejected{call.localized("没有这次结账", "There is no such settlement")};
     // A settlement can include several rooms, and one room can pay for another. Rejects the undo if the guest of one of
     // these rooms has left since, because the folio of that guest would no longer be settled.

@@ -9,8 +9,7 @@ MasterBase loadMainStay(Call &call, double id)
 {
     auto main = call.database.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
                     .value_or(MasterBase());
-    if (const auto period =
-            call.database.queryRows("select arr, dep from room_stay where id = ?", {main.id.orZero()}).value(0);
+    if (const auto period = call.database.queryRow("select arr, dep from room_stay where id = ?", {main.id.orZero()});
         period.isValid()) {
         main.arr = value(period, "arr").toDateTime();
         main.dep = value(period, "dep").toDateTime();
@@ -35,33 +34,27 @@ void requireFreeRoom(Call &call, double id)
     const auto &room = stay.rmno;
     requireExistingRooms(call, room);
     const QVariantList arguments{room, stay.arr, stay.dep, stay.id.toDouble()};
-    if (!call.database.queryValue("select " + QString(isRoomUsableSql) + " from room_no where code = ?1", arguments)
-             .toBool())
+    if (!call.database.queryBool("select " + QString(isRoomUsableSql) + " from room_no where code = ?1", arguments))
         throw CallRejected{room + call.localized(" 房在这几天维修", " is out of order on these days")};
-    if (call.database
-            .queryValue("select 1 from master_base "
-                        "where rmno = ?1 and sta = IN_HOUSE and master_id <> ?4 and "
-                        "    (date(?2) <= date('now', 'localtime') or date(dep) > date(?2))",
-                        arguments)
-            .toBool())
+    if (call.database.queryBool("select 1 from master_base "
+                                "where rmno = ?1 and sta = IN_HOUSE and master_id <> ?4 and "
+                                "    (date(?2) <= date('now', 'localtime') or date(dep) > date(?2))",
+                                arguments))
         throw CallRejected{room + call.localized(" 房已有客人入住", " is taken by another guest")};
-    if (call.database.queryValue(QString(conflictingReservationsSql).arg("?1") + " and m.master_id <> ?4", arguments)
-            .toBool())
+    if (call.database.queryBool(QString(conflictingReservationsSql).arg("?1") + " and m.master_id <> ?4", arguments))
         throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
 
 void reselectMainGuest(Call &call, double id)
 {
-    const auto mainGuestIds =
-        call.database
-            .queryRows("select m.master_id as old, "
-                       "    (select s.id from master_base s "
-                       "     where s.master_id = m.master_id and s.sta <> DELETED "
-                       "     order by s.sta <> IN_HOUSE, s.sta <> RESERVED, s.id <> s.master_id, s.id limit 1) as main "
-                       "from master_base m "
-                       "where m.id = ?",
-                       {id})
-            .value(0);
+    const auto mainGuestIds = call.database.queryRow(
+        "select m.master_id as old, "
+        "    (select s.id from master_base s "
+        "     where s.master_id = m.master_id and s.sta <> DELETED "
+        "     order by s.sta <> IN_HOUSE, s.sta <> RESERVED, s.id <> s.master_id, s.id limit 1) as main "
+        "from master_base m "
+        "where m.id = ?",
+        {id});
     const auto oldMain = value(mainGuestIds, "old"), newMain = value(mainGuestIds, "main");
     if (newMain.isNull() || oldMain == newMain)
         return;
@@ -69,11 +62,9 @@ void reselectMainGuest(Call &call, double id)
         call.database.run(QString::fromLatin1(statement), {oldMain, newMain});
     };
     // The prices of a day use don't apply to a guest who stays for nights.
-    const bool sharesRate = call.database
-                                .queryValue("select (select rsv_class from master_base where id = ?1) is 'D' = "
-                                            "    ((select rsv_class from master_base where id = ?2) is 'D')",
-                                            {oldMain, newMain})
-                                .toBool();
+    const bool sharesRate = call.database.queryBool("select (select rsv_class from master_base where id = ?1) is 'D' = "
+                                                    "    ((select rsv_class from master_base where id = ?2) is 'D')",
+                                                    {oldMain, newMain});
     const QString sharedColumns =
         QString("rmno, rmtype, up_rmtype") +
         (sharesRate ? ", ratecode, ratecode_category, mktact_code, nego_rate, real_rate" : "");
@@ -253,8 +244,7 @@ void checkInReservedStay(Call &call, double id)
                  "      where master_id = (select master_id from master_base where id = ?1) and sta in DEPARTED) l "
                  "where master_id = l.room and sta in DEPARTED");
     // An early arrival needs, and pays for, the room from today on.
-    const bool isEarly =
-        call.database.queryValue("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
+    const bool isEarly = call.database.queryBool("select date(arr) > date(now()) from master_base where id = ?", {id});
     // Guests who share the room arrive together with the main guest, unless they are expected on a later day.
     runStatement(
         "update master_base set sta = IN_HOUSE, due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) "
@@ -281,16 +271,14 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
             .queryValue("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
             .toDouble();
     // After the departure, prices don't change any more.
-    if (!call.database.queryValue("select 1 from priced_unit where id = ?", {id}).toBool())
+    if (!call.database.queryBool("select 1 from priced_unit where id = ?", {id}))
         return;
     // A changed rate code or price applies to all nights to come.
     const bool isPriceUnchanged =
-        call.database
-            .queryValue("select 1 from next_night n "
-                        "join priced_unit p on p.id = n.rsv_src_id "
-                        "where p.id = ? and n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
-                        {id})
-            .toBool();
+        call.database.queryBool("select 1 from next_night n "
+                                "join priced_unit p on p.id = n.rsv_src_id "
+                                "where p.id = ? and n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
+                                {id});
     const auto runStatement = [&](const char *statement) {
         call.database.run(QString::fromLatin1(statement), {id, isPriceUnchanged});
     };
@@ -629,12 +617,10 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     // Past nights keep their price.
     const bool hasNewPrice = base.realRate != base.negoRate && base.realRate != savedBase->realRate;
     if (hasNewPrice && !base.isDayuse() &&
-        call.database
-            .queryValue("select max(rsv_date) < (select biz_date from business_day) "
-                        "from rsv_rate "
-                        "where type = NIGHT_PRICE and rsv_src_id = ?",
-                        {room.id.toDouble()})
-            .toBool())
+        call.database.queryBool("select max(rsv_date) < (select biz_date from business_day) "
+                                "from rsv_rate "
+                                "where type = NIGHT_PRICE and rsv_src_id = ?",
+                                {room.id.toDouble()}))
         throw CallRejected{
             call.localized("已没有可改价的房晚：请先续住，或在账务中调整差额",
                            "No night is left for another rate: extend the stay, or post the difference to the "
@@ -665,12 +651,10 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
 // or cancelled if `isReservedAgain` is false, with the original arrival time.
 std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool isReservedAgain)
 {
-    if (call.database
-            .queryValue("select 1 from account "
-                        "where accnt in (select id from master_base where ?1 in (id, master_id)) and "
-                        "    coalesce(close_flag, '') <> CANCELLED_OUT and (charge <> 0 or pay <> 0)",
-                        {id})
-            .toBool())
+    if (call.database.queryBool("select 1 from account "
+                                "where accnt in (select id from master_base where ?1 in (id, master_id)) and "
+                                "    coalesce(close_flag, '') <> CANCELLED_OUT and (charge <> 0 or pay <> 0)",
+                                {id}))
         throw CallRejected{
             call.localized("账户中已有账目，请先冲账，或为宾客结账离店",
                            "There are postings on the folio already: reverse them, or check the guest out")};

@@ -375,7 +375,7 @@ CallHandlers memberCardCallHandlers()
                  call, requireOpenCardAccount(call, account, card),
                  {{"charge", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}, {"genDate", moment}});
              return toRecord<CardAccount>(
-                 call.database.queryRowsWithFieldNames("select * from card_account where id = ?", {id}).value(0));
+                 call.database.queryRowWithFieldNames("select * from card_account where id = ?", {id}));
          }},
         {"cardFacadeService.saveAccountChargeTimes",
          [](Call &call, const QString &card, const QString &id, const QVariant &, const QString &text, const QVariant &,

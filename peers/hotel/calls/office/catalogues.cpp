@@ -90,12 +90,10 @@ void updateRoomCounts(Call &call)
 void saveRoom(Call &call, const RoomNo &room)
 {
     auto row = toMap(QVariant::fromValue(room));
-    if (call.database
-            .queryValue("select 1 from room_no r "
-                        "join master_base m on m.rmno = r.code and m.sta in (IN_HOUSE, RESERVED) "
-                        "where r.id = ? and r.rmtype <> ?",
-                        {room.id.orZero(), room.rmtype})
-            .toBool())
+    if (call.database.queryBool("select 1 from room_no r "
+                                "join master_base m on m.rmno = r.code and m.sta in (IN_HOUSE, RESERVED) "
+                                "where r.id = ? and r.rmtype <> ?",
+                                {room.id.orZero(), room.rmtype}))
         throw CallRejected{
             room.code + call.localized(" 房已入住或已预订，不能更改房类", " is taken or reserved, and keeps its type")};
     if (room.isNew())

@@ -98,10 +98,8 @@ QVariantList listRmsum(Call &call, const QString &ota, const QString &product, c
     QVariantList days;
     for (auto day = begin.date(); day <= end.date(); day = day.addDays(1)) {
         const auto daySettings =
-            call.database
-                .queryRows("select rooms, is_closed from online_day where product_code = ? and day = ?",
-                           {product, day.toString(Qt::ISODate)})
-                .value(0);
+            call.database.queryRow("select rooms, is_closed from online_day where product_code = ? and day = ?",
+                                   {product, day.toString(Qt::ISODate)});
         days << QVariantMap{
             {"rsvDate", day.startOfDay()},
             {"saleNum", countSoldRooms(call, day, rmtype.toString(), ota)},
@@ -167,14 +165,12 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
                 throw CallRejected{call.localized("渠道配额已售完：", "The allotment of the channel is sold: ") +
                                    stay.channel + ' ' + line.scopeName + ' ' + day};
         // The room type can't be sold if all its products are closed or sold out.
-        if (call.database
-                .queryValue("select count(*) > 0 and "
-                            "    total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= ?4) = 0 "
-                            "from online_product p "
-                            "left join online_day d on d.product_code = p.product_code and d.day = ?1 "
-                            "where p.room_type = ?2 and p.ota = ?3",
-                            {day, rmtype, stay.channel, countSoldRooms(call, night, rmtype, stay.channel)})
-                .toBool())
+        if (call.database.queryBool("select count(*) > 0 and "
+                                    "    total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= ?4) = 0 "
+                                    "from online_product p "
+                                    "left join online_day d on d.product_code = p.product_code and d.day = ?1 "
+                                    "where p.room_type = ?2 and p.ota = ?3",
+                                    {day, rmtype, stay.channel, countSoldRooms(call, night, rmtype, stay.channel)}))
             throw CallRejected{call.localized("渠道已关房或售完：", "Closed or sold out for the channel: ") +
                                stay.channel + ' ' + rmtype + ' ' + day};
     }

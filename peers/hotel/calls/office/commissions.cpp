@@ -24,10 +24,8 @@ QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
 
 void saveCommissionRule(Call &call, CodeCmsDetail rule)
 {
-    if (!call.database
-             .queryValue("select 1 from code_cms_detail where cmscode = ? and rmtype = ? and id <> ?",
-                         {rule.cmscode, rule.rmtype, rule.id.orZero()})
-             .isNull())
+    if (call.database.queryBool("select 1 from code_cms_detail where cmscode = ? and rmtype = ? and id <> ?",
+                                {rule.cmscode, rule.rmtype, rule.id.orZero()}))
         throw CallRejected{call.localized("该房类已有规则：", "There is a rule for this room type already: ") +
                            rule.rmtype};
     call.database.save(rule);

@@ -38,12 +38,10 @@ void useCoupons(Call &call, const QVariant &, const QVariant &, const QStringLis
 {
     const bool hasRoom = !rmtype.isEmpty() && !ratecode.isEmpty();
     for (const auto &number : coupons)
-        if (call.database
-                .queryValue("select 1 from coupon "
-                            "where coupon_no = ? and sta = ACTIVE and date(e_date) >= date(?) and "
-                            "    (?3 or suit_cashier_point <> 'RM')",
-                            {number, call.hotel.businessDate(), hasRoom})
-                .isNull())
+        if (!call.database.queryBool("select 1 from coupon "
+                                     "where coupon_no = ? and sta = ACTIVE and date(e_date) >= date(?) and "
+                                     "    (?3 or suit_cashier_point <> 'RM')",
+                                     {number, call.hotel.businessDate(), hasRoom}))
             throw CallRejected{call.localized("电子券不可用：", "This coupon can't be used: ") + number};
     for (const auto &number : coupons)
         call.database.run(
@@ -90,8 +88,7 @@ CallHandlers couponCallHandlers()
          [](Call &call, const QVariant &id) {
              CouponInfoDto info;
              info.coupon = toRecord<Coupon>(
-                 call.database.queryRowsWithFieldNames("select * from coupon_type where id = ?", {id.toDouble()})
-                     .value(0));
+                 call.database.queryRowWithFieldNames("select * from coupon_type where id = ?", {id.toDouble()}));
              return info;
          }},
         {"couponFacadeService.findCouponPacksById", returnRow("select * from coupon_pack where id = ?1")},

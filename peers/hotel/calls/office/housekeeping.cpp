@@ -31,7 +31,7 @@ void requireManualCleaningEntry(Call &call, const HouseKeepingLog &entry)
 void saveCleaningEntry(Call &call, HouseKeepingLog entry)
 {
     requireManualCleaningEntry(call, entry);
-    if (!call.database.queryValue("select 1 from room_no where code = ?", {entry.rmno}).toBool())
+    if (!call.database.queryBool("select 1 from room_no where code = ?", {entry.rmno}))
         throw CallRejected{call.localized("没有这个房间：", "There is no room ") + entry.rmno};
     call.database.save(entry);
 }

@@ -107,21 +107,17 @@ AuditProcess markAuditProcessFinished(Call &call, AuditProcess process, const QD
 
 bool isAuditRunning(Call &call)
 {
-    return call.database
-        .queryValue("select 1 from audit_process "
-                    "where exec_type = CLOSING_PROCESS and is_done = 'T'")
-        .toBool();
+    return call.database.queryBool("select 1 from audit_process "
+                                   "where exec_type = CLOSING_PROCESS and is_done = 'T'");
 }
 
 AuditProcess runAuditProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
     const auto process = requirePendingAuditProcess(call, id, closingProcess);
-    if (call.database
-            .queryValue("select 1 from audit_process where exec_type = CLOSING_PROCESS and is_done = 'F' and "
-                        "    exec_order < ?",
-                        {process.execOrder})
-            .toBool())
+    if (call.database.queryBool("select 1 from audit_process where exec_type = CLOSING_PROCESS and is_done = 'F' and "
+                                "    exec_order < ?",
+                                {process.execOrder}))
         throw CallRejected{call.localized("请按顺序处理", "Something has to be done before that")};
     if (!isAuditRunning(call))
         for (const auto &step : listAuditSteps(call))
@@ -166,10 +162,8 @@ AuditResultDto auditStatus(Call &call, const QString &station)
 
 QDateTime openNextDay(Call &call)
 {
-    if (!isAuditRunning(call) || call.database
-                                     .queryValue("select 1 from audit_process "
-                                                 "where exec_type = CLOSING_PROCESS and is_done = 'F'")
-                                     .toBool())
+    if (!isAuditRunning(call) || call.database.queryBool("select 1 from audit_process "
+                                                         "where exec_type = CLOSING_PROCESS and is_done = 'F'"))
         throw CallRejected{call.localized("夜审尚未完成", "The day isn't closed yet")};
     postDueCharges(call); // charges guests who arrived after the other rooms were charged
     call.database.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
@@ -268,18 +262,16 @@ CallHandler createSaveRecordHandler()
 
 void deleteVoucherKind(Call &call, const QString &id)
 {
-    if (call.database
-            .queryValue("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)", {id})
-            .toBool())
+    if (call.database.queryBool("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)",
+                                {id}))
         throw CallRejected{call.localized("请先删除该凭证的定义", "Delete the lines of this voucher first")};
     call.database.run("delete from bursar_code where id = ?", {id});
 }
 
 void deleteItem(Call &call, const QString &id)
 {
-    if (call.database
-            .queryValue("select 1 from bursar_def where bs_item = (select code from bursar_item where id = ?)", {id})
-            .toBool())
+    if (call.database.queryBool("select 1 from bursar_def where bs_item = (select code from bursar_item where id = ?)",
+                                {id}))
         throw CallRejected{call.localized("该科目正在使用", "A voucher uses this item")};
     call.database.run("delete from bursar_item where id = ?", {id});
 }
@@ -328,7 +320,7 @@ void recordCommissions(HotelDatabase &store, const QString &charges)
 
 QString missingReportsNotice(Call &call)
 {
-    return call.database.queryValue("select 1 from audit_process where is_rebuild = 'T' and is_done = 'F'").toBool()
+    return call.database.queryBool("select 1 from audit_process where is_rebuild = 'T' and is_done = 'F'")
                ? call.localized("昨日报表尚未全部生成", "Not all of yesterday's reports are made yet")
                : QString();
 }

@@ -76,12 +76,10 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
     auto &store = call.database;
     const auto id = profile.guestBase.id.orZero();
     if (!profile.guestBase.idNo.isEmpty() &&
-        !store
-             .queryValue("select 1 from guest_base b "
-                         "join guest_type t on t.guest_id = b.id "
-                         "where b.id_no = ? collate nocase and b.id <> ? and t.sta = ACTIVE",
-                         {profile.guestBase.idNo, id})
-             .isNull())
+        store.queryBool("select 1 from guest_base b "
+                        "join guest_type t on t.guest_id = b.id "
+                        "where b.id_no = ? collate nocase and b.id <> ? and t.sta = ACTIVE",
+                        {profile.guestBase.idNo, id}))
         throw CallRejected{call.localized("已有此证件号的客史", "There is a profile with this document already")};
     const LogSubject subject{"GuestInfo", id};
     saveWithLog(call, subject, profile.guestBase);
@@ -161,12 +159,10 @@ std::optional<CompanyProfileDto> loadCompany(Call &call, Num id)
 void saveCompany(Call &call, CompanyProfileDto profile)
 {
     auto &store = call.database;
-    if (!store
-             .queryValue("select 1 from company_base b "
-                         "join company_type t on t.company_id = b.id "
-                         "where b.name = ? and b.id <> ? and t.sta = ACTIVE and t.hotel_id = ?",
-                         {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId})
-             .isNull())
+    if (store.queryBool("select 1 from company_base b "
+                        "join company_type t on t.company_id = b.id "
+                        "where b.name = ? and b.id <> ? and t.sta = ACTIVE and t.hotel_id = ?",
+                        {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId}))
         throw CallRejected{call.localized("已有此单位：", "There is a company of this name already: ") +
                            profile.companyBase.name};
     const LogSubject subject{"CompanyProfile", profile.companyBase.id.orZero()};

@@ -27,14 +27,12 @@ double postReceivableEntry(Call &call, ArAccount entry)
 
 ArAccount createReceivableEntry(Call &call, const QString &code)
 {
-    return toRecord<ArAccount>(
-        call.database
-            .queryRowsWithFieldNames("select code as ta_code, descript as ta_descript, descript_en as ta_descript_en, "
-                                     "    arrange_code as arrage_code "
-                                     "from code_transaction "
-                                     "where code = ?",
-                                     {code})
-            .value(0));
+    return toRecord<ArAccount>(call.database.queryRowWithFieldNames(
+        "select code as ta_code, descript as ta_descript, descript_en as ta_descript_en, "
+        "    arrange_code as arrage_code "
+        "from code_transaction "
+        "where code = ?",
+        {code}));
 }
 
 double postToOpenReceivable(Call &call, const QString &account, const QString &, const QString &, ArAccount entry)
@@ -239,13 +237,11 @@ void requireOpenReceivable(Call &call, const QString &account, const QString &ta
 
 void postFolioLineToReceivable(Call &call, const QString &account, double line)
 {
-    const auto folioLine = call.database
-                               .queryRowsWithFieldNames("select a.*, g.name "
-                                                        "from account a "
-                                                        "left join master_guest g on g.id = a.accnt "
-                                                        "where a.id = ?",
-                                                        {line})
-                               .value(0);
+    const auto folioLine = call.database.queryRowWithFieldNames("select a.*, g.name "
+                                                                "from account a "
+                                                                "left join master_guest g on g.id = a.accnt "
+                                                                "where a.id = ?",
+                                                                {line});
     const auto fieldText = [&](const char *field) { return valueToText(value(folioLine, field)); };
     auto entry = createReceivableEntry(call, chargeFromFolioCode);
     entry.accnt = account;

@@ -69,11 +69,9 @@ CallHandlers salesPeopleCallHandlers()
         {"superSalesManFacadeService.updateSalesGroup", saveSalesGroup},
         {"superSalesManFacadeService.deleteSalesGroupByCode",
          [](Call &call, const QString &code) {
-             if (call.database
-                     .queryValue("select 1 from sales_man_business where sales_group = ?1 "
-                                 "union all select 1 from sales_group where parent_code = ?1",
-                                 {code})
-                     .toBool())
+             if (call.database.queryBool("select 1 from sales_man_business where sales_group = ?1 "
+                                         "union all select 1 from sales_group where parent_code = ?1",
+                                         {code}))
                  throw CallRejected{call.localized("该销售组仍在使用", "This group is still in use")};
              call.database.run("delete from sales_group where code = ?", {code});
          }},
