@@ -1,5 +1,6 @@
 #include "initial_data.h"
 
+#include "sql_codes.h"
 #include "stays.h"
 
 #include "hotel/article/article_receipt.h"
@@ -47,13 +48,14 @@ static QList<const RecordType *> recordTypeList()
     return {&RecordType::of<T>()...};
 }
 
-// Reads a file of opening/. The files contain the default id of the hotel and the default weekend, which are replaced
-// by those of this hotel.
+// Reads a file of opening/, and replaces the names of codes in it. The files contain the default id of the hotel and
+// the default weekend, which are replaced by those of this hotel.
 static QByteArray readSqlFile(const char *part)
 {
     QFile file(QStringLiteral(":/opening/%1.sql").arg(part));
     file.open(QFile::ReadOnly);
-    return file.readAll()
+    return replaceCodeNames(QString::fromUtf8(file.readAll()))
+        .toUtf8()
         .replace("hotel_id default 9", "hotel_id default " + QByteArray::number(hotelId))
         .replace("'5,6'", '\'' + weekendWeekdays + '\'');
 }
@@ -80,88 +82,77 @@ QString renameOutdatedDatabase(const QString &file)
 }
 
 // Runs a statement for each text column of the database that matches `columnCondition`: %1 is the table, %2 the column.
-static void runSqlForTextColumns(HotelDatabase &store, const QString &statement, const QVariantList &values = {},
+static void runSqlForTextColumns(HotelDatabase &database, const QString &statement, const QVariantList &values = {},
                                  const QString &columnCondition = "1")
 {
-    for (const auto &column : store.queryRows(
+    for (const auto &column : database.queryRows(
              "select t.name as table_name, c.name as column_name from sqlite_master t, pragma_table_info(t.name) c "
              "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '') and " +
              columnCondition))
-        store.run(statement.arg(value(column, "table_name").toString(), value(column, "column_name").toString()),
-                  values);
+        database.run(statement.arg(value(column, "table_name").toString(), value(column, "column_name").toString()),
+                     values);
 }
 
-static void translateDatabaseToEnglish(HotelDatabase &store)
+static void translateDatabaseToEnglish(HotelDatabase &database)
 {
-    store.runAll("create temp table word(own text primary key, english text)");
-    runSqlForTextColumns(store, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", {},
+    database.runAll("create temp table word(own text primary key, english text)");
+    runSqlForTextColumns(database, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", {},
                          "c.name in ('name2', 'name_en')");
-    store.runAll(readSqlFile("english"));
-    runSqlForTextColumns(store, "update `%1` set `%2` = english from word where own = `%2`");
-    store.runAll("drop table word");
+    database.runAll(readSqlFile("english"));
+    runSqlForTextColumns(database, "update `%1` set `%2` = english from word where own = `%2`");
+    database.runAll("drop table word");
     // If the user interface is Chinese, as in Taiwan, the program shows the field `descript`. So this field gets the
     // English text, too. The excluded tables stay Chinese, because the program compares them with the texts of scanned
     // documents.
-    runSqlForTextColumns(store, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
+    runSqlForTextColumns(database, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
                          "t.name not in ('code_base', 'code_country') and "
                          "    exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
-    store.run("update code_base set descript = descript_en "
-              "where descript_en <> '' and parent_code not in ('idcode', 'race')");
-    store.run("create trigger log_in_english after insert on change_log begin "
-              "update change_log set descript = descript_en "
-              "where id = new.id; "
-              "end");
+    database.run("update code_base set descript = descript_en "
+                 "where descript_en <> '' and parent_code not in ('idcode', 'race')");
+    database.run("create trigger log_in_english after insert on change_log begin "
+                 "update change_log set descript = descript_en "
+                 "where id = new.id; "
+                 "end");
 }
 
-static void createInitialData(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
+static void addCodesForSpeedTests(HotelDatabase &database, int count)
 {
-    auto &store = hotel.database;
-    store.runAll(initialDataSql());
-    store.runAll("pragma user_version = " + QByteArray::number(qChecksum(initialDataSql())));
-    store.run("update hotel set id = ?1, code = code || ?1, descript = descript || ?1, "
-              "    descript_en = descript_en || ' ' || ?1 "
-              "where id <> ?1",
-              {hotelId});
-    if (isEnglishHotel)
-        translateDatabaseToEnglish(store);
-    for (const auto &user : store.find<User>())
-        hotel.setPassword(user.code, defaultPassword);
-    store.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < ?) "
-              "insert into code_base(parent_code, code, descript, descript_en) "
-              "select 'speed_' || i % 50, 'X' || i, '代码' || i, 'Code ' || i from n where ? > 0",
-              {extraCodes, extraCodes});
-    for (const auto *table : tables)
-        if (table->field("hotelId"))
-            store.run(QStringLiteral("update `%1` set hotel_group_id = ?, hotel_id = ? where hotel_id is null")
-                          .arg(fieldToColumnName(table->name)),
-                      {groupId, hotelId});
+    database.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < ?) "
+                 "insert into code_base(parent_code, code, descript, descript_en) "
+                 "select 'speed_' || i % 50, 'X' || i, '代码' || i, 'Code ' || i from n where ? > 0",
+                 {count, count});
+}
 
-    addReportsToAudit(store, hotel.businessDate().addDays(-1));
-
-    // Triggers keep the charges and payments of a stay equal to the sums of its folio.
+// Triggers keep the charges and payments of a stay equal to the sums of its folio.
+static void createFolioTriggers(HotelDatabase &database)
+{
     for (const auto &[name, event, accounts] :
          {std::tuple("posted", "insert", "new.accnt"),
           {"deleted", "delete", "old.accnt"},
           {"changed", "update of accnt, charge, pay, close_flag", "old.accnt, new.accnt"}})
-        store.run(QStringLiteral(
-                      "create trigger folio_%1 after %2 on account begin "
-                      "update master_base set (charge, pay) = "
-                      "    (select round(total(charge), 2), "
-                      "         round(total(charge) - total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), 2) "
-                      "     from account "
-                      "     where accnt = master_base.id) "
-                      "where id in (%3); "
-                      "end")
-                      .arg(QLatin1String(name), QLatin1String(event), QLatin1String(accounts)));
+        database.run(
+            QStringLiteral(
+                "create trigger folio_%1 after %2 on account begin "
+                "update master_base set (charge, pay) = "
+                "    (select round(total(charge), 2), "
+                "         round(total(charge) - total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), 2) "
+                "     from account "
+                "     where accnt = master_base.id) "
+                "where id in (%3); "
+                "end")
+                .arg(QLatin1String(name), QLatin1String(event), QLatin1String(accounts)));
+}
 
-    // Triggers update the timestamp of a code table after each change, also if another program makes it.
-    store.runAll("create table code_cache(id integer primary key, entity_name text unique, modify_datetime text)");
+// Triggers update the timestamp of a code table after each change, also if another program makes it.
+static void createCodeTableTriggers(HotelDatabase &database)
+{
+    database.runAll("create table code_cache(id integer primary key, entity_name text unique, modify_datetime text)");
     for (const auto *table : codeTableTypes()) {
         const auto now = "strftime('%Y-%m-%d %H:%M:%f', 'now', 'localtime')";
-        store.run(QStringLiteral("insert into code_cache(entity_name, modify_datetime) values (?, %1)").arg(now),
-                  {QString::fromLatin1(table->wireName)});
+        database.run(QStringLiteral("insert into code_cache(entity_name, modify_datetime) values (?, %1)").arg(now),
+                     {QString::fromLatin1(table->wireName)});
         for (const auto *change : {"insert", "update", "delete"})
-            store.run(
+            database.run(
                 QStringLiteral("create trigger %1_%2 after %2 on %1 begin "
                                "update code_cache set modify_datetime = %3 "
                                "where entity_name = '%4'; "
@@ -170,9 +161,34 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
     }
 }
 
-void shiftDates(HotelDatabase &store, int days)
+static void createInitialData(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
 {
-    runSqlForTextColumns(store,
+    auto &database = hotel.database;
+    database.runAll(initialDataSql());
+    database.runAll("pragma user_version = " + QByteArray::number(qChecksum(initialDataSql())));
+    database.run("update hotel set id = ?1, code = code || ?1, descript = descript || ?1, "
+                 "    descript_en = descript_en || ' ' || ?1 "
+                 "where id <> ?1",
+                 {hotelId});
+    if (isEnglishHotel)
+        translateDatabaseToEnglish(database);
+    for (const auto &user : database.find<User>())
+        hotel.setPassword(user.code, defaultPassword);
+    addCodesForSpeedTests(database, extraCodes);
+    for (const auto *table : tables)
+        if (table->field("hotelId"))
+            database.run(QStringLiteral("update `%1` set hotel_group_id = ?, hotel_id = ? where hotel_id is null")
+                             .arg(fieldToColumnName(table->name)),
+                         {groupId, hotelId});
+
+    addReportsToAudit(database, hotel.businessDate().addDays(-1));
+    createFolioTriggers(database);
+    createCodeTableTriggers(database);
+}
+
+void shiftDates(HotelDatabase &database, int days)
+{
+    runSqlForTextColumns(database,
                          "update `%1` set `%2` = datetime(`%2`, ?) "
                          "where `%2` like '____-__-__ __:__:__' and `%2` > date('now', '-3 years')",
                          {QStringLiteral("%1 days").arg(days)});
@@ -180,18 +196,19 @@ void shiftDates(HotelDatabase &store, int days)
 
 // If the practice hotel wasn't used for some days, shifts all dates, so that the business date is today. Until 6 a.m.,
 // the business date may also be yesterday, because the night audit may still be pending.
-static void shiftDatesToToday(HotelDatabase &store)
+static void shiftDatesToToday(HotelDatabase &database)
 {
     const auto days =
-        store.queryValue("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day").toInt();
+        database.queryValue("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day")
+            .toInt();
     if (days > 1 || (days == 1 && QTime::currentTime() >= QTime(6, 0)))
-        shiftDates(store, days);
+        shiftDates(database, days);
 }
 
 void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
 {
-    auto &store = hotel.database;
-    const bool isNewHotel = !store.queryBool("select 1 from sqlite_master where name = 'hotel'");
+    auto &database = hotel.database;
+    const bool isNewHotel = !database.queryBool("select 1 from sqlite_master where name = 'hotel'");
     const auto tables =
         codeTableTypes() +
         recordTypeList<
@@ -205,36 +222,37 @@ void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
             AuditProcess, RepJourHistoryCustom, BursarCode, BursarDef, BursarItem, BillPrinter, Lang, SalesMan,
             SalesManBusiness, SalesGroup, BudgetEnter, Budget, MarketActivity, MarketActivityHotelLimit,
             MarketActivityCodegroupLimit, ChannelLog, ChannelRmtypeLog, ChannelItemLog, OfflineCreditExtend>();
-    store.runAll("begin");
+    database.runAll("begin");
     for (const auto *table : tables)
-        store.ensureTable(*table);
+        database.ensureTable(*table);
     if (isNewHotel)
         createInitialData(hotel, tables, extraCodes);
     else
-        shiftDatesToToday(store);
+        shiftDatesToToday(database);
+    // opening/*.sql has created these tables. Only their missing columns are added.
     for (const auto *table :
          recordTypeList<MasterBase, MasterGuest, MasterStalog, MasterSub, RsvSrc, RsvRate, Account, Accredit,
                         AccountArticle, FixedCharge, Rental, CodeRentalPlu, MessageLocator, AlarmClock, Receipt,
                         UploadFile, DoorcardManagerLog, CodeRatecode, RoomNo, RoomFloor, CodeRsvType>())
-        store.ensureTable(*table);
-    store.ensureTable(RecordType::of<MarketActivityHotelLimit>(), "mktact_limit_log");
-    store.runAll(readSqlFile("views"));
-    updateDisplayedPrices(store);
+        database.ensureTable(*table);
+    database.ensureTable(RecordType::of<MarketActivityHotelLimit>(), "mktact_limit_log");
+    database.runAll(readSqlFile("views"));
+    updateDisplayedPrices(database);
     if (isNewHotel) {
         // upsert() can only detect that a record is outdated if the record has a timestamp.
-        store.run("update rsv_src set modify_datetime = biz_date from business_day");
-        store.run(
+        database.run("update rsv_src set modify_datetime = biz_date from business_day");
+        database.run(
             "insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, descript_en, "
             "                                    list_order, day, month, year, is_show) "
             "select ?, ?, j.biz_date, code, descript, descript_en, list_order, day, month, year, 'T' "
             "from day_journal j, business_day b "
             "where j.biz_date < b.biz_date",
             {groupId, hotelId});
-        store.run("insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date) "
-                  "select v.* from day_voucher v, business_day b "
-                  "where v.biz_date < b.biz_date and v.biz_date >= (select min(biz_date) from account)");
-        recordCommissions(store, "true");
-        store.run("delete from change_log"); // the initial data isn't a change
+        database.run("insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date) "
+                     "select v.* from day_voucher v, business_day b "
+                     "where v.biz_date < b.biz_date and v.biz_date >= (select min(biz_date) from account)");
+        recordCommissions(database, "true");
+        database.run("delete from change_log"); // the initial data isn't a change
     }
-    store.runAll("commit");
+    database.runAll("commit");
 }

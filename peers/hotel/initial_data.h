@@ -13,4 +13,4 @@ QString renameOutdatedDatabase(const QString &file);
 void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes);
 
 // Shifts all dates by a number of days, except birthdays.
-void shiftDates(HotelDatabase &store, int days);
+void shiftDates(HotelDatabase &database, int days);

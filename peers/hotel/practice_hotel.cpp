@@ -62,14 +62,38 @@ ErrorMessage createErrorMessage(const QString &code, const QString &text)
     return error;
 }
 
+// Returns the error of a simulated failure that prevents the call. Returns nothing if the call has to be run.
+std::optional<ErrorMessage> createSimulatedError(const Call &call, const QString &failure)
+{
+    if (failure == "fail")
+        return createErrorMessage("Server.Processing", "Trouble, as ordered");
+    if (failure == "refuse")
+        return createRejectionMessage(call.localized("酒店拒绝了", "The hotel says no"), {}, ShownAsNotice);
+    if (failure == "wait") {
+        constexpr auto retryLaterCode = "6999", secondsUntilRetry = "2";
+        auto retryError = createRejectionMessage(call.localized("请稍候", "Not yet"), secondsUntilRetry, ShownAsError);
+        retryError.faultCode = retryLaterCode;
+        return retryError;
+    }
+    return {};
+}
+
+// Whether the user has logged in, or the call is allowed without it.
+bool isCallAllowed(const Call &call, const QByteArray &name)
+{
+    if (callsAllowedWithoutLogin.contains(name))
+        return true;
+    return call.session && (!call.session->isPasswordRequired || callsAllowedWhileLocked.contains(name));
+}
+
 // Returns the inconsistent sums in the database, so that tests fail at the call that causes them. Always empty in
 // release builds.
-QString findInconsistentSums([[maybe_unused]] HotelDatabase &store)
+QString findInconsistentSums([[maybe_unused]] HotelDatabase &database)
 {
 #ifdef NDEBUG
     return {};
 #else
-    return store.queryValue("select group_concat(what, '. ') from wrong_sum").toString();
+    return database.queryValue("select group_concat(what, '. ') from wrong_sum").toString();
 #endif
 }
 
@@ -238,27 +262,17 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
 {
     const auto session = sessions.find(call.sessionId);
     call.session = session == sessions.end() ? nullptr : &*session;
-    const auto method = callHandlers.constFind(name);
-    const auto toReply = [](const ErrorMessage &error) { return QVariant::fromValue(error); };
     if (name.startsWith('.'))
         return {}; // an empty name is the channel's ping
-    if (failure == "fail")
-        return toReply(createErrorMessage("Server.Processing", "Trouble, as ordered"));
-    if (failure == "refuse")
-        return toReply(createRejectionMessage(call.localized("酒店拒绝了", "The hotel says no"), {}, ShownAsNotice));
-    if (failure == "wait") {
-        constexpr auto retryLaterCode = "6999", secondsUntilRetry = "2";
-        auto retryError = createRejectionMessage(call.localized("请稍候", "Not yet"), secondsUntilRetry, ShownAsError);
-        retryError.faultCode = retryLaterCode;
-        return toReply(retryError);
-    }
+    if (const auto error = createSimulatedError(call, failure))
+        return QVariant::fromValue(*error);
+    const auto method = callHandlers.constFind(name);
     if (method == callHandlers.constEnd())
-        return toReply(createErrorMessage("Server.ResourceUnavailable",
-                                          "The practice hotel has no method " + QString::fromLatin1(name)));
-    const bool isLocked = call.session && call.session->isPasswordRequired && !callsAllowedWhileLocked.contains(name);
-    if (!callsAllowedWithoutLogin.contains(name) && (!call.session || isLocked))
-        return toReply(createRejectionMessage(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID",
-                                              ShownAsError));
+        return QVariant::fromValue(createErrorMessage("Server.ResourceUnavailable",
+                                                      "The practice hotel has no method " + QString::fromLatin1(name)));
+    if (!isCallAllowed(call, name))
+        return QVariant::fromValue(createRejectionMessage(call.localized("会话已失效", "The session is lost"),
+                                                          "SESSION_INVALID", ShownAsError));
     Session colleague;
     if (failure == "colleague") {
         colleague.userCode = "ZHOU";
@@ -267,7 +281,11 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
                 argument = colleague.userCode;
         call.session = &colleague;
     }
-    // Each call is a transaction.
+    return runInTransaction(call, name, *method);
+}
+
+QVariant PracticeHotel::runInTransaction(Call &call, const QByteArray &name, const CallHandler &method)
+{
     database.runAll("begin immediate");
     // If the client may repeat the call after a lost reply, the call can't write. Otherwise, tests would pass although
     // a guest could be charged twice.
@@ -279,11 +297,13 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         database.runAll("pragma query_only = off");
     });
     try {
-        if (callsNeedingOpenShift.contains(name) && readHotelOption(call, "account", "accountCashierUse") == u"T" &&
+        const bool needsOpenShift =
+            callsNeedingOpenShift.contains(name) && readHotelOption(call, "account", "accountCashierUse") == u"T";
+        if (needsOpenShift &&
             !database.queryBool("select 1 from open_cashier where user_code = ?", {call.session->userCode}))
             throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
         const bool wasConsistent = findInconsistentSums(database).isEmpty();
-        const auto answer = (*method)(call);
+        const auto answer = method(call);
         if (const auto wrongSums = findInconsistentSums(database); wasConsistent && !wrongSums.isEmpty()) {
             qWarning("%s leaves wrong books. %s", name.constData(), qPrintable(wrongSums));
             throw std::runtime_error(name.toStdString() + " leaves wrong books");
@@ -292,10 +312,10 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         return answer;
     } catch (const CallRejected &rejection) {
         database.runAll("rollback");
-        return toReply(createRejectionMessage(rejection.text, rejection.text, ShownAsNotice));
+        return QVariant::fromValue(createRejectionMessage(rejection.text, rejection.text, ShownAsNotice));
     } catch (const std::exception &exception) {
         database.runAll("rollback");
         qWarning("%s: %s", name.constData(), exception.what());
-        return toReply(createErrorMessage("Server.Processing", QString::fromUtf8(exception.what())));
+        return QVariant::fromValue(createErrorMessage("Server.Processing", QString::fromUtf8(exception.what())));
     }
 }

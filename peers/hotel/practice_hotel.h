@@ -41,6 +41,7 @@ private:
     HttpResponse handleTestCommand(const HttpRequest &request);
     HttpResponse handleRemoteCall(const HttpRequest &request);
     QVariant executeCall(Call &call, const QByteArray &name, const QString &failure);
+    QVariant runInTransaction(Call &call, const QByteArray &name, const CallHandler &method);
     QString takeSimulatedFailure(const QString &call);
 
     const QString databaseFile;
@@ -60,7 +61,7 @@ const QHash<QString, HttpPageHandler> &httpPageHandlers();
 
 // Returns the lists for emergencies in which the server can't be reached: zipped, and encrypted with the key of
 // config.xml.
-QByteArray createEmergencyArchive(HotelDatabase &store);
+QByteArray createEmergencyArchive(HotelDatabase &database);
 
 // The SQL of reports.sql.
 QByteArray reportDefinitionsSql();
@@ -68,7 +69,7 @@ QByteArray reportDefinitionsSql();
 ReportDocument createReportPages(Call &call, const QString &code, const QVariantMap &parameters);
 // Some reports must be checked for each business date. Adds them to the list of reports to check, unless they are
 // already listed.
-void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate);
+void addReportsToAudit(HotelDatabase &database, const QDateTime &bizDate);
 
 QByteArray randomToken();
 
@@ -129,10 +130,10 @@ struct NightRange
     bool contains(const QDate &night) const { return from <= night && night < to; }
 };
 // Rejects a stay if one of its nights can't be sold: the hotel has too few rooms, or the sales channel or the promotion
-// has reached its quota or is closed. The stay must already be saved. The nights in `sold` aren't checked, because the
-// stay had them before.
+// has reached its quota or is closed. The stay must already be saved. The nights in `previousNights` aren't checked,
+// because the stay had them before.
 void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
-                           const QDateTime &arr, const QDateTime &dep, const NightRange &sold = {});
+                           const QDateTime &arr, const QDateTime &dep, const NightRange &previousNights = {});
 
 // Selects the reservations of room %1 that conflict with a stay from ?2 to ?3. One guest can leave and the next one
 // arrive on the same day, so only the dates are compared. For a day use, the exact times are compared.
@@ -159,4 +160,4 @@ inline constexpr auto isRoomUsableSql = "((room_sta in (CLEAN, DIRTY) or (date(?
 QString missingReportsNotice(Call &call);
 
 // Returns the keys of a user's rights, separated by commas.
-QString rightCodesOf(HotelDatabase &store, const QString &userCode);
+QString rightCodesOf(HotelDatabase &database, const QString &userCode);

@@ -70,7 +70,7 @@ parameter(name=begin, class=java.util.Date, description=开始日期 From, isFor
 parameter(name=end, class=java.util.Date, description=结束日期 Until, isForPrompting=true);
 column(房号 Room, 60); column(房类 Type, 145); column(楼层 Floor, 60); column(状态 Status, 120); column(开始 From, 75); column(结束 Until, 75);
 with closed(rmno, sta, first, last) as (
-    select rmno, iif(kind = 'OOO', 'O', 'S'), date(begin_date), date(end_date) from room_out
+    select rmno, iif(kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE), date(begin_date), date(end_date) from room_out
     union all
     select code, room_sta, '', ''
     from room_no

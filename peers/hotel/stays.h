@@ -7,7 +7,7 @@
 // Returns a stay with the guests who share its room, and a reservation with its blocks. WithLinkedStays also returns
 // the linked rooms or, for a reservation, the stays of its rooms.
 enum LinkedStays { WithLinkedStays, WithoutLinkedStays };
-std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, LinkedStays links = WithLinkedStays);
+std::optional<FMasterDto> loadStay(HotelDatabase &database, double id, LinkedStays links = WithLinkedStays);
 // Saves a stay, then the stays of the guests who share its room. Returns the id.
 double saveStay(Call &call, FMasterDto stay, Num main = {});
 // Returns the stay of the main guest in the room of this stay. The returned dates are the first arrival and the last
@@ -23,9 +23,9 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
 // the reservation or of one of its stays.
 void updateReservationDates(Call &call, double id);
 // Updates the price that stays and blocks display, which is that of their next night.
-void updateDisplayedPrices(HotelDatabase &store);
+void updateDisplayedPrices(HotelDatabase &database);
 // Returns the texts of the stay's summaries: messages, wake-up calls, rentals and fixed charges.
-QVariantMap staySummaryTexts(HotelDatabase &store, double stay);
+QVariantMap staySummaryTexts(HotelDatabase &database, double stay);
 // Rejects the stay if its room can't be sold on one of the nights. The nights of `before`, the previous version of the
 // stay, aren't checked.
 void requireSellableNights(Call &call, double id, const MasterBase &before = {});
@@ -41,6 +41,6 @@ void undoCheckOut(Call &call, double id);
 void markNoShow(Call &call, double id);
 // Records the commissions of travel agents for the nights that are about to be charged. `charges` is an SQL condition
 // that selects them.
-void recordCommissions(HotelDatabase &store, const QString &charges);
+void recordCommissions(HotelDatabase &database, const QString &charges);
 // A check-in can contain the ids of police records in its `valueMap`. Marks these records as done.
 void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap);

@@ -8,11 +8,11 @@ namespace {
 // Compresses a value as plain zlib data, without the length that Qt adds at the beginning.
 QByteArray compress(const QVariant &value) { return qCompress(amf::encode(value)).mid(4); }
 
-CodeCache codeTableTimestamp(HotelDatabase &store, const RecordType &table)
+CodeCache codeTableTimestamp(HotelDatabase &database, const RecordType &table)
 {
     CodeCache stamp;
     const auto name = QString::fromLatin1(table.wireName);
-    const auto rows = store.queryRows("select * from code_cache where entity_name = ?", {name});
+    const auto rows = database.queryRows("select * from code_cache where entity_name = ?", {name});
     stamp.id = value(rows.value(0), "id").toDouble();
     stamp.hotelGroupId = groupId;
     stamp.hotelId = hotelId;

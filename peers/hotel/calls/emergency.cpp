@@ -66,14 +66,14 @@ QByteArray createZipArchive(const QList<std::pair<QByteArray, QByteArray>> &file
 
 } // namespace
 
-QByteArray createEmergencyArchive(HotelDatabase &store)
+QByteArray createEmergencyArchive(HotelDatabase &database)
 {
     if (LoadConfig::emergencyGuestListDecryptionKey.isEmpty())
         LoadConfig::load();
     QList<std::pair<QByteArray, QByteArray>> files;
     for (const auto &list : emergencyListDefinitions) {
         auto text = QByteArray("\uFEFF") + list.columnTitles + "\r\n"; // spreadsheets need the byte order mark
-        for (const auto &row : store.queryRows(list.linesSql))
+        for (const auto &row : database.queryRows(list.linesSql))
             text += value(row, "line").toString().toUtf8() + "\r\n";
         files.append({list.name, text});
     }

@@ -57,18 +57,17 @@ double saveAccount(Call &call, QVariantMap line)
     // sold.
     if (!line["reason"].toString().isEmpty() && line["actFlag"].toString().isEmpty())
         line["quantity"] = 0;
-    // An account accepts new lines while the guest is expected (R) or in house (I), or if the guest has left without
-    // paying (S). After another departure or a cancellation, it accepts them only as long as it has open ones.
-    const auto acceptsPostings = call.database.queryValue(
+    // An account accepts new lines while the guest is expected or in house, or if the guest has left without paying.
+    // After another departure or a cancellation, it accepts them only as long as it has open ones.
+    const bool acceptsPostings = call.database.queryBool(
         "select 1 from master_base m "
         "where id = ? and "
         "    (sta in (IN_HOUSE, RESERVED, LEFT_ACCOUNT_OPEN) or "
         "     exists (select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
         {line["accnt"]});
-    if (!acceptsPostings.toBool()) {
-        const bool hasLeft = call.database.queryBool("select sta = CHECKED_OUT from master_base "
-                                                     "where id = ?",
-                                                     {line["accnt"]});
+    if (!acceptsPostings) {
+        const bool hasLeft =
+            call.database.queryBool("select sta = CHECKED_OUT from master_base where id = ?", {line["accnt"]});
         throw CallRejected{hasLeft ? call.localized("宾客已离店。如需入账，请先撤销结账",
                                                     "The guest has checked out. Undo the check-out first, then post")
                                    : call.localized("该账户不能入账", "Nothing can be posted to this account")};
@@ -98,10 +97,8 @@ Container listAccountByAccntWithPage(Call &call, double stay, bool onlyThisRoom,
     return answer;
 }
 
-Money dayUsePrice(const QVariant &stay, bool isHalfDay)
-{
-    return value(stay, "price").toDouble() / (isHalfDay ? 2 : 1);
-}
+Money wholeDayPrice(const QVariant &stay) { return value(stay, "price").toDouble(); }
+Money halfDayPrice(const QVariant &stay) { return value(stay, "price").toDouble() / 2; }
 
 // The client sends the accounts in the field `arrangeCode`.
 QStringList accountsToCharge(const QVariantMap &request)
@@ -121,8 +118,8 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
                                                    {account}))
             rooms.append(QVariantMap{{"rmno", value(stay, "rmno")},
                                      {"name", value(stay, "name")},
-                                     {"wholeDay", dayUsePrice(stay, false).toDouble()},
-                                     {"halfDay", dayUsePrice(stay, true).toDouble()}});
+                                     {"wholeDay", wholeDayPrice(stay).toDouble()},
+                                     {"halfDay", halfDayPrice(stay).toDouble()}});
     return rooms;
 }
 
@@ -177,7 +174,7 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
         postFolioLine(call, {{"accnt", value(stay, "id")},
                              {"taCode", code},
                              {"rmpostMode", isHalfDay ? "H" : "D"},
-                             {"charge", dayUsePrice(stay, isHalfDay).toDouble()}});
+                             {"charge", (isHalfDay ? halfDayPrice(stay) : wholeDayPrice(stay)).toDouble()}});
     }
     return "SUCCESS";
 }
@@ -193,9 +190,8 @@ int lastVoucherNumber(Call &call)
 
 QVariant updateAccountTano(Call &call, double line)
 {
-    call.database.run(
-        "update account set ta_no = ? where id = ?",
-        {voucherPrefix() + QStringLiteral("%1").arg(lastVoucherNumber(call) + 1, 4, 10, QChar(u'0')), line});
+    const auto number = QString::number(lastVoucherNumber(call) + 1).rightJustified(4, u'0');
+    call.database.run("update account set ta_no = ? where id = ?", {voucherPrefix() + number, line});
     return call.database.queryRowWithFieldNames("select * from account where id = ?", {line});
 }
 
@@ -238,7 +234,8 @@ CallHandlers folioCallHandlers()
         {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},
         {"fAccountFacade.listAccountByAccnt",
          [](Call &call, double stay, bool thisRoom, bool openLines) {
-             return listAccountByAccntWithPage(call, stay, thisRoom, openLines, 0, 0).results;
+             constexpr int firstRow = 0, allRows = 0;
+             return listAccountByAccntWithPage(call, stay, thisRoom, openLines, firstRow, allRows).results;
          }},
         // The practice hotel stores archived lines in the same tables as current ones.
         {"fAccountFacade.listAccountHistoryByAccntWithPage", listAccountByAccntWithPage},

@@ -61,9 +61,9 @@ QString unreturnedRentalsSql(bool includeLinkedRooms)
 
 } // namespace
 
-QVariantMap staySummaryTexts(HotelDatabase &store, double stay)
+QVariantMap staySummaryTexts(HotelDatabase &database, double stay)
 {
-    return store
+    return database
         .queryRowWithFieldNames("select (select group_concat(content, '; ') from message_locator "
                                 "        where accnt = ?1 and sta = PENDING) as message, "
                                 "    (select group_concat(strftime('%m-%d %H:%M', times), ', ') "

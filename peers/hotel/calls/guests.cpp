@@ -15,7 +15,8 @@ QVariant validateIdCardNo(Call &, const QString &number)
     int sum = 0;
     for (int i = 0; i < 17; ++i)
         sum += number[i].digitValue() * weights[i];
-    if (sum < 0 || number[17].toUpper() != QLatin1Char("10X98765432"[sum % 11]))
+    const QLatin1Char checkDigit("10X98765432"[std::max(0, sum) % 11]);
+    if (sum < 0 || number[17].toUpper() != checkDigit)
         return {};
     IdentityCardVO holder;
     holder.birth = birth.startOfDay();
@@ -66,6 +67,7 @@ CallHandlers guestCallHandlers()
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
          [](Call &call, const GuestSearchDto &search) {
              // Returns each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet.
+             // max() makes SQLite take the other columns from the row with the highest id, which is the last stay.
              return call.database.queryRows(
                  "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
                  "    g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division, max(g.id) "
@@ -91,7 +93,7 @@ CallHandlers guestCallHandlers()
         // The police system isn't simulated. Its reports are only stored.
         {"interfacePoliceFacadeService.saveInterfacePoliceByBizPoint",
          runSql("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},
-        {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", runSql("select 1")},
+        {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", [](Call &) {}},
 
         {"superRatecodeFacadeService.listRateCodeByCodes",
          returnRows("select * from code_ratecode where find_in_set(code, ?1)")},
@@ -99,6 +101,6 @@ CallHandlers guestCallHandlers()
          [](Call &call, const QVariant &file) {
              call.database.run("delete from upload_file where id = ?", {value(file, "id")});
          }},
-        {"alertsFacadeService.showAlerts", returnRows("select 1 where 0")},
+        {"alertsFacadeService.showAlerts", [](Call &) { return QVariantList(); }},
     };
 }

@@ -10,16 +10,18 @@ namespace {
 
 QByteArray hashPassword(const QString &password, const QByteArray &salt)
 {
-    return QPasswordDigestor::deriveKeyPbkdf2(QCryptographicHash::Sha256, password.toUtf8(), salt, 10000, 32);
+    constexpr int iterations = 10000, hashSize = 32;
+    return QPasswordDigestor::deriveKeyPbkdf2(QCryptographicHash::Sha256, password.toUtf8(), salt, iterations,
+                                              hashSize);
 }
 
 // Adds the workstation if its network address is new.
-WorkStation registerWorkStation(HotelDatabase &store, const LoginAppDto &login)
+WorkStation registerWorkStation(HotelDatabase &database, const LoginAppDto &login)
 {
-    auto station = store.first<WorkStation>("mac = ?", {login.mac}).value_or(WorkStation());
+    auto station = database.first<WorkStation>("mac = ?", {login.mac}).value_or(WorkStation());
     const auto computer = login.computerName.section(u'[', 0, 0);
     if (station.isNew()) {
-        const int count = store.queryValue("select count(*) from work_station").toInt();
+        const int count = database.queryValue("select count(*) from work_station").toInt();
         station.code = QStringLiteral("FO%1").arg(count + 1, 2, 10, QLatin1Char('0'));
         station.descript = QStringLiteral("前台%1").arg(count + 1);
         station.descriptEn = QStringLiteral("Front Desk %1").arg(count + 1);
@@ -28,7 +30,7 @@ WorkStation registerWorkStation(HotelDatabase &store, const LoginAppDto &login)
         station.mac = login.mac;
     }
     station.computerInfo = QStringLiteral("%1[%2]").arg(computer, login.ip);
-    store.save(station);
+    database.save(station);
     return station;
 }
 
@@ -53,7 +55,8 @@ std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const 
     answer.loginTimeAppServer = answer.currentDate = user->loginDate;
     answer.bizDate = call.hotel.businessDate();
     answer.bizDateStr = answer.bizDate.toString("yyyy-MM-dd");
-    if (answer.alert = missingReportsNotice(call); !answer.alert.isEmpty())
+    answer.alert = missingReportsNotice(call);
+    if (!answer.alert.isEmpty())
         answer.alertFlag = "1";
     call.hotel.sessions.insert(call.sessionId, {userCode, answer.workStation->code});
     return answer;
@@ -170,9 +173,9 @@ void PracticeHotel::setPassword(const QString &userCode, const QString &password
     database.run("insert or replace into password values (?, ?, ?)", {userCode, salt, hashPassword(password, salt)});
 }
 
-QString rightCodesOf(HotelDatabase &store, const QString &userCode)
+QString rightCodesOf(HotelDatabase &database, const QString &userCode)
 {
-    return store
+    return database
         .queryValue("select coalesce((select auth_cache_str from user_auth_cache_custom c where c.user_id = u.id), "
                     "                (select group_concat(a.code) from user_auth a "
                     "                 where exists (select 1 from user_role_link l "

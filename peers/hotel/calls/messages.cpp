@@ -35,7 +35,7 @@ CallHandlers messageCallHandlers()
              "values (?1, ?2, ?3, ?4, ?5, ?6, ?7, unixepoch() * 1000)")},
         {"asyncMessageFacadeService.updateAsyncMessageFalse",
          runSql("update async_message set time_to_live = 0 where id = ?3")},
-        {"asyncMessageFacadeService.updateAsyncMessageForCompress", runSql("select 1")},
+        {"asyncMessageFacadeService.updateAsyncMessageForCompress", [](Call &) {}},
 
         {"fAlarmClockFacadeService.findAlarmClockEffective",
          returnRows("select * from alarm_clock where time_to_live > 0")},

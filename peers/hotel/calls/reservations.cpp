@@ -85,11 +85,12 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
         // The hotel keeps the room until `cutoffDate`, which is on the day of arrival or the next day. The guest of
         // this room may arrive on another day than the others, so the days are counted from the room's own arrival
         // date.
-        if (const auto &deadline = changedReservation.masterBase.cutoffDate;
-            deadline != savedReservation.masterBase.cutoffDate && deadline.time() == room.cutoffDate.time())
-            room.cutoffDate =
-                dateTimeAt(room.arr.date().addDays(changedReservation.masterBase.arr.date().daysTo(deadline.date())),
-                           deadline.time());
+        const auto &deadline = changedReservation.masterBase.cutoffDate;
+        const bool isDeadlineChanged = deadline != savedReservation.masterBase.cutoffDate;
+        if (isDeadlineChanged && deadline.time() == room.cutoffDate.time()) {
+            const auto daysAfterArrival = changedReservation.masterBase.arr.date().daysTo(deadline.date());
+            room.cutoffDate = dateTimeAt(room.arr.date().addDays(daysAfterArrival), deadline.time());
+        }
         for (const auto &block : changedReservation.rsvSrcList)
             for (const auto &previous : savedReservation.rsvSrcList)
                 if (previous.id == block.id && block.id == room.masterRsvSrcId)
@@ -163,11 +164,10 @@ CallRejected createNotReservedError(const Call &call)
 // a stay, only returns its id.
 double createStayForBlockRoom(Call &call, const ResrvListDto &row)
 {
-    // If another user has returned the room to its block meanwhile, the stay was deleted ("D"), and the room needs a
-    // new one.
-    if (row.id.orZero() > 0 && !call.database.queryBool("select 1 from master_base "
-                                                        "where id = ? and sta = DELETED",
-                                                        {row.id.toDouble()}))
+    // If another user has returned the room to its block meanwhile, the stay was deleted, and the room needs a new one.
+    const bool wasReturnedToBlock =
+        call.database.queryBool("select 1 from master_base where id = ? and sta = DELETED", {row.id.toDouble()});
+    if (row.id.orZero() > 0 && !wasReturnedToBlock)
         return row.id.toDouble();
     const auto block = call.database.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
@@ -198,11 +198,12 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     base.charge = base.pay = 0;
     auto &guest = stay.masterGuest;
     // The guest who booked gets one room; the guests of the other rooms aren't known yet.
-    if ((!row.name.isEmpty() && row.name != guest.name) ||
-        call.database.queryBool("select 1 from master_base m "
-                                "join master_guest g on g.id = m.id "
-                                "where m.rsv_id = ?1 and m.id <> ?1 and g.id_no = ?2",
-                                {block->accnt.toDouble(), guest.idNo})) {
+    const bool hasOtherName = !row.name.isEmpty() && row.name != guest.name;
+    const bool hasGuestOtherRoom = call.database.queryBool("select 1 from master_base m "
+                                                           "join master_guest g on g.id = m.id "
+                                                           "where m.rsv_id = ?1 and m.id <> ?1 and g.id_no = ?2",
+                                                           {block->accnt.toDouble(), guest.idNo});
+    if (hasOtherName || hasGuestOtherRoom) {
         guest.idNo = "";
         guest.profileId = 0;
     }
@@ -222,10 +223,10 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
 
 // Whether the user has entered a guest for the room. Its guest data then differs from that of the reservation. Fields
 // that are empty in the room are ignored, because the reservation may have been completed later.
-bool isRoomGuestEntered(HotelDatabase &store, double id)
+bool isRoomGuestEntered(HotelDatabase &database, double id)
 {
     const auto guestOf = [&](const char *idColumn) {
-        return store
+        return database
             .first<MasterGuest>(QStringLiteral("id = (select %1 from master_base where id = ?)").arg(idColumn), {id})
             .value_or(MasterGuest());
     };
@@ -342,13 +343,13 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
 
 // Cancels the rooms that match `roomCondition`, an SQL condition on master_base. Also stores their ids, so that they
 // can be restored together with the reservation.
-void cancelRooms(Call &call, double reservation, const QString &state, const QString &roomCondition)
+void cancelRooms(Call &call, double reservation, const QString &newStatus, const QString &roomCondition)
 {
     const auto runStatement = [&](const QString &statement) { call.database.run(statement, {reservation}); };
     runStatement("delete from cancelled_room where rsv_id = ?1 and exists (select 1 from master_base where " +
                  roomCondition + ')');
     runStatement("insert into cancelled_room select ?1, id from master_base where " + roomCondition);
-    runStatement("update master_base set sta = '" + state + "' where " + roomCondition);
+    runStatement("update master_base set sta = '" + newStatus + "' where " + roomCondition);
 }
 
 // Returns a row for each block, with the number of its rooms.
@@ -441,15 +442,15 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
 
 void markNoShow(Call &call, double id)
 {
-    const bool hasOtherGuests = call.database.queryBool(
-        "select 1 from business_day b "
-        "where exists (select 1 from master_base "
-        "              where rsv_id = ?1 and id <> ?1 and "
-        "                  (sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN, CHECKED_OUT) or (sta = RESERVED and "
-        "                      date(arr) > date(b.biz_date)))) or "
-        "    exists (select 1 from rsv_src "
-        "            where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
-        {id});
+    const bool hasOtherGuests =
+        call.database.queryBool("select 1 from business_day b "
+                                "where exists (select 1 from master_base "
+                                "              where rsv_id = ?1 and id <> ?1 and "
+                                "                  (sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN, CHECKED_OUT) or "
+                                "                   (sta = RESERVED and date(arr) > date(b.biz_date)))) or "
+                                "    exists (select 1 from rsv_src "
+                                "            where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
+                                {id});
     // Each room that was only counted in a block gets its own stay, so that it can be restored separately.
     if (hasOtherGuests)
         for (const auto &block : call.database.find<RsvSrc>(

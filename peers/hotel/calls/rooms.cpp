@@ -29,7 +29,7 @@ void markRoomsVacated(Call &call, const QString &rooms)
 {
     call.database.run(
         "update room_no set room_sta = coalesce("
-        "    (select iif(o.kind = 'OOO', 'O', 'S') "
+        "    (select iif(o.kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE) "
         "     from room_out o, business_day b "
         "     where o.rmno = code and date(b.biz_date) between date(o.begin_date) and date(o.end_date) and "
         "         code not in (select rmno from master_base where sta = IN_HOUSE)), "
@@ -62,13 +62,14 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     const auto countClosedRooms = [&](const QString &state) {
         return QVariantMap{
             {"rooms",
-             call.database.queryValue("select count(*) from room_no r, business_day b "
-                                      "where iif(date(?1) > date(b.biz_date) and code in (select rmno from room_out), "
-                                      "          exists (select 1 from room_out "
-                                      "                  where rmno = r.code and iif(kind = 'OOO', 'O', 'S') = ?2 and "
-                                      "                      date(?1) between date(begin_date) and date(end_date)), "
-                                      "          room_sta = ?2)",
-                                      {day, state})}};
+             call.database.queryValue(
+                 "select count(*) from room_no r, business_day b "
+                 "where iif(date(?1) > date(b.biz_date) and code in (select rmno from room_out), "
+                 "          exists (select 1 from room_out "
+                 "                  where rmno = r.code and iif(kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE) = ?2 and "
+                 "                      date(?1) between date(begin_date) and date(end_date)), "
+                 "          room_sta = ?2)",
+                 {day, state})}};
     };
     const std::tuple<const char *, const char *, const char *, QVariant> lines[] = {
         {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.database.queryValue("select count(*) from room_no")}}},
@@ -185,7 +186,7 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
 }
 
 // SQL query for the room board. Besides the room's own data, it returns the data of the guest who is in the room or
-// arrives today.
+// arrives today. A guest with an unknown member's card gets a made-up level.
 constexpr auto roomBoardSql =
     "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
     "    r.occ_sta, r.feature, iif(m.ratecode_category = 'L', 'L', m.rsv_class) as reser_type, m.grp_accnt, m.link_id, "
@@ -321,9 +322,9 @@ QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, const QVariant &
              "left join master_guest g on g.id = m.id "
              "left join master_guest p on p.id = m.grp_accnt "
              "left join company_base b on b.id = m.company_id "
-             "where iif(coalesce(?2, '') <> '', date(c.create_datetime) = ?2, ?1 = 's' or c.sta not in ('9', 'O')) "
+             "where iif(coalesce(?2, '') <> '', date(c.create_datetime) = ?2, ?1 = 's' or c.sta not in (?3, ?4)) "
              "order by c.create_datetime",
-             {record, day}))
+             {record, day, RoomCheck::Done, RoomCheck::RoomReady}))
         requests << toRecord<RoomCheckReportInfoDto>(row);
     return requests;
 }
@@ -450,7 +451,7 @@ CallHandlers roomCallHandlers()
         {"qroomFacadeService.updateQroomClearByIds",
          [](Call &call, const QStringList &requests) {
              for (const auto &id : requests)
-                 call.database.run("update room_check set sta = 'O' where id = ?", {id});
+                 call.database.run("update room_check set sta = ? where id = ?", {RoomCheck::RoomReady, id});
          }},
 
         // Returns the rates for day use, with their prices by the hour.

@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr QLatin1String articleSaleCode{"06"}; // value of `articleCode` in the lines of an article sale
+
 double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList &articles,
                        const QVariantList &payments)
 {
@@ -35,8 +37,8 @@ double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList
 // Reverses all lines of a sale, and removes the sale from the list.
 void undoArticleSale(Call &call, const AccountDto &request)
 {
-    const auto lines = call.database.find<Account>("close_id = ? and close_flag = SETTLED and article_code = '06'",
-                                                   {request.accnt.toDouble()});
+    const auto lines = call.database.find<Account>("close_id = ? and close_flag = SETTLED and article_code = ?",
+                                                   {request.accnt.toDouble(), articleSaleCode});
     if (lines.isEmpty())
         throw CallRejected{call.localized("没有这笔销售", "There is no such sale")};
     for (auto line : lines) {
@@ -51,7 +53,8 @@ void undoArticleSale(Call &call, const AccountDto &request)
     call.database.run("update account set close_flag = CANCELLED_OUT where close_id = ?", {request.accnt.toDouble()});
 }
 
-// Payments by a card terminal are recognized by their remark.
+// Payments by a card terminal are recognized by their remark, for example
+// "A:6222000011112222;0517;700001;PRACTICE GUEST;;301;2912;;250.00;20240517".
 QVariantList listCardTerminalPayments(Call &call, const QString &closeId)
 {
     QVariantList payments;

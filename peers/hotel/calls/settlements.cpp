@@ -99,21 +99,27 @@ void requireZeroBalance(Call &call, const QString &lines)
                            QString::number(balance, 'f', 2)};
 }
 
-QStringList getCheckOutPromp(Call &call, const AccountDto &request)
+// These functions return the questions that the user has to answer before the accounts are checked out.
+QStringList earlyDepartureQuestions(Call &call, const QString &accounts)
 {
     QStringList questions;
-    const auto requested = FolioOperationParameters::fromAccountDto(request).accounts;
-    const auto accounts = accountsOfSharers(call, requested);
     for (const auto &room : call.database.queryRows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
              "from master_base m "
              "join room_stay r using (id) "
              "where m.rmno <> '' and m.rsv_class <> DAY_USE and date(r.until) > date('now', 'localtime') and id in (" +
-             accounts + ')'))
-        questions.append(
-            value(room, "rmno").toString() + call.localized(" 房还有 ", " is booked for ") +
-            value(room, "nights").toString() +
-            call.localized(" 晚未住。", value(room, "nights").toInt() == 1 ? " more night." : " more nights."));
+             accounts + ')')) {
+        const auto nights = value(room, "nights");
+        questions.append(value(room, "rmno").toString() + call.localized(" 房还有 ", " is booked for ") +
+                         nights.toString() +
+                         call.localized(" 晚未住。", nights.toInt() == 1 ? " more night." : " more nights."));
+    }
+    return questions;
+}
+
+QStringList houseAccountQuestions(Call &call, const QString &accounts)
+{
+    QStringList questions;
     for (const auto &account : call.database.queryRows("select g.name, date(m.dep) as day "
                                                        "from master_base m "
                                                        "join master_guest g using (id) "
@@ -123,7 +129,13 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
         questions.append(
             value(account, "name").toString() + call.localized(" 的账户有效至 ", ": this account runs until ") +
             value(account, "day").toString() + call.localized("，结账后即关闭。", ", and would be closed now."));
-    // All guests of a room check out together. Warn about guests who booked longer and aren't in the request.
+    return questions;
+}
+
+// All guests of a room check out together. Warns about guests who booked longer and aren't in the request.
+QStringList sharerQuestions(Call &call, const QString &accounts, const QList<Num> &requestedAccounts)
+{
+    QStringList questions;
     for (const auto &guest : call.database.queryRows(
              QStringLiteral(
                  "select m.rmno, g.name, iif(date(m.dep) > date('now', 'localtime'), date(m.dep), '') as day "
@@ -132,31 +144,42 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
                  "join master_base r on r.id = m.master_id "
                  "where m.sta = IN_HOUSE and m.id in (%1) and m.id not in (%2) and "
                  "    (r.id not in (%2) or date(m.dep) > min(date(r.dep), date('now', 'localtime')))")
-                 .arg(accounts, FolioOperationParameters::joinIds(requested))))
-        questions.append(value(guest, "rmno").toString() + ' ' + value(guest, "name").toString() +
-                         (value(guest, "day").toString().isEmpty()
-                              ? call.localized(" 同时离店。", " leaves as well.")
-                              : call.localized("（订至 %1）同时离店。", " leaves as well, and has booked until %1.")
-                                    .arg(value(guest, "day").toString())));
+                 .arg(accounts, FolioOperationParameters::joinIds(requestedAccounts)))) {
+        const auto bookedUntil = value(guest, "day").toString();
+        const auto question =
+            bookedUntil.isEmpty()
+                ? call.localized(" 同时离店。", " leaves as well.")
+                : call.localized("（订至 %1）同时离店。", " leaves as well, and has booked until %1.").arg(bookedUntil);
+        questions.append(value(guest, "rmno").toString() + ' ' + value(guest, "name").toString() + question);
+    }
     return questions;
 }
 
-// Checks out the accounts. Their rooms become free and have to be cleaned.
-void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, int number)
+QStringList getCheckOutPromp(Call &call, const AccountDto &request)
+{
+    const auto requestedAccounts = FolioOperationParameters::fromAccountDto(request).accounts;
+    const auto accounts = accountsOfSharers(call, requestedAccounts);
+    return earlyDepartureQuestions(call, accounts) + houseAccountQuestions(call, accounts) +
+           sharerQuestions(call, accounts, requestedAccounts);
+}
+
+// Checks out the accounts. Their rooms become free and have to be cleaned. `newStatus` depends on whether the guests
+// have paid. `settlement` is 0 if they haven't.
+void checkOutAccounts(Call &call, const QString &accounts, const QString &newStatus, int settlement)
 {
     call.database.run("insert into departure select ?, id, sta, dep from master_base "
                       "where sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN) and id in (" +
                           accounts + ')',
-                      {number});
+                      {settlement});
     const auto rooms = call.database.queryValue(
         "select group_concat(distinct rmno) from master_base where sta = IN_HOUSE and id in (" + accounts + ')');
-    if (sta == StaySta::CHECKED_OUT)
+    if (newStatus == StaySta::CHECKED_OUT)
         call.database.run("update accredit set tag = RELEASED where id in (select id from card_hold) and accnt in (" +
                           accounts + ')');
     call.database.run("update master_base set dep = iif(sta = IN_HOUSE, now(), dep), sta = ? "
                       "where sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN) and id in (" +
                           accounts + ')',
-                      {sta});
+                      {newStatus});
     markRoomsVacated(call, rooms.toString());
     for (const auto &account : accounts.split(u','))
         reselectMainGuest(call, account.toDouble());
@@ -175,9 +198,10 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
 {
     const FolioOperationParameters request{FolioOperationParameters::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
-    if (!call.database.queryBool("select 1 from master_base where sta in (IN_HOUSE, "
-                                 "    LEFT_ACCOUNT_OPEN) and id in (" +
-                                 accounts + ')')) {
+    const bool canCheckOut = call.database.queryBool("select 1 from master_base "
+                                                     "where sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN) and id in (" +
+                                                     accounts + ')');
+    if (!canCheckOut) {
         // All guests have left, or never arrived. Settles the lines that are still open, such as a late charge or the
         // deposit of a cancelled reservation.
         if (call.database.queryBool("select 1 from account where " + requestedLinesSql(call, request)))
@@ -237,9 +261,10 @@ void checkOutThroughMarketplace(Call &call, const QVariant &, const QVariant &, 
 void revocationCheckOut(Call &call, const AccountDto &request)
 {
     const auto number = FolioOperationParameters::fromAccountDto(request).closeId.toDouble();
-    if (!call.database.queryBool("select 1 from account where close_id = ? and close_flag = SETTLED "
-                                 "union select 1 from departure where close_id = ?1 and ?1 > 0",
-                                 {number}))
+    const bool isKnown = call.database.queryBool("select 1 from account where close_id = ? and close_flag = SETTLED "
+                                                 "union select 1 from departure where close_id = ?1 and ?1 > 0",
+                                                 {number});
+    if (!isKnown)
         throw CallRejected{call.localized("没有这次结账", "There is no such settlement")};
     // A settlement can include several rooms, and one room can pay for another. Rejects the undo if the guest of one of
     // these rooms has left since, because the folio of that guest would no longer be settled.
@@ -293,43 +318,42 @@ void reverseLines(Call &call, const QStringList &lines, const QString &, const Q
     }
 }
 
+// `actFlag` of a transferred line, and `transFlag` of the new line and of the original one.
+constexpr QLatin1String transferredLine{"LT"}, fromOtherAccount{"FM"}, toOtherAccount{"TO"};
+
 void transferLines(Call &call, const QString &, const QString &to, const QString &, int, const QString &reason,
                    const QStringList &lines, const QString &remark)
 {
-    const auto target = call.database
-                            .first<MasterBase>("id = ? and "
-                                               "    sta in (IN_HOUSE, RESERVED, "
-                                               "        LEFT_ACCOUNT_OPEN)",
-                                               {to})
-                            .value_or(MasterBase());
+    const auto target =
+        call.database.first<MasterBase>("id = ? and sta in (IN_HOUSE, RESERVED, LEFT_ACCOUNT_OPEN)", {to})
+            .value_or(MasterBase());
     if (target.isNew())
         throw CallRejected{call.localized("对方账户不能入账", "Nothing can be posted to the other account")};
     const auto number = nextSettlementNumber(call);
     for (const auto &line : loadOpenLines(call, FolioOperationParameters::parseIds(lines.join(u',')))) {
         if (line.accnt == target.id)
             throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
-        auto transferred = line;
-        transferred.accnt = target.id;
-        transferred.rmno = target.rmno;
-        transferred.actFlag = "LT";
-        transferred.transFlag = "FM";
-        transferred.transAccnt = line.accnt;
-        transferred.reason = reason;
-        transferred.taRemark = appendToLineRemark(line.taRemark, remark);
-        postLineCopy(call, transferred);
+        auto newLine = line;
+        newLine.accnt = target.id;
+        newLine.rmno = target.rmno;
+        newLine.actFlag = transferredLine;
+        newLine.transFlag = fromOtherAccount;
+        newLine.transAccnt = line.accnt;
+        newLine.reason = reason;
+        newLine.taRemark = appendToLineRemark(line.taRemark, remark);
+        postLineCopy(call, newLine);
         auto reversal = createReversalLine(line);
-        reversal.actFlag = "LT";
-        reversal.transFlag = "TO";
+        reversal.actFlag = transferredLine;
+        reversal.transFlag = toOtherAccount;
         reversal.transAccnt = target.id;
         reversal.closeFlag = Account::CancelledOut;
         reversal.closeId = number;
         reversal.reason = reason;
         postLineCopy(call, reversal);
-        call.database.run(
-            "update account set act_flag = 'LT', trans_flag = 'TO', trans_accnt = ?, close_flag = CANCELLED_OUT, "
-            "    close_id = ? "
-            "where id = ?",
-            {target.id.toDouble(), number, line.id.toDouble()});
+        call.database.run("update account set act_flag = ?, trans_flag = ?, trans_accnt = ?, "
+                          "    close_flag = CANCELLED_OUT, close_id = ? "
+                          "where id = ?",
+                          {transferredLine, toOtherAccount, target.id.toDouble(), number, line.id.toDouble()});
     }
 }
 

@@ -1,6 +1,8 @@
 #include "stays.h"
 
 #include "hotel/police/police.h"
+#include "hotel/stay/front_desk.h"
+#include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_query.h"
 
 #include <QRegularExpression>
@@ -34,19 +36,27 @@ void requireFreeRoom(Call &call, double id)
     const auto &room = stay.rmno;
     requireExistingRooms(call, room);
     const QVariantList arguments{room, stay.arr, stay.dep, stay.id.toDouble()};
-    if (!call.database.queryBool("select " + QString(isRoomUsableSql) + " from room_no where code = ?1", arguments))
+    const bool isUsable =
+        call.database.queryBool("select " + QString(isRoomUsableSql) + " from room_no where code = ?1", arguments);
+    if (!isUsable)
         throw CallRejected{room + call.localized(" 房在这几天维修", " is out of order on these days")};
-    if (call.database.queryBool("select 1 from master_base "
+    // A guest who leaves today still has the room, so a stay that begins today or earlier can't have it yet.
+    const bool isOccupied =
+        call.database.queryBool("select 1 from master_base "
                                 "where rmno = ?1 and sta = IN_HOUSE and master_id <> ?4 and "
                                 "    (date(?2) <= date('now', 'localtime') or date(dep) > date(?2))",
-                                arguments))
+                                arguments);
+    if (isOccupied)
         throw CallRejected{room + call.localized(" 房已有客人入住", " is taken by another guest")};
-    if (call.database.queryBool(QString(conflictingReservationsSql).arg("?1") + " and m.master_id <> ?4", arguments))
+    const bool isReserved =
+        call.database.queryBool(QString(conflictingReservationsSql).arg("?1") + " and m.master_id <> ?4", arguments);
+    if (isReserved)
         throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
 
 void reselectMainGuest(Call &call, double id)
 {
+    // Prefers a guest in house, then an expected one, then the present main guest.
     const auto mainGuestIds = call.database.queryRow(
         "select m.master_id as old, "
         "    (select s.id from master_base s "
@@ -62,9 +72,10 @@ void reselectMainGuest(Call &call, double id)
         call.database.run(QString::fromLatin1(statement), {oldMain, newMain});
     };
     // The prices of a day use don't apply to a guest who stays for nights.
-    const bool sharesRate = call.database.queryBool("select (select rsv_class from master_base where id = ?1) is 'D' = "
-                                                    "    ((select rsv_class from master_base where id = ?2) is 'D')",
-                                                    {oldMain, newMain});
+    const bool sharesRate =
+        call.database.queryBool("select (select rsv_class from master_base where id = ?1) is DAY_USE = "
+                                "    ((select rsv_class from master_base where id = ?2) is DAY_USE)",
+                                {oldMain, newMain});
     const QString sharedColumns =
         QString("rmno, rmtype, up_rmtype") +
         (sharesRate ? ", ratecode, ratecode_category, mktact_code, nego_rate, real_rate" : "");
@@ -85,9 +96,9 @@ void reselectMainGuest(Call &call, double id)
         setNightPrices(call, newMain.toDouble());
 }
 
-std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, LinkedStays links)
+std::optional<FMasterDto> loadStay(HotelDatabase &database, double id, LinkedStays links)
 {
-    const auto loadPart = [&]<class T>(T &part) { part = store.first<T>("id = ?", {id}).value_or(T()); };
+    const auto loadPart = [&]<class T>(T &part) { part = database.first<T>("id = ?", {id}).value_or(T()); };
     FMasterDto stay;
     loadPart(stay.masterBase);
     if (stay.isNew())
@@ -96,22 +107,21 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, LinkedStays 
     loadPart(stay.masterStalog);
     loadPart(stay.masterSub);
     if (links == WithLinkedStays)
-        stay.valueMap = staySummaryTexts(store, id);
+        stay.valueMap = staySummaryTexts(database, id);
     stay.discountNo = stay.masterBase.promotion;
     stay.liveDayNum = double(stay.masterBase.arr.date().daysTo(stay.masterBase.dep.date()));
-    const auto appendStays = [&](const char *condition, QList<FMasterDto> &list) {
-        for (const auto &other :
-             store.find<MasterBase>(QString::fromLatin1(condition), {id, stay.masterBase.linkId.toDouble()}))
-            list.append(*loadStay(store, other.id.toDouble(), WithoutLinkedStays));
+    const auto appendStays = [&](const QString &condition, QList<FMasterDto> &list) {
+        for (const auto &other : database.find<MasterBase>(condition, {id, stay.masterBase.linkId.toDouble()}))
+            list.append(*loadStay(database, other.id.toDouble(), WithoutLinkedStays));
     };
     // Guests who were cancelled or have left aren't listed with those who are still in the room.
-    appendStays("master_id = ?1 and id <> ?1 and sta <> DELETED and "
-                "    (sta in ('X', 'N', 'O', 'S', 'T')) = "
-                "        (select sta in ('X', 'N', 'O', 'S', 'T') from master_base where id = ?1)",
+    const QString isGone("(sta in (CANCELLED, NO_SHOW) or sta in DEPARTED)");
+    appendStays("master_id = ?1 and id <> ?1 and sta <> DELETED and " + isGone + " = (select " + isGone +
+                    " from master_base where id = ?1)",
                 stay.masterLiveList);
     if (stay.isWholeReservation()) {
-        stay.locked = store.queryValue("select locked from master_base where id = ?", {id}).toString();
-        stay.rsvSrcList = store.find<RsvSrc>("accnt = ? order by id", {id});
+        stay.locked = database.queryValue("select locked from master_base where id = ?", {id}).toString();
+        stay.rsvSrcList = database.find<RsvSrc>("accnt = ? order by id", {id});
     }
     if (links == WithoutLinkedStays)
         return stay;
@@ -120,6 +130,23 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, LinkedStays 
     else
         appendStays("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
     return stay;
+}
+
+// Whether the new mobile number may belong to the company or person who has made the reservation, not to the guest.
+static bool isMobileOfBooker(Call &call, const MasterGuest &guest)
+{
+    const bool isOfCompany =
+        call.database.queryBool("select 1 from master_base m "
+                                "join company_base c on c.id in (m.company_id, m.agent_id, m.source_id) "
+                                "where m.id = ? and ? in (c.mobile, c.phone)",
+                                {guest.id.toDouble(), guest.mobile});
+    // Before its rooms have stays, a reservation may have only one number for this person and the guest.
+    const bool isOfOtherPerson =
+        call.database.queryBool("select 1 from master_base "
+                                "where id = ?1 and rsv_man not in ('', ?3) and "
+                                "    (mobile = ?2 or (mobile = '' and coalesce(rsv_id, 0) in (0, id)))",
+                                {guest.id.toDouble(), guest.mobile, guest.name});
+    return isOfCompany || isOfOtherPerson;
 }
 
 // Copies a new mobile number or document number of the guest to the profile, so that the next visit begins with it.
@@ -132,24 +159,16 @@ static void copyNewNumbersToProfile(Call &call, const MasterGuest &guest, const 
                                  "join guest_base b on b.id = g.profile_id "
                                  "where g.id = ? and coalesce(date(b.birth) = date(g.birth), b.name = g.name)",
                                  {guest.id.toDouble()});
-    // The number on a member's card may be older than that of the profile. The number may also be that of the company
-    // or person who has made the reservation. Before its rooms have stays, a reservation may have only one number for
-    // this person and the guest.
-    if (!guest.mobile.isEmpty() && guest.mobile != previous.mobile)
-        call.database.run(
-            "update guest_link_base set mobile = ?2 "
-            "where id = ?1 and not exists (select 1 from member where id_no = ?3 and mobile = ?2) and "
-            "    not exists (select 1 from master_base m "
-            "                left join company_base c on c.id in (m.company_id, m.agent_id, m.source_id) "
-            "                where m.id = ?4 and "
-            "                    (?2 in (c.mobile, c.phone) or "
-            "                     (m.rsv_man not in ('', ?5) and "
-            "                      (m.mobile = ?2 or (m.mobile = '' and coalesce(m.rsv_id, 0) in (0, m.id))))))",
-            {profile, guest.mobile, guest.idNo, guest.id.toDouble(), guest.name});
+    const bool hasNewMobile = !guest.mobile.isEmpty() && guest.mobile != previous.mobile;
+    // The number on a member's card may be older than that of the profile.
+    if (hasNewMobile && !isMobileOfBooker(call, guest) &&
+        !call.database.queryBool("select 1 from member where id_no = ? and mobile = ?", {guest.idNo, guest.mobile}))
+        call.database.run("update guest_link_base set mobile = ? where id = ?", {guest.mobile, profile});
     // A document of another kind may belong to another person.
     if (!guest.idNo.isEmpty() && guest.idNo != previous.idNo)
-        call.database.run("update guest_base set id_no = ?2 where id = ?1 and id_code = ?3 and not exists (select 1 "
-                          "from known_guest where id_no = ?2 collate nocase)",
+        call.database.run("update guest_base set id_no = ?2 "
+                          "where id = ?1 and id_code = ?3 and "
+                          "    not exists (select 1 from known_guest where id_no = ?2 collate nocase)",
                           {profile, guest.idNo, guest.idCode});
 }
 
@@ -173,7 +192,8 @@ double saveStay(Call &call, FMasterDto stay, Num main)
     const auto previousGuest =
         call.database.first<MasterGuest>("id = ?", {(saved ? base.id : base.rsvId).orZero()}).value_or(MasterGuest());
     call.database.save(base);
-    const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
+    const auto id = base.id;
+    stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = id;
     call.database.save(stay.masterGuest);
     copyNewNumbersToProfile(call, stay.masterGuest, previousGuest);
     call.database.save(stay.masterStalog);
@@ -264,35 +284,26 @@ void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap)
         call.database.run("insert or ignore into checked_in_police_record values (?)", {id.toDouble()});
 }
 
-void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
+// Deletes the prices of nights that aren't part of the stay any more, and all discounts, which are calculated again.
+// If the rate code or the price of the stay has changed, also deletes the prices of all nights to come.
+static void deleteOutdatedPrices(Call &call, double id, bool isPriceUnchanged)
 {
-    const auto id =
-        call.database
-            .queryValue("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
-            .toDouble();
-    // After the departure, prices don't change any more.
-    if (!call.database.queryBool("select 1 from priced_unit where id = ?", {id}))
-        return;
-    // A changed rate code or price applies to all nights to come.
-    const bool isPriceUnchanged =
-        call.database.queryBool("select 1 from next_night n "
-                                "join priced_unit p on p.id = n.rsv_src_id "
-                                "where p.id = ? and n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
-                                {id});
-    const auto runStatement = [&](const char *statement) {
-        call.database.run(QString::fromLatin1(statement), {id, isPriceUnchanged});
-    };
-    runStatement("delete from rsv_rate "
-                 "where rsv_src_id = ?1 and "
-                 "    (type = DISCOUNT or (not ?2 and type = NIGHT_PRICE and "
-                 "        rsv_date >= (select biz_date from business_day)) or "
-                 "     not exists (select 1 from priced_unit "
-                 "                 where id = ?1 and date(rsv_date) >= arr and date(rsv_date) < dep))");
-    // Adds the prices of new nights, for example after the guest has extended the stay. If the last night cost the
-    // price of the rate code, the new night costs the rate code's price for its date. Otherwise, the guest has a
-    // special price, which also applies to the new night. If there are no earlier nights, uses the price of the stay
-    // instead of that of the last night.
-    runStatement(
+    call.database.run("delete from rsv_rate "
+                      "where rsv_src_id = ?1 and "
+                      "    (type = DISCOUNT or "
+                      "     (not ?2 and type = NIGHT_PRICE and rsv_date >= (select biz_date from business_day)) or "
+                      "     not exists (select 1 from priced_unit "
+                      "                 where id = ?1 and date(rsv_date) >= arr and date(rsv_date) < dep))",
+                      {id, isPriceUnchanged});
+}
+
+// Adds the prices of nights that have none yet, for example after the guest has extended the stay. If the guest pays
+// the price of the rate code, such as 400, each new night costs the rate code's price for its date. If the guest pays a
+// special price, such as 350 instead of 400, the new nights also cost 350. The last night shows what the guest pays. If
+// there are no earlier nights, or the price has changed, uses the price of the stay instead.
+static void addMissingNightPrices(Call &call, double id, bool isPriceUnchanged)
+{
+    call.database.run(
         "with last as ("
         "    select nego_rate + 0 as usual, real_rate + 0 as paid "
         "    from rsv_rate "
@@ -312,47 +323,75 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
         "from wanted w "
         "join code_ratecode_detail d on d.code = w.ratecode and d.rmtype = w.paid_rmtype and d.date >= w.arr and "
         "    d.date < w.dep "
-        "where not exists (select 1 from rsv_rate where rsv_src_id = ?1 and type = NIGHT_PRICE and rsv_date = d.date)");
-    for (const auto &night : agreed)
-        call.database.run("update rsv_rate set real_rate = ? where rsv_src_id = ? and date(rsv_date) = date(?)",
-                          {night.realRate, id, night.rsvDate});
-    runStatement("update rsv_rate set (rmtype, rmno, ratecode) = "
-                 "    (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
-                 "where rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))");
-    runStatement("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in (IN_HOUSE, RESERVED)");
-    // The activity for long stays reduces the price of each night.
-    runStatement(
+        "where not exists (select 1 from rsv_rate where rsv_src_id = ?1 and type = NIGHT_PRICE and rsv_date = d.date)",
+        {id, isPriceUnchanged});
+}
+
+// The activity for long stays reduces the price of each night by 20.
+static void addLongStayDiscount(Call &call, double id)
+{
+    call.database.run(
         "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
         "                     value) "
         "select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, r.nego_rate, r.real_rate, "
-        "    'RMFEE_AD', '20' "
+        "    DISCOUNT, '20' "
         "from rsv_rate r "
         "join priced_unit p on p.id = r.rsv_src_id "
         "join market_activity a on a.code = p.mktact_code "
-        "where p.id = ?1 and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
-        "    r.type = NIGHT_PRICE");
+        "where p.id = ? and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
+        "    r.type = NIGHT_PRICE",
+        {id});
+}
+
+void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
+{
+    // The main guest's stay has the prices of the room.
+    const auto id =
+        call.database
+            .queryValue("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
+            .toDouble();
+    // After the departure, prices don't change any more.
+    if (!call.database.queryBool("select 1 from priced_unit where id = ?", {id}))
+        return;
+    const bool isPriceUnchanged =
+        call.database.queryBool("select 1 from next_night n "
+                                "join priced_unit p on p.id = n.rsv_src_id "
+                                "where p.id = ? and n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
+                                {id});
+    deleteOutdatedPrices(call, id, isPriceUnchanged);
+    addMissingNightPrices(call, id, isPriceUnchanged);
+    for (const auto &night : agreed)
+        call.database.run("update rsv_rate set real_rate = ? where rsv_src_id = ? and date(rsv_date) = date(?)",
+                          {night.realRate, id, night.rsvDate});
+    call.database.run("update rsv_rate set (rmtype, rmno, ratecode) = "
+                      "    (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
+                      "where rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))",
+                      {id});
+    call.database.run("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in (IN_HOUSE, RESERVED)",
+                      {id});
+    addLongStayDiscount(call, id);
     updateDisplayedPrices(call.database);
 }
 
-void updateDisplayedPrices(HotelDatabase &store)
+void updateDisplayedPrices(HotelDatabase &database)
 {
     const QString price("nego_rate = n.nego_rate, real_rate = n.real_rate from next_night n where n.rsv_src_id = ");
-    store.run("update rsv_src set " + price + "rsv_src.id");
+    database.run("update rsv_src set " + price + "rsv_src.id");
     // Guests who share a room display the price of the main guest, unless they stay free of charge.
-    store.run("update master_base as m set " + price +
-              "m.master_id and (m.id = m.master_id or (m.sta in (IN_HOUSE, RESERVED) and m.real_rate <> 0))");
-    // A reservation displays the room type and the price of its first block. A block whose rooms were all cancelled is
-    // skipped if there is another one.
-    store.run("update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) "
-              "from (select accnt, "
-              "          min(iif(rmnum > 0 or "
-              "                      id in (select master_rsv_src_id from master_base where sta not in (CANCELLED, "
-              "                          NO_SHOW, DELETED)), "
-              "                  0, 1e9) + id), "
-              "          rmtype, ratecode, real_rate "
-              "      from rsv_src "
-              "      group by accnt) b "
-              "where b.accnt = master_base.id");
+    database.run("update master_base as m set " + price +
+                 "m.master_id and (m.id = m.master_id or (m.sta in (IN_HOUSE, RESERVED) and m.real_rate <> 0))");
+    // A reservation displays the room type and the price of its first block. 1e9 puts the blocks last whose rooms were
+    // all cancelled.
+    database.run("update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) "
+                 "from (select accnt, "
+                 "          min(iif(rmnum > 0 or "
+                 "                      id in (select master_rsv_src_id from master_base "
+                 "                             where sta not in (CANCELLED, NO_SHOW, DELETED)), "
+                 "                  0, 1e9) + id), "
+                 "          rmtype, ratecode, real_rate "
+                 "      from rsv_src "
+                 "      group by accnt) b "
+                 "where b.accnt = master_base.id");
 }
 
 void updateReservationDates(Call &call, double id)
@@ -376,6 +415,8 @@ void updateReservationDates(Call &call, double id)
     for (const auto &block :
          call.database.queryRows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
         setNightPrices(call, value(block, "id").toDouble());
+    // The reservation keeps its time of arrival. The time until which its rooms are held moves with the arrival, unless
+    // it was set to another day.
     runStatement(
         "update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, "
         "    cutoff_date = iif(cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day'), "
@@ -399,27 +440,36 @@ void updateReservationDates(Call &call, double id)
 
 namespace {
 
-// The SQL conditions of the front-desk lists: four of the home screen, then nine of the lists screen. The unsettled
-// list includes guests with a balance who have left, were cancelled or didn't arrive.
-constexpr const char *frontDeskListConditions[] = {
-    "",
-    "date(arr) <= max(date(day), date(biz_date)) and sta = RESERVED and rmnum > 0",
-    "date(dep) <= date(day) and sta = IN_HOUSE",
-    "date(arr) = date(day) and sta = IN_HOUSE and rsv_class <> HOUSE_ACCOUNT",
-    "date(dep) = date(day) and sta in (CHECKED_OUT, LEFT_ACCOUNT_OPEN)",
-    "date(arr) <= max(date(day), date(biz_date)) and sta = RESERVED and rmnum > 0",
-    "date(arr) = date(day, '+1 day') and sta = RESERVED and rmnum > 0",
-    "date(dep) <= date(day) and sta = IN_HOUSE",
-    "sta = IN_HOUSE and rsv_class <> HOUSE_ACCOUNT",
-    "(sta in (LEFT_ACCOUNT_OPEN, LEFT_ACCOUNT_OPEN_ALIAS) or (sta in (CHECKED_OUT, CANCELLED, NO_SHOW) and "
-    "    charge <> pay))",
-    "rsv_id in (select id from master_base where rsv_class = GROUP_RESERVATION)",
-    "sta = RESERVED",
-    "sta in (IN_HOUSE, CHECKED_OUT, LEFT_ACCOUNT_OPEN)",
-    "sta in (CHECKED_OUT, CANCELLED, NO_SHOW)",
-};
-constexpr int unsettledListIndex = 9, groupListIndex = 10, checkedInListIndex = 12;
+// The number by which the client requests a list of the home screen.
+constexpr int homeListNumber(FrontDesk::DailyList list) { return list + 1; }
 
+// The SQL conditions of the front-desk lists, by the number that the client sends.
+const QMap<int, QString> &frontDeskListConditions()
+{
+    using namespace FrontDesk;
+    using namespace StayLists;
+    static const QMap<int, QString> conditions{
+        {homeListNumber(DueToArrive), "date(arr) <= max(date(day), date(biz_date)) and sta = RESERVED and rmnum > 0"},
+        {homeListNumber(DueToLeave), "date(dep) <= date(day) and sta = IN_HOUSE"},
+        {homeListNumber(Arrived), "date(arr) = date(day) and sta = IN_HOUSE and rsv_class <> HOUSE_ACCOUNT"},
+        {homeListNumber(Departed), "date(dep) = date(day) and sta in (CHECKED_OUT, LEFT_ACCOUNT_OPEN)"},
+        {serverListNumber(ArrivesToday),
+         "date(arr) <= max(date(day), date(biz_date)) and sta = RESERVED and rmnum > 0"},
+        {serverListNumber(ArrivesTomorrow), "date(arr) = date(day, '+1 day') and sta = RESERVED and rmnum > 0"},
+        {serverListNumber(LeavesToday), "date(dep) <= date(day) and sta = IN_HOUSE"},
+        {serverListNumber(InHouse), "sta = IN_HOUSE and rsv_class <> HOUSE_ACCOUNT"},
+        // Includes guests with a balance who were cancelled or didn't arrive.
+        {serverListNumber(DepartedWithOpenAccount), "(sta in (LEFT_ACCOUNT_OPEN, LEFT_ACCOUNT_OPEN_ALIAS) or "
+                                                    " (sta in (CHECKED_OUT, CANCELLED, NO_SHOW) and charge <> pay))"},
+        {serverListNumber(Groups), "rsv_id in (select id from master_base where rsv_class = GROUP_RESERVATION)"},
+        {serverListNumber(Reservations), "sta = RESERVED"},
+        {serverListNumber(InHouseAndDeparted), "sta in (IN_HOUSE, CHECKED_OUT, LEFT_ACCOUNT_OPEN)"},
+        {serverListNumber(History), "sta in (CHECKED_OUT, CANCELLED, NO_SHOW)"},
+    };
+    return conditions;
+}
+
+// The SQL conditions for the search criteria, by the field of the client's query.
 constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"id", "accnt = ?"},
     {"sta", "sta = ?"},
@@ -443,80 +493,106 @@ constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"rmtype", "rmtype = ?"},
 };
 
-Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVariant &query, int page, int pageSize,
-                       int listIndex, const TextOrNull &order)
+// Returns an SQL condition for the stays that match `filter`. This is an SQL condition of the client, in which `b` is
+// the stay and `c` the guest.
+QString createClientFilterCondition(Call &call, const QString &filter)
 {
-    if (listIndex < 1 || listIndex >= int(std::size(frontDeskListConditions)))
+    QStringList ids{"0"};
+    for (const auto &stay : call.database.runClientQuery(
+             "select b.id from master_base b left join master_guest c on c.id = b.id where 1 = 1 " + filter))
+        ids << value(stay, "id").toString();
+    return "accnt in (" + ids.join(u',') + ')';
+}
+
+// The client sorts by a field of its grid, as in " 1=1 order by realRate desc". Converts the name of this field to that
+// of the database column.
+QString createFrontDeskOrder(int list, const QString &order)
+{
+    static const QRegularExpression sortPattern("order by (\\w+|a\\.charge-a\\.pay) (asc|desc)$");
+    const auto sort = sortPattern.match(order.trimmed());
+    const auto field = sort.captured(1), direction = sort.captured(2);
+    if (field.isEmpty()) {
+        // Lists of stays from many years begin with the newest ones.
+        const bool hasPastYears = list >= StayLists::serverListNumber(StayLists::InHouseAndDeparted);
+        return hasPastYears ? "arr desc" : "arr";
+    }
+    const auto column = field == "a.charge-a.pay" ? "charge - pay" : fieldToColumnName(field.toLatin1());
+    return column + " collate nocase " + direction;
+}
+
+// Returns the rows for the list of groups. The row of a group with a block, whose rooms have no numbers yet, stands for
+// both. It is split into a row for the group and one for the block, so that the group is above its rooms.
+QVariantList separateGroupsFromBlocks(const QVariantList &rows)
+{
+    QVariantList separatedRows;
+    for (const auto &row : rows) {
+        const bool isGroup = value(row, "accnt") == value(row, "rsvId");
+        if (!isGroup) {
+            separatedRows << row;
+            continue;
+        }
+        auto groupRow = row.toMap();
+        groupRow["rsvSrcId"] = 0;
+        groupRow["rmnum"] = groupRow["rooms"];
+        separatedRows << groupRow;
+        const bool hasBlock = value(row, "rsvSrcId").toInt() != 0;
+        if (hasBlock) {
+            auto blockRow = row.toMap();
+            blockRow["charge"] = blockRow["pay"] = 0;
+            separatedRows << blockRow;
+        }
+    }
+    return separatedRows;
+}
+
+Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVariant &query, int page, int pageSize,
+                       int list, const TextOrNull &order)
+{
+    if (!frontDeskListConditions().contains(list))
         throw CallRejected{call.localized("没有这个列表", "There is no such list")};
-    QStringList conditions{QString::fromLatin1(frontDeskListConditions[listIndex])};
+    QStringList conditions{frontDeskListConditions()[list]};
     QVariantList values;
     for (const auto &[field, condition] : searchFieldConditions) {
         const auto fieldValue = value(query, field);
         const bool isUnset = fieldValue.toString().isEmpty() || fieldValue.toString() == "nan";
-        const bool isStatusOfList = listIndex == unsettledListIndex && field == QByteArrayView("sta");
-        if (isUnset || isStatusOfList)
+        // This list selects its own statuses.
+        const bool isIgnored =
+            list == StayLists::serverListNumber(StayLists::DepartedWithOpenAccount) && field == QByteArrayView("sta");
+        if (isUnset || isIgnored)
             continue;
         conditions << QString::fromLatin1(condition);
         values << fieldValue;
     }
-    // The client can also send an SQL condition, in which `b` is the stay and `c` the guest.
-    if (const auto filter = value(query, "filterSql1").toString(); !filter.isEmpty()) {
-        QStringList ids{"0"};
-        for (const auto &stay : call.database.runClientQuery(
-                 "select b.id from master_base b left join master_guest c on c.id = b.id where 1 = 1 " + filter))
-            ids << value(stay, "id").toString();
-        conditions << "accnt in (" + ids.join(u',') + ')';
-    }
+    if (const auto filter = value(query, "filterSql1").toString(); !filter.isEmpty())
+        conditions << createClientFilterCondition(call, filter);
     const auto fromClause = "from front_desk, today where " + conditions.join(" and ");
-    // The client sorts by a field of its grid, as in " 1=1 order by realRate desc". Converts the name of this field to
-    // that of the database column.
-    static const QRegularExpression sortPattern("order by (\\w+|a\\.charge-a\\.pay) (asc|desc)$");
-    const auto sort = sortPattern.match(order.trimmed());
-    auto column = fieldToColumnName(sort.captured(1).toLatin1());
-    if (sort.captured(1) == "a.charge-a.pay")
-        column = "charge - pay";
-    // Lists of stays from many years begin with the newest ones.
-    const QString defaultOrder = listIndex >= checkedInListIndex ? "arr desc" : "arr";
-    const auto orderBy = column.isEmpty() ? defaultOrder : column + " collate nocase " + sort.captured(2);
 
     Container answer;
     answer.totalRows = call.database.queryValue("select count(*) " + fromClause, values).toInt();
     answer.firstResult = page;
     answer.maxResults = pageSize;
+    const bool isPaged = pageSize > 0;
     answer.results =
         call.database.queryRowsWithFieldNames(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
-                                                  .arg(fromClause, orderBy)
-                                                  .arg(pageSize > 0 ? pageSize : -1)
-                                                  .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
+                                                  .arg(fromClause, createFrontDeskOrder(list, order))
+                                                  .arg(isPaged ? pageSize : -1)
+                                                  .arg(isPaged ? (qMax(1, page) - 1) * pageSize : 0),
                                               values);
-    // A group gets its own row above those of its rooms, also if these have no numbers yet.
-    if (listIndex == groupListIndex) {
-        for (const auto &row : std::exchange(answer.results, {})) {
-            if (auto groupRow = row.toMap(); groupRow["accnt"] == groupRow["rsvId"]) {
-                groupRow["rsvSrcId"] = 0;
-                groupRow["rmnum"] = groupRow["rooms"];
-                answer.results << groupRow;
-                if (value(row, "rsvSrcId").toInt() == 0)
-                    continue;
-                groupRow["rsvSrcId"] = value(row, "rsvSrcId");
-                groupRow["rmnum"] = value(row, "rmnum");
-                groupRow["charge"] = groupRow["pay"] = 0;
-                answer.results << groupRow;
-            } else {
-                answer.results << row;
-            }
-        }
-    }
+    if (list == StayLists::serverListNumber(StayLists::Groups))
+        answer.results = separateGroupsFromBlocks(answer.results);
     return answer;
 }
 
+// Counts the rooms in the lists of the home screen.
 QVariantMap statReserve1(Call &call)
 {
     QVariantMap counts;
-    for (int listIndex = 1; listIndex <= 4; ++listIndex)
-        counts.insert(QStringLiteral("stat%1").arg(listIndex),
+    for (int list = 0; list < FrontDesk::dailyListCount; ++list) {
+        const int number = homeListNumber(FrontDesk::DailyList(list));
+        counts.insert(QStringLiteral("stat%1").arg(number),
                       call.database.queryValue("select coalesce(sum(rmnum), 0) from front_desk, today where " +
-                                               QLatin1String(frontDeskListConditions[listIndex])));
+                                               frontDeskListConditions()[number]));
+    }
     return counts;
 }
 
@@ -616,11 +692,11 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     setNightPrices(call, id, stay.stayRsvRate);
     // Past nights keep their price.
     const bool hasNewPrice = base.realRate != base.negoRate && base.realRate != savedBase->realRate;
-    if (hasNewPrice && !base.isDayuse() &&
-        call.database.queryBool("select max(rsv_date) < (select biz_date from business_day) "
-                                "from rsv_rate "
-                                "where type = NIGHT_PRICE and rsv_src_id = ?",
-                                {room.id.toDouble()}))
+    const bool areAllNightsPast = call.database.queryBool("select max(rsv_date) < (select biz_date from business_day) "
+                                                          "from rsv_rate "
+                                                          "where type = NIGHT_PRICE and rsv_src_id = ?",
+                                                          {room.id.toDouble()});
+    if (hasNewPrice && !base.isDayuse() && areAllNightsPast)
         throw CallRejected{
             call.localized("已没有可改价的房晚：请先续住，或在账务中调整差额",
                            "No night is left for another rate: extend the stay, or post the difference to the "
@@ -658,7 +734,7 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
         throw CallRejected{
             call.localized("账户中已有账目，请先冲账，或为宾客结账离店",
                            "There are postings on the folio already: reverse them, or check the guest out")};
-    call.database.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) "
+    call.database.run("update master_base set sta = iif(?2, RESERVED, CANCELLED), arr = coalesce(due_arr, arr) "
                       "where ?1 in (id, master_id) and sta = IN_HOUSE",
                       {id, isReservedAgain});
     markRoomsVacated(call, loadMainStay(call, id).rmno);
@@ -701,45 +777,45 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
 
 // Searches for stays by the number of the reservation, the room, the guest's name, telephone or document, and the name
 // of the person who has made the reservation. Guests who have left or didn't arrive come last. They are found by their
-// room number only if the room has no new guest. `place` is the rank of a match: the number of the reservation comes
-// first, the person who has made it last.
+// room number only if the room has no new guest.
 QVariantMap findSearchCondition(Call &call, const QString &text)
 {
-    return {
-        {"lm",
-         call.database.queryRowsWithFieldNames(
-             "with here as materialized ("
-             "    select f.*, sta not in (IN_HOUSE, RESERVED) as has_left "
-             "    from front_desk f, today "
-             "    where sta in (IN_HOUSE, RESERVED) or "
-             "        (sta in DEPARTED and date(dep) >= min(date(day), date(biz_date))) or "
-             "        (sta = NO_SHOW and date(arr) >= date(biz_date, '-1 day'))), "
-             "found as ("
-             "    select *, "
-             "        case when ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') then accnt <> rsv_id "
-             "            when instr(plain(username, name2), plain(?1)) or instr(plain(mobile), plain(?1)) = 1 or "
-             "                    plain(?1) in (plain(id_no), plain(crs_no)) or "
-             "                    (plain(rmno) = plain(?1) and "
-             "                     (not has_left or "
-             "                      not exists (select 1 from master_base "
-             "                                  where rmno = here.rmno and sta in (IN_HOUSE, RESERVED)))) then 1 "
-             "            when instr(plain(rsv_man), plain(?1)) then 2 end as place "
-             "    from here) "
-             // "id" identifies the result, not the stay. Guests who haven't arrived with the main guest have a stay of
-             // their own.
-             "select 'S' || accnt as id, "
-             "    coalesce((select main.id from master_base own join master_base main on main.id = own.master_id "
-             "              where own.id = accnt and main.sta = own.sta), accnt) as master_id, "
-             "    rmno, username as name, arr, dep, "
-             "    case sta when 'I' then ?2 when 'R' then ?3 when 'N' then ?5 else ?4 end as type, 'MASTER' as clas, "
-             "    iif(is_secret = '0', 'F', 'T') as is_secret "
-             "from found "
-             "where place >= 0 "
-             "order by has_left, place, sta, rmno, "
-             // Main guests come before their sharers.
-             "accnt <> master_id limit 20",
-             {text, call.localized("在住", "In house"), call.localized("预订", "Reserved"),
-              call.localized("已离店", "Checked out"), call.localized("未到店", "No-show")})}};
+    return {{"lm",
+             call.database.queryRowsWithFieldNames(
+                 "with here as materialized ("
+                 "    select f.*, sta not in (IN_HOUSE, RESERVED) as has_left "
+                 "    from front_desk f, today "
+                 "    where sta in (IN_HOUSE, RESERVED) or "
+                 "        (sta in DEPARTED and date(dep) >= min(date(day), date(biz_date))) or "
+                 "        (sta = NO_SHOW and date(arr) >= date(biz_date, '-1 day'))), "
+                 "found as ("
+                 // The rank of a match: 0 for a reservation with the entered number, and 1 for its rooms.
+                 "    select *, "
+                 "        case when ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') then accnt <> rsv_id "
+                 "            when instr(plain(username, name2), plain(?1)) or instr(plain(mobile), plain(?1)) = 1 or "
+                 "                    plain(?1) in (plain(id_no), plain(crs_no)) or "
+                 "                    (plain(rmno) = plain(?1) and "
+                 "                     (not has_left or "
+                 "                      not exists (select 1 from master_base "
+                 "                                  where rmno = here.rmno and sta in (IN_HOUSE, RESERVED)))) then 1 "
+                 "            when instr(plain(rsv_man), plain(?1)) then 2 end as rank "
+                 "    from here) "
+                 // "id" identifies the result, not the stay. Guests who haven't arrived with the main guest have a stay
+                 // of their own.
+                 "select 'S' || accnt as id, "
+                 "    coalesce((select main.id from master_base own join master_base main on main.id = own.master_id "
+                 "              where own.id = accnt and main.sta = own.sta), accnt) as master_id, "
+                 "    rmno, username as name, arr, dep, "
+                 "    case sta when IN_HOUSE then ?2 when RESERVED then ?3 when NO_SHOW then ?5 else ?4 end as type, "
+                 "    'MASTER' as clas, "
+                 "    iif(is_secret = '0', 'F', 'T') as is_secret "
+                 "from found "
+                 "where rank >= 0 "
+                 "order by has_left, rank, sta, rmno, "
+                 // Main guests come before their sharers.
+                 "accnt <> master_id limit 20",
+                 {text, call.localized("在住", "In house"), call.localized("预订", "Reserved"),
+                  call.localized("已离店", "Checked out"), call.localized("未到店", "No-show")})}};
 }
 
 } // namespace

@@ -48,7 +48,7 @@ select iif(n = 3, 'F', 'R'), iif(n % 2, 'ADJUST', 'CANCEL'), 'FO', id, biz_date,
 from (select m.id, m.rmno, m.real_rate, g.name, b.biz_date, row_number() over (order by m.id) as n
       from master_base m
       join master_guest g on g.id = m.id, business_day b
-      where m.sta = 'I' and m.rsv_class = 'F')
+      where m.sta = IN_HOUSE and m.rsv_class = ORDINARY)
 where n < 5
 union all select 'R', 'CREDIT', 'AR', '801', biz_date, '青禾软件', '20000.00', '30000.00', '季度结算前', 'LIN',
     datetime(biz_date, '+10 hours')

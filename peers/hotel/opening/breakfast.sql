@@ -12,7 +12,7 @@ update master_base set packages = 'BF2' where packages = 'BF1' and rmno like '%1
 create table self_service(id integer primary key, type text, sta text default 'I', master_id integer, biz_date text,
     modify_user text default '', modify_datetime text);
 insert into self_service(type, master_id, biz_date, modify_datetime)
-select iif(m.sta = 'R', 'CHECK_IN', 'CHECK_OUT'), m.id, d.biz_date, datetime('now', 'localtime')
+select iif(m.sta = RESERVED, 'CHECK_IN', 'CHECK_OUT'), m.id, d.biz_date, datetime('now', 'localtime')
 from master_base m, business_day d
-where m.rmno <> '' and (m.sta = 'R' or m.rmno = '301')
+where m.rmno <> '' and (m.sta = RESERVED or m.rmno = '301')
 order by m.sta desc, m.rmno;

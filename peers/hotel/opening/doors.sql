@@ -19,7 +19,7 @@ insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_
 select m.id, m.rmno, g.name, 1, 'C1001', 'M1001', 'C1001', m.arr, m.dep
 from master_base m
 join master_guest g on g.id = m.id
-where m.rmno = '301' and m.sta = 'I';
+where m.rmno = '301' and m.sta = IN_HOUSE;
 insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, create_user,
                          create_datetime)
 select accnt, rmno, guest_name, "begin", "end", 1, 1, biz_date, card_no, 'LIN', "begin"

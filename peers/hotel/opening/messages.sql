@@ -18,10 +18,10 @@ insert into alarm_clock(from_client, create_user, header, body, accnt, times, ti
 select 'LIN', 'LIN', '叫醒', rmno || ' 叫醒', id, datetime('now', 'localtime', 'start of day', '+31 hours'),
     unixepoch() * 1000
 from master_base
-where sta = 'I'
+where sta = IN_HOUSE
 order by id limit 1;
 insert into message_locator(accnt, content, active_begin, create_user, create_datetime)
-select id, iif(id % 2, '有快递在前台', '朋友来访，请回电'), arr, 'LIN', arr from master_base where sta = 'I' order by id limit 2;
+select id, iif(id % 2, '有快递在前台', '朋友来访，请回电'), arr, 'LIN', arr from master_base where sta = IN_HOUSE order by id limit 2;
 
 -- Uploaded files.
 create table upload_file(id integer primary key, content blob, service_name text, service_id integer, file_type text,

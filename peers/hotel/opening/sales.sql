@@ -38,13 +38,13 @@ create table scan_log(id integer primary key, hotel_group_id default 2, hotel_id
 insert into scan_log(hotel_out_id, scan_channel, log_type, master_id, accnt, total_fee, create_datetime)
 select 'HX' || id, 'ALIPAY', 'NOT_IN_PMS', id, id, 188, datetime(biz_date, '+1 minute')
 from master_base
-where sta = 'I' and rsv_class = 'F' and id = master_id
+where sta = IN_HOUSE and rsv_class = ORDINARY and id = master_id
 order by id limit 2;
 insert into scan_log(hotel_out_id, scan_channel, log_type, master_id, accnt, account_id, total_fee, create_datetime)
 select 'HR' || a.id, 'ALIPAY', 'REFUND_NOT_IN_PMS', a.accnt, a.accnt, a.id, 50, datetime(m.biz_date, '+2 minutes')
 from account a
 join master_base m on m.id = a.accnt
-where m.sta = 'I' and a.pay > 0
+where m.sta = IN_HOUSE and a.pay > 0
 order by a.id limit 1;
 insert into scan_log(hotel_out_id, scan_channel, log_type, master_id, accnt, total_fee, create_datetime)
 select 'HF' || id, 'ALIPAY', 'FREEZE', id, id, 300, datetime(biz_date, '+3 minutes') from master_base where id = 10057;
@@ -75,7 +75,7 @@ update pos_dish set (accnt, link_accnt_id, fee) = (
     select a.accnt, a.id, a.charge
     from account a
     join master_base m on m.id = a.accnt
-    where m.sta = 'I' and a.ta_code = '2020' and date(a.biz_date) = date(pos_dish.biz_date)
+    where m.sta = IN_HOUSE and a.ta_code = '2020' and date(a.biz_date) = date(pos_dish.biz_date)
     order by a.id limit 1)
 where menu_id = 2;
 update pos_menu set fee = (select fee from pos_dish where menu_id = 2) where id = 2;

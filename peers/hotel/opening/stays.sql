@@ -87,7 +87,7 @@ select 10101 + n, 'R', case n % 5 when 0 then 'ST' when 1 then 'DK' when 2 then 
     iif(n = 7, 'GROUP', iif(n % 3, 'RACK', 'AGENT')), iif(n = 7, 'G', 'F'), 'T', '', '',
     datetime(biz_date, iif(n < 8, 0, n - 7) || ' days', '+20 hours')
 from later, business_day;
-update master_base set rsv_id = id, master_id = id where sta = 'R' and rmno = '';
+update master_base set rsv_id = id, master_id = id where sta = RESERVED and rmno = '';
 
 update master_base set biz_date = date(arr) || ' 00:00:00', create_datetime = arr, create_user = 'LIN',
     rsv_type = iif(is_resrv = 'T', 'A', ''), channel = iif(is_resrv = 'T', 'PHO', 'FO'),
@@ -109,7 +109,7 @@ update master_base set locked = 'T' where id = 10112;
 update master_base set tour_no = 'LAKES' where id in (10113, 10114);
 
 -- Each stay that is expected in a room also has a reservation, which has no room left to assign.
-create temp table room_reservation as select * from master_base where sta = 'R' and rmno <> '';
+create temp table room_reservation as select * from master_base where sta = RESERVED and rmno <> '';
 update room_reservation set rsv_id = id, id = 10091 + rowid, rmno = '';
 insert into master_base select * from room_reservation;
 update master_base set rsv_id = b.id, master_rsv_src_id = 500000 + b.id
@@ -136,7 +136,7 @@ insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, ne
 select b.master_id, b.id, b.rmtype, b.rmno, p.date, b.ratecode, printf('%.14g', p.rate1), printf('%.14g', p.rate1)
 from (select id as master_id, id, rmtype, rmno, ratecode, arr, dep
       from master_base
-      where sta in ('I', 'R') and rsv_id <> id
+      where sta in (IN_HOUSE, RESERVED) and rsv_id <> id
       union all select accnt, id, rmtype, '', ratecode, rsv_arr_date, rsv_dep_date from rsv_src) b
 join price p on p.code = b.ratecode and p.rmtype = b.rmtype and p.date >= date(b.arr) and p.date < date(b.dep);
 
@@ -179,22 +179,22 @@ insert into master_guest(id, name, name_combine, sex) values (10090, '晨光科�
 insert into account(accnt, gen_date, ta_code, pay, create_user)
 select id, arr, iif(id % 3, '9000', '9100'), 500 * (1 + id % 2), 'LIN'
 from master_base
-where sta in ('I', 'O', 'S') and rsv_class <> 'H';
+where sta in (IN_HOUSE, CHECKED_OUT, LEFT_ACCOUNT_OPEN) and rsv_class <> HOUSE_ACCOUNT;
 with recursive night(n) as (select 0 union all select n + 1 from night where n < 6)
 insert into account(accnt, gen_date, ta_code, charge, create_user)
 select id, datetime(date(arr), n || ' days', '+23 hours', '+50 minutes'), '1000', real_rate, 'CHEN'
 from master_base, night, business_day
-where sta in ('I', 'O', 'S') and rsv_class <> 'H' and datetime(date(arr), n || ' days') < business_day.biz_date;
+where sta in (IN_HOUSE, CHECKED_OUT, LEFT_ACCOUNT_OPEN) and rsv_class <> HOUSE_ACCOUNT and datetime(date(arr), n || ' days') < business_day.biz_date;
 insert into account(accnt, gen_date, ta_code, charge, create_user)
 select id, datetime(arr, '+3 hours'), '2020', 8 + id % 5 * 5, 'LIN'
 from master_base
-where sta in ('I', 'O') and id % 4 = 0 and rsv_class <> 'H';
+where sta in (IN_HOUSE, CHECKED_OUT) and id % 4 = 0 and rsv_class <> HOUSE_ACCOUNT;
 -- Two linked rooms, of which the first pays for the other's minibar. Soon after midnight many guests have the same arrival time.
 create temp table linked_pair as
 select min(id) as payer, max(id) as other
 from (select id from master_base
       join room_plan on code = rmno
-      where sta = 'I' and master_id = id
+      where sta = IN_HOUSE and master_id = id
       order by arr desc, k limit 2);
 update master_base set link_id = payer from linked_pair where id in (payer, other);
 -- A third room is linked with them.
@@ -202,7 +202,7 @@ update master_base set link_id = payer
 from linked_pair
 where id = (select id from master_base
             join room_plan on code = rmno
-            where sta = 'I' and master_id = id and link_id = 0
+            where sta = IN_HOUSE and master_id = id and link_id = 0
             order by arr desc, k limit 1);
 insert into account(accnt, gen_date, ta_code, charge, act_flag, trans_flag, trans_accnt, close_flag, create_user)
 select other, arr, '2020', 45, 'LT', 'TO', payer, 'C', 'LIN' from linked_pair, master_base where id = other union all
@@ -213,7 +213,7 @@ insert into account(accnt, gen_date, ta_code, pay, create_user)
 select m.id, m.dep, iif(sum(a.charge) > sum(a.pay), '9000', '9001'), sum(a.charge) - sum(a.pay), 'CHEN'
 from master_base m
 join account a on a.accnt = m.id
-where m.sta = 'O'
+where m.sta = CHECKED_OUT
 group by m.id;
 update account set rmno = m.rmno from master_base m where m.id = account.accnt;
 update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = gen_date,
@@ -230,8 +230,8 @@ create table departure(close_id integer, accnt integer, sta text, dep text);
 insert into departure
 select row_number() over (order by dep), id, 'I', date(dep) || ' 12:00:00'
 from master_base
-where sta = 'O';
-update account set close_flag = 'B', close_id = d.close_id, modify_datetime = m.dep
+where sta = CHECKED_OUT;
+update account set close_flag = SETTLED, close_id = d.close_id, modify_datetime = m.dep
 from departure d
 join master_base m on m.id = d.accnt
 where d.accnt = account.accnt;
@@ -239,8 +239,8 @@ where d.accnt = account.accnt;
 create table cancelled_room(rsv_id integer, id integer);
 
 -- A marketplace guarantees the payment of one guest.
-insert into master_sub(id, web_class) select id, 'TAOBAO_FACE' from master_base where sta = 'I' and master_id = id and
-    link_id = 0 and rsv_class = 'F' order by dep desc, id limit 1;
+insert into master_sub(id, web_class) select id, 'TAOBAO_FACE' from master_base where sta = IN_HOUSE and master_id = id and
+    link_id = 0 and rsv_class = ORDINARY order by dep desc, id limit 1;
 
 create table card_slip(sign text, close_id integer, line integer);
 create table cancelled_card_payment(id text);
@@ -254,10 +254,10 @@ create table police_report(id integer primary key, bizpoint text, accnt integer,
 -- Requests to housekeeping: rooms of departing guests, one for an arrival, and one for a waiting guest.
 insert into room_check(check_type, sta, rmno, accnt, create_user, create_datetime)
 select 'CO', '0', rmno, id, 'LIN', datetime('now', 'localtime', (-4 * (row_number() over (order by id))) || ' minutes')
-from master_base where sta = 'I' and date(dep) <= date('now', 'localtime') order by id limit 3;
+from master_base where sta = IN_HOUSE and date(dep) <= date('now', 'localtime') order by id limit 3;
 insert into room_check(check_type, sta, rmno, accnt, create_user, create_datetime, remark_ask)
 select iif(n = 1, 'CI', 'QR'), iif(n = 1, '0', 'I'), rmno, id, 'LIN', datetime('now', 'localtime', '-2 minutes'),
     iif(n = 1, '贵宾', '客人在等')
-from (select rmno, id, row_number() over (order by id) as n from master_base where sta = 'R' and rmno <> '')
+from (select rmno, id, row_number() over (order by id) as n from master_base where sta = RESERVED and rmno <> '')
 where n <= 2;
 update room_check set create_datetime2 = create_datetime;

@@ -24,6 +24,7 @@ std::optional<int> findAllottedRoomCount(Call &call, const QDate &night, const Q
     return value(QVariant::fromValue(*rule), days[night.dayOfWeek() - 1]).toInt();
 }
 
+// How many rooms a sales channel may sell: in the whole hotel, of a room type, or of a room type at a rate code.
 struct Allotment
 {
     QString scopeName, rmtype, ratecode;
@@ -60,16 +61,16 @@ QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateT
                                 bool ofRatecodes)
 {
     QVariantList rows;
-    for (const auto &line :
+    for (const auto &allotment :
          listAllotments(call, channel, rmtypes.split(u',', Qt::SkipEmptyParts),
                         ratecodes.split(u',', Qt::SkipEmptyParts), ofHotel, ofRmtypes, ofRatecodes)) {
-        QVariantMap row{{"descript", line.scopeName}};
+        QVariantMap row{{"descript", allotment.scopeName}};
         for (int day = 0; day <= days; ++day) {
             const auto night = begin.date().addDays(day);
-            const auto rooms = line.findRoomCount(night);
+            const auto rooms = allotment.findRoomCount(night);
             row["day" + QString::number(day)] =
                 rooms ? QStringLiteral("%1/%2")
-                            .arg(countSoldRooms(call, night, line.rmtype, channel, line.ratecode))
+                            .arg(countSoldRooms(call, night, allotment.rmtype, channel, allotment.ratecode))
                             .arg(*rooms)
                       : QString();
         }
@@ -113,7 +114,8 @@ void setOnlineAvailability(Call &call, const QVariant &, const QVariant &, const
 {
     for (const auto &rule : toRecords<RoomDailyDto>(rows))
         for (auto day = rule.beginDate.date(); day <= rule.endDate.date(); day = day.addDays(1)) {
-            if (QString::number(day.dayOfWeek() % 7 + 1) != rule.weekDay)
+            const int weekdayFromSunday = day.dayOfWeek() % 7 + 1; // 1 is Sunday
+            if (QString::number(weekdayFromSunday) != rule.weekDay)
                 continue;
             const QVariantList key{rule.productCode, day.toString(Qt::ISODate)};
             call.database.run("insert or ignore into online_day(product_code, day) values (?, ?)", key);
@@ -142,42 +144,43 @@ int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const 
 }
 
 void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
-                           const QDateTime &arr, const QDateTime &dep, const NightRange &sold)
+                           const QDateTime &arr, const QDateTime &dep, const NightRange &previousNights)
 {
-    if (sold.from <= arr.date() && dep.date() <= sold.to)
+    const bool hasNoNewNight = previousNights.from <= arr.date() && dep.date() <= previousNights.to;
+    if (hasNoNewNight)
         return;
-    if (const auto fullDay = call.database.queryValue(
-            "select min(day) from free_room "
-            "where rmtype = ? and day >= date(?) and day < date(?) and not (day >= ? and day < ?) and sellable < 0",
-            {rmtype, arr, dep, StringUtils::nullToEmpty(sold.from.toString(Qt::ISODate)),
-             StringUtils::nullToEmpty(sold.to.toString(Qt::ISODate))});
-        !fullDay.isNull())
-        throw CallRejected{rmtype + call.localized(" 房量不足：", " has too few rooms on ") + fullDay.toString()};
+    const auto overbookedDay = call.database.queryValue(
+        "select min(day) from free_room "
+        "where rmtype = ? and day >= date(?) and day < date(?) and not (day >= ? and day < ?) and sellable < 0",
+        {rmtype, arr, dep, StringUtils::nullToEmpty(previousNights.from.toString(Qt::ISODate)),
+         StringUtils::nullToEmpty(previousNights.to.toString(Qt::ISODate))});
+    if (!overbookedDay.isNull())
+        throw CallRejected{rmtype + call.localized(" 房量不足：", " has too few rooms on ") + overbookedDay.toString()};
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
-        if (sold.contains(night))
+        if (previousNights.contains(night) || stay.channel.isEmpty())
             continue;
         const auto day = night.toString(Qt::ISODate);
-        if (stay.channel.isEmpty())
-            continue;
-        for (const auto &line : listAllotments(call, stay.channel, {rmtype}, {ratecode}))
-            if (const auto rooms = line.findRoomCount(night);
-                rooms && countSoldRooms(call, night, line.rmtype, stay.channel, line.ratecode) > *rooms)
+        for (const auto &allotment : listAllotments(call, stay.channel, {rmtype}, {ratecode}))
+            if (const auto rooms = allotment.findRoomCount(night);
+                rooms && countSoldRooms(call, night, allotment.rmtype, stay.channel, allotment.ratecode) > *rooms)
                 throw CallRejected{call.localized("渠道配额已售完：", "The allotment of the channel is sold: ") +
-                                   stay.channel + ' ' + line.scopeName + ' ' + day};
-        // The room type can't be sold if all its products are closed or sold out.
-        if (call.database.queryBool("select count(*) > 0 and "
+                                   stay.channel + ' ' + allotment.scopeName + ' ' + day};
+        const bool areAllProductsClosedOrSold =
+            call.database.queryBool("select count(*) > 0 and "
                                     "    total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= ?4) = 0 "
                                     "from online_product p "
                                     "left join online_day d on d.product_code = p.product_code and d.day = ?1 "
                                     "where p.room_type = ?2 and p.ota = ?3",
-                                    {day, rmtype, stay.channel, countSoldRooms(call, night, rmtype, stay.channel)}))
+                                    {day, rmtype, stay.channel, countSoldRooms(call, night, rmtype, stay.channel)});
+        if (areAllProductsClosedOrSold)
             throw CallRejected{call.localized("渠道已关房或售完：", "Closed or sold out for the channel: ") +
                                stay.channel + ' ' + rmtype + ' ' + day};
     }
-    if (!stay.mktactCode.isEmpty())
-        if (const auto refusal = activityRejectionReason(call, stay.mktactCode, rmtype, arr, dep, 0, sold);
-            !refusal.isEmpty())
-            throw CallRejected{refusal};
+    if (stay.mktactCode.isEmpty())
+        return;
+    const auto rejectionReason = activityRejectionReason(call, stay.mktactCode, rmtype, arr, dep, 0, previousNights);
+    if (!rejectionReason.isEmpty())
+        throw CallRejected{rejectionReason};
 }
 
 CallHandlers channelCallHandlers()

@@ -111,7 +111,7 @@ constexpr auto isSignedUpSql =
 } // namespace
 
 QString activityRejectionReason(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
-                                const QDateTime &dep, int rooms, const NightRange &soldNights)
+                                const QDateTime &dep, int rooms, const NightRange &previousNights)
 {
     const auto activity = call.database.first<MarketActivity>(
         QStringLiteral(
@@ -125,7 +125,7 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
     const auto rules = findQuotaRulesOfActivity(call, *activity);
     const auto groupRules = findQuotaRulesOfActivityGroup(call, *activity);
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
-        if (soldNights.contains(night))
+        if (previousNights.contains(night))
             continue;
         const auto activityQuota = findRoomTypeQuota(rules, night, rmtype),
                    groupQuota = findRoomTypeQuota(groupRules, night, rmtype);

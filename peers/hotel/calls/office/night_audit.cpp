@@ -60,7 +60,7 @@ void markDueArrivalsNoShow(Call &call)
                                                     "order by rsv_id <> id, id"))
         markNoShow(call, value(stay, "id").toDouble());
     // A reservation ends when all its guests have left.
-    call.database.run("update master_base set sta = iif(charge = pay, 'O', 'S') "
+    call.database.run("update master_base set sta = iif(charge = pay, CHECKED_OUT, LEFT_ACCOUNT_OPEN) "
                       "where rsv_id = id and sta = RESERVED and "
                       "    date(dep) <= (select date(biz_date) from business_day) and "
                       "    not exists (select 1 from rsv_src where accnt = master_base.id and rmnum > 0) and "
@@ -107,8 +107,7 @@ AuditProcess markAuditProcessFinished(Call &call, AuditProcess process, const QD
 
 bool isAuditRunning(Call &call)
 {
-    return call.database.queryBool("select 1 from audit_process "
-                                   "where exec_type = CLOSING_PROCESS and is_done = 'T'");
+    return call.database.queryBool("select 1 from audit_process where exec_type = CLOSING_PROCESS and is_done = 'T'");
 }
 
 AuditProcess runAuditProcess(Call &call, double id)
@@ -172,7 +171,7 @@ QDateTime openNextDay(Call &call)
     call.database.runAll("update room_no set room_sta = DIRTY from room_out o, business_day "
                          "where o.rmno = code and end_date < biz_date; "
                          "delete from room_out where end_date < (select biz_date from business_day); "
-                         "update room_no set room_sta = iif(kind = 'OOO', 'O', 'S') "
+                         "update room_no set room_sta = iif(kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE) "
                          "from room_out o, business_day "
                          "where o.rmno = code and begin_date = biz_date and "
                          "    code not in (select rmno from master_base where sta = IN_HOUSE)");
@@ -300,9 +299,9 @@ void postDueCharges(Call &call, const QString &charges)
                       charges + " group by 1) l where l.fixed_id = id");
 }
 
-void recordCommissions(HotelDatabase &store, const QString &charges)
+void recordCommissions(HotelDatabase &database, const QString &charges)
 {
-    store.run(
+    database.run(
         "insert into cms_list(hotel_group_id, hotel_id, sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, rmno, "
         "                     src, market, rsv_type, channel, ratecode, belong_id, belong_name, cmscode, nights, "
         "                     nego_rate, real_rate, rm_fee_ttl, code_amount, amount, create_user, create_datetime) "

@@ -73,13 +73,13 @@ std::optional<GuestInfoDto> loadGuest(Call &call, Num id)
 
 GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
 {
-    auto &store = call.database;
+    auto &database = call.database;
     const auto id = profile.guestBase.id.orZero();
     if (!profile.guestBase.idNo.isEmpty() &&
-        store.queryBool("select 1 from guest_base b "
-                        "join guest_type t on t.guest_id = b.id "
-                        "where b.id_no = ? collate nocase and b.id <> ? and t.sta = ACTIVE",
-                        {profile.guestBase.idNo, id}))
+        database.queryBool("select 1 from guest_base b "
+                           "join guest_type t on t.guest_id = b.id "
+                           "where b.id_no = ? collate nocase and b.id <> ? and t.sta = ACTIVE",
+                           {profile.guestBase.idNo, id}))
         throw CallRejected{call.localized("已有此证件号的客史", "There is a profile with this document already")};
     const LogSubject subject{"GuestInfo", id};
     saveWithLog(call, subject, profile.guestBase);
@@ -94,11 +94,11 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
     }
     if (profile.guestBlack) {
         setPartProfileId(subject, guestId, profile.guestBlack->guestId);
-        store.save(*profile.guestBlack);
+        database.save(*profile.guestBlack);
     }
     for (auto &address : profile.guestLinkAddrs) {
         setPartProfileId(subject, guestId, address.guestId);
-        store.save(address);
+        database.save(address);
     }
     return *loadGuest(call, guestId);
 }
@@ -158,11 +158,11 @@ std::optional<CompanyProfileDto> loadCompany(Call &call, Num id)
 
 void saveCompany(Call &call, CompanyProfileDto profile)
 {
-    auto &store = call.database;
-    if (store.queryBool("select 1 from company_base b "
-                        "join company_type t on t.company_id = b.id "
-                        "where b.name = ? and b.id <> ? and t.sta = ACTIVE and t.hotel_id = ?",
-                        {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId}))
+    auto &database = call.database;
+    if (database.queryBool("select 1 from company_base b "
+                           "join company_type t on t.company_id = b.id "
+                           "where b.name = ? and b.id <> ? and t.sta = ACTIVE and t.hotel_id = ?",
+                           {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId}))
         throw CallRejected{call.localized("已有此单位：", "There is a company of this name already: ") +
                            profile.companyBase.name};
     const LogSubject subject{"CompanyProfile", profile.companyBase.id.orZero()};
@@ -174,10 +174,10 @@ void saveCompany(Call &call, CompanyProfileDto profile)
         saveWithLog(call, subject, *profile.companyPrefer);
     }
     const auto code = profile.companyBase.id.toString();
-    store.run("delete from translate_table where catalog = 'company_base' and code = ?", {code});
-    store.run("insert into translate_table(catalog, code, descript, descript_en, is_halt, hotel_group_id, hotel_id) "
-              "values ('company_base', ?, ?, ?, 'F', ?, ?)",
-              {code, profile.companyBase.name, profile.companyBase.name2, groupId, hotelId});
+    database.run("delete from translate_table where catalog = 'company_base' and code = ?", {code});
+    database.run("insert into translate_table(catalog, code, descript, descript_en, is_halt, hotel_group_id, hotel_id) "
+                 "values ('company_base', ?, ?, ?, 'F', ?, ?)",
+                 {code, profile.companyBase.name, profile.companyBase.name2, groupId, hotelId});
 }
 
 QVariant findCompanyByName(Call &call, const QString &name)

@@ -292,9 +292,9 @@ ReportDocument createReportPages(Call &call, const QString &code, const QVariant
     return paper.finishWithPageNumbers();
 }
 
-void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
+void addReportsToAudit(HotelDatabase &database, const QDateTime &bizDate)
 {
-    store.run(
+    database.run(
         "insert into rep_audit(hotel_group_id, hotel_id, biz_date, rep_id, rep_code, rep_descript, rep_descript_en, "
         "                      rep_audit) "
         "select c.hotel_group_id, c.hotel_id, ?1, c.id, c.code, c.descript, c.descript_en, '' "
