@@ -52,16 +52,16 @@ void PageLayout::beginPage()
 {
     report.pages.insert(report.pageCount++, {});
     nextY = 40;
-    addText(leftMargin, contentWidth, hotel.descript, 15, Bold, "center", 22);
+    addText(leftMargin, contentWidth, hotel.descript, {.size = 15, .weight = Bold, .align = "center", .height = 22});
     nextY += 22;
     // A hotel with English data has the same name in both languages.
     if (hotel.descriptEn != hotel.descript) {
-        addText(leftMargin, contentWidth, hotel.descriptEn, 10, Normal, "center");
+        addText(leftMargin, contentWidth, hotel.descriptEn, {.align = "center"});
         nextY += 16;
     }
     QStringList addressLines{hotel.address1, hotel.address2, hotel.phone};
     addressLines.removeDuplicates();
-    addText(leftMargin, contentWidth, addressLines.join("  ·  "), 8, Normal, "center");
+    addText(leftMargin, contentWidth, addressLines.join("  ·  "), {.size = 8, .align = "center"});
     nextY += 20;
     addHorizontalLine();
 }
@@ -72,17 +72,16 @@ void PageLayout::reserveHeight(double height)
         beginPage();
 }
 
-void PageLayout::addText(double x, double textWidth, const QString &text, double size, FontWeight weight,
-                         const QString &align, double height)
+void PageLayout::addText(double x, double textWidth, const QString &text, const TextStyle &style)
 {
     ReportPageItem item;
     item.x = x;
     item.y = nextY;
     item.width = textWidth;
-    item.height = height;
-    item.size = size;
-    item.bold = weight == Bold;
-    item.align = align;
+    item.height = style.height;
+    item.size = style.size;
+    item.bold = style.weight == Bold;
+    item.align = style.align;
     item.content = text;
     report.pages.last() += std::move(item);
 }
@@ -106,7 +105,7 @@ void PageLayout::addTitle(const QString &chinese, const QString &english, const 
     names.removeDuplicates(); // both names are the same if the hotel's data is English
     footer = names.join(' ') + ' ' + note;
     nextY += 6;
-    addText(leftMargin, contentWidth, names.join("  "), 13, Bold, "center", 22);
+    addText(leftMargin, contentWidth, names.join("  "), {.size = 13, .weight = Bold, .align = "center", .height = 22});
     nextY += 32;
 }
 
@@ -123,9 +122,9 @@ void PageLayout::addFields(const QList<std::pair<QString, QString>> &pairs)
         }
         reserveHeight(height + 6);
         for (int j = 0; j < line.size(); ++j) {
-            addText(leftMargin + j * columnWidth, captionWidth, line[j].first, 9, Normal, "left", size + 4);
-            addText(leftMargin + j * columnWidth + captionWidth, columnWidth - captionWidth, values[j], size, Bold,
-                    "left", textHeight(values[j], size));
+            addText(leftMargin + j * columnWidth, captionWidth, line[j].first, {.size = 9, .height = size + 4});
+            addText(leftMargin + j * columnWidth + captionWidth, columnWidth - captionWidth, values[j],
+                    {.size = size, .weight = Bold, .height = textHeight(values[j], size)});
         }
         nextY += height + 6;
     }
@@ -136,8 +135,8 @@ void PageLayout::addTotals(const QList<std::pair<QString, QString>> &pairs)
 {
     reserveHeight(18.0 * double(pairs.size()));
     for (const auto &[caption, sum] : pairs) {
-        addText(leftMargin + contentWidth - 260, 170, caption, 9, Normal, "right");
-        addText(leftMargin + contentWidth - 85, 80, sum, 10, Bold, "right");
+        addText(leftMargin + contentWidth - 260, 170, caption, {.size = 9, .align = "right"});
+        addText(leftMargin + contentWidth - 85, 80, sum, {.weight = Bold, .align = "right"});
         nextY += 18;
     }
     nextY += 6;
@@ -147,13 +146,14 @@ void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts
 {
     double x = leftMargin, height = 0;
     if (texts.size() == 1) { // a single text uses the whole width
-        addText(leftMargin, contentWidth, texts.first(), 9, weight);
+        addText(leftMargin, contentWidth, texts.first(), {.size = 9, .weight = weight});
         nextY += 17;
         return;
     }
     for (int i = 0; i < columns.size(); ++i) {
         const auto text = wrapText(texts.value(i), columns[i].width - 5, 9);
-        addText(x, columns[i].width - 5, text, 9, weight, columns[i].align, textHeight(text, 9));
+        addText(x, columns[i].width - 5, text,
+                {.size = 9, .weight = weight, .align = columns[i].align, .height = textHeight(text, 9)});
         x += columns[i].width;
         height = qMax(height, textHeight(text, 9));
     }
@@ -193,7 +193,7 @@ void PageLayout::addParagraph(const QString &text)
     const auto lines = wrapText(text, contentWidth, 9);
     const auto height = textHeight(lines, 9) + 8;
     reserveHeight(height);
-    addText(leftMargin, contentWidth, lines, 9, Normal, "left", height);
+    addText(leftMargin, contentWidth, lines, {.size = 9, .height = height});
     nextY += height + 6;
 }
 
@@ -201,8 +201,8 @@ void PageLayout::addSignatureField(const QVariantMap &parameters, const QByteArr
 {
     reserveHeight(90);
     nextY += 14;
-    addText(leftMargin, 150, "客人签名 Guest's signature", 9, Normal, "left", 60);
-    addText(leftMargin + 150, 230, {}, 10, Normal, "left", 60);
+    addText(leftMargin, 150, "客人签名 Guest's signature", {.size = 9, .height = 60});
+    addText(leftMargin + 150, 230, {}, {.height = 60});
     auto &signatureField = report.pages.last().last();
     signatureField.hyperlinkAnchor = SignaturePlaceholderParameters::GUEST_SIGN;
     signatureField.parameters = parameters;
@@ -238,12 +238,14 @@ ReportDocument PageLayout::finishWithPageNumbers()
 // The Chinese font isn't embedded, because PDF readers include it.
 QByteArray toPdf(const ReportDocument &report)
 {
+    // A PDF file consists of numbered objects. Object 1 is the catalog, 2 the list of pages, which is filled in at the
+    // end, and 3 the font. Two objects follow for each page: its content, and the page itself.
     QList<QByteArray> objects{"<</Type/Catalog/Pages 2 0 R>>",
                               {},
                               "<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/UniGB-UCS2-H/DescendantFonts"
                               "[<</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/CIDSystemInfo<</Registry(Adobe)"
                               "/Ordering(GB1)/Supplement 2>>/DW 1000/W[1[500]814[500]]>>]>>"};
-    QByteArray kids;
+    QByteArray pageReferences;
     for (const auto &page : report.pages) {
         QByteArray content;
         for (const auto &item : page) {
@@ -266,11 +268,12 @@ QByteArray toPdf(const ReportDocument &report)
         objects << "<</Length " + QByteArray::number(content.size()) + ">>stream\n" + content + "endstream";
         const auto stream = QByteArray::number(objects.size());
         objects << "<</Type/Page/Parent 2 0 R/Resources<</Font<</F 3 0 R>>>>/Contents " + stream + " 0 R>>";
-        kids += QByteArray::number(objects.size()) + " 0 R ";
+        pageReferences += QByteArray::number(objects.size()) + " 0 R ";
     }
-    objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + QByteArray::number(report.pages.size()) +
-                 "/MediaBox[0 0 " + QByteArray::number(report.pageWidth) + ' ' + QByteArray::number(report.pageHeight) +
-                 "]>>";
+    constexpr int pageListIndex = 1;
+    objects[pageListIndex] = "<</Type/Pages/Kids[" + pageReferences + "]/Count " +
+                             QByteArray::number(report.pages.size()) + "/MediaBox[0 0 " +
+                             QByteArray::number(report.pageWidth) + ' ' + QByteArray::number(report.pageHeight) + "]>>";
     QByteArray file = "%PDF-1.4\n", offsets;
     for (int i = 0; i < objects.size(); ++i) {
         offsets += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";

@@ -38,8 +38,14 @@ private:
     enum FontWeight { Normal, Bold };
     void beginPage();
     void reserveHeight(double height);
-    void addText(double x, double width, const QString &text, double size = 10, FontWeight weight = Normal,
-                 const QString &align = "left", double height = 16);
+    struct TextStyle
+    {
+        double size = 10;
+        FontWeight weight = Normal;
+        QString align = "left";
+        double height = 16; // of the area for the text
+    };
+    void addText(double x, double width, const QString &text, const TextStyle &style);
     void addHorizontalLine(double spaceAbove = 0);
     void addCells(const QList<Column> &columns, const QStringList &texts, FontWeight weight);
 
