@@ -11,7 +11,10 @@
 
 using namespace IntSocketUtil;
 
-constexpr QLatin1String takePhoto{"F"}; // a command for the scanner
+// Commands for the scanner. In batch mode, the user puts one document after another on it.
+constexpr QLatin1String readDocument{"E"}, takePhoto{"F"}, batchMode{"20"};
+// Reply codes of the card terminal.
+constexpr QLatin1String insufficientFunds{"51"}, unknownTransaction{"25"}, terminalFailure{"XX"};
 
 // The documents that are put on the scanner, in this order. Their ID numbers belong to a region that doesn't exist, so
 // that no real person has them.
@@ -81,7 +84,7 @@ bool PracticeDevices::setSimulatedState(const QString &channel, const QString &c
     }
     if (channel == SCAN && command == "lay") {
         if (scannerConnection)
-            scannerConnection->write(encodeFrame(channel + '|' + scanDocument({"E", "20"}).join('|')));
+            scannerConnection->write(encodeFrame(channel + '|' + scanDocument({readDocument, batchMode}).join('|')));
         return scannerConnection;
     }
     simulatedStates[channel] = command;
@@ -117,7 +120,7 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
     }
     // A card terminal also returns the operation number.
     const auto makeError = [&](const char *message) {
-        return channel == POS301 ? MessageFields{"FAILED", fields.value(1), "XX", message}
+        return channel == POS301 ? MessageFields{"FAILED", fields.value(1), terminalFailure, message}
                                  : MessageFields{"FAILED", message};
     };
     MessageFields reply;
@@ -129,15 +132,21 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
         reply = {"SUCCESS", ""};
     else
         reply = executeCommand(QStringList{channel} + fields);
+    constexpr int amountField = 2;
     if (state.startsWith("says,"))
-        reply[2] = state.mid(5);
+        reply[amountField] = state.mid(5);
     if (state == "lose") {
         socket->disconnectFromHost();
         return;
     }
     if (reply.isEmpty())
         return;
-    const auto bytes = encodeFrame(channel + '|' + reply.join('|'));
+    sendReply(socket, channel, encodeFrame(channel + '|' + reply.join('|')));
+}
+
+void PracticeDevices::sendReply(QTcpSocket *socket, const QString &channel, const QByteArray &bytes)
+{
+    const auto state = simulatedStates.value(channel);
     if (state == "slow") {
         delayedReplies[channel].append([socket = QPointer(socket), bytes] {
             if (socket)
@@ -232,8 +241,10 @@ PracticeDevices::MessageFields PracticeDevices::handleDoorCardCommand(const Mess
         if (command == DoorCardOperation::Write)
             return MessageFields{"SUCCESS", command} + doorCard;
         MessageFields replacedCardFields;
-        if (!previousCard.isEmpty())
-            replacedCardFields = {previousCard[6], previousCard[1], previousCard[2], "已覆盖原卡"};
+        if (!previousCard.isEmpty()) {
+            const auto begin = previousCard[1], end = previousCard[2], mark = previousCard[6];
+            replacedCardFields = {mark, begin, end, "已覆盖原卡"};
+        }
         return MessageFields{"SUCCESS", command} + doorCard.first(4) + replacedCardFields;
     }
     if (previousCard.isEmpty())
@@ -259,16 +270,18 @@ PracticeDevices::MessageFields PracticeDevices::handleCardPaymentCommand(const M
 {
     const auto number = fields.value(1), amount = fields.value(2);
     if (fields[0] != "retry" && amount.endsWith(".13"))
-        return {"FAILED", number, "51", "余额不足"};
-    if (fields[0] == "saveSignRequisitions")
-        return MessageFields{"SUCCESS", number} + MessageFields(8) + MessageFields{'S' + fields.value(6)};
+        return {"FAILED", number, insufficientFunds, "余额不足"};
+    if (fields[0] == "saveSignRequisitions") {
+        const MessageFields emptyFields(8);
+        return MessageFields{"SUCCESS", number} + emptyFields + MessageFields{'S' + fields.value(6)};
+    }
     if (fields[0] != "retry" && !paymentsByOperationNumber.contains(number)) {
         const auto now = QDateTime::currentDateTime();
         const auto reference = QString::number(700000 + paymentsByOperationNumber.size());
         paymentsByOperationNumber[number] = {number,
                                              amount,
                                              fields.value(3).isEmpty() ? insertedBankCard : fields[3],
-                                             "2912",
+                                             "2912", // the card's expiry date
                                              "PRACTICE GUEST",
                                              now.toString("yyyyMMdd"),
                                              now.toString("HHmmss"),
@@ -277,13 +290,13 @@ PracticeDevices::MessageFields PracticeDevices::handleCardPaymentCommand(const M
                                              'S' + reference};
     }
     return paymentsByOperationNumber.contains(number) ? MessageFields{"SUCCESS"} + paymentsByOperationNumber[number]
-                                                      : MessageFields{"FAILED", number, "25", "无此交易"};
+                                                      : MessageFields{"FAILED", number, unknownTransaction, "无此交易"};
 }
 
 PracticeDevices::MessageFields PracticeDevices::scanDocument(const MessageFields &fields)
 {
     const int scannedDocument = currentDocumentIndex;
-    const bool isPhoto = fields[0] == takePhoto, isBatchMode = fields.value(1) == "20";
+    const bool isPhoto = fields[0] == takePhoto, isBatchMode = fields.value(1) == batchMode;
     // After the photo is taken, the next document is put on the scanner. In batch mode, this happens without a photo.
     if (isPhoto || isBatchMode)
         currentDocumentIndex = (currentDocumentIndex + 1) % int(std::size(scannerDocuments));

@@ -45,6 +45,7 @@ public:
 private:
     using MessageFields = QStringList;
     void replyToCommand(QTcpSocket *socket, const QString &text);
+    void sendReply(QTcpSocket *socket, const QString &channel, const QByteArray &bytes);
     MessageFields executeCommand(const MessageFields &fields);
     MessageFields printDocument(const MessageFields &fields);
     MessageFields handleDoorCardCommand(const MessageFields &fields);
@@ -56,12 +57,12 @@ private:
 
     QString outputFolder;
     QHash<QString, QString> simulatedStates;
-    QHash<QString, QList<std::function<void()>>>
-        delayedReplies;     // by channel; run when a test sets the channel's simulated state to "done"
+    // By channel. They are sent when a test sets the channel's simulated state to "done".
+    QHash<QString, QList<std::function<void()>>> delayedReplies;
     MessageFields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty for a blank card
     QString memberCardContent, insertedBankCard = "6222000011112222";
-    QHash<QString, MessageFields>
-        paymentsByOperationNumber;          // results of earlier payments, by the operation number of the terminal
+    // The results of earlier payments, by the operation number of the terminal.
+    QHash<QString, MessageFields> paymentsByOperationNumber;
     QPointer<QTcpSocket> scannerConnection; // connection over which the scanner reports new documents without a request
     int currentDocumentIndex = 0;           // index of the document on the scanner
     int savedFileCount = 0;
