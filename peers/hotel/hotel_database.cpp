@@ -359,39 +359,60 @@ QVariant HotelDatabase::load(const RecordType &type, const QString &condition, c
     return list;
 }
 
-qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
+// Throws if another user has changed the row since it was read.
+void HotelDatabase::rejectOutdatedRow(const QString &table, const QVariantMap &row)
 {
-    const auto tableColumns = columnNames(table);
-    const auto id = row.value("id").toLongLong();
-    const bool isNew = queryValue(QStringLiteral("select 1 from `%1` where id = ?").arg(table), {id}).isNull();
-    if (const auto readTime = row.value("modifyDatetime").toDateTime(); !isNew && readTime.isValid()) {
-        const auto savedTime =
-            queryValue(QStringLiteral("select modify_datetime from `%1` where id = ?").arg(table), {id});
-        if (savedTime.toDateTime().toSecsSinceEpoch() > readTime.toSecsSinceEpoch())
-            throw std::runtime_error((table + " was changed since it was read").toStdString());
+    const auto readTime = row.value("modifyDatetime").toDateTime();
+    if (!readTime.isValid())
+        return;
+    const auto savedTime = queryValue(QStringLiteral("select modify_datetime from `%1` where id = ?").arg(table),
+                                      {row.value("id").toLongLong()});
+    if (savedTime.toDateTime().toSecsSinceEpoch() > readTime.toSecsSinceEpoch())
+        throw std::runtime_error((table + " was changed since it was read").toStdString());
+}
+
+void HotelDatabase::setUserAndTime(const QStringList &tableColumns, QVariantMap &row, bool isNew) const
+{
+    const auto now = QDateTime::currentDateTime();
+    for (const auto &[field, currentValue] : {std::pair(QString("createUser"), QVariant(currentUser)),
+                                              {"createDatetime", now},
+                                              {"modifyUser", currentUser},
+                                              {"modifyDatetime", now}}) {
+        // A request may contain the time at which the user started it.
+        const bool hasRequestTime = field == u"createDatetime" && row.value(field).toDateTime().isValid();
+        const bool isSetNow = isNew ? !hasRequestTime : field.startsWith(u"modify");
+        if (isSetNow && tableColumns.contains(fieldToColumnName(field.toLatin1())))
+            row[field] = currentValue;
+        else if (row.value(field).toString().isEmpty())
+            row.remove(field);
     }
-    for (const QString &action : currentUser.isEmpty() ? QStringList() : QStringList{"create", "modify"})
-        for (const auto &[suffix, now] :
-             {std::pair("User", QVariant(currentUser)), {"Datetime", QDateTime::currentDateTime()}}) {
-            const auto field = action + QLatin1String(suffix);
-            // A request may contain the time at which the user started it.
-            const bool hasRequestTime = field == u"createDatetime" && row.value(field).toDateTime().isValid();
-            const bool isSetNow = isNew ? !hasRequestTime : action == u"modify";
-            if (isSetNow && tableColumns.contains(fieldToColumnName(field.toLatin1())))
-                row[field] = now;
-            else if (row.value(field).toString().isEmpty())
-                row.remove(field);
-        }
+}
+
+static void setMissingHotelIds(QVariantMap &row)
+{
     for (const auto &[field, ownId] : {std::pair("hotelGroupId", groupId), {"hotelId", hotelId}}) {
         const bool isUnset = row.value(field).isNull() || !std::isfinite(row.value(field).toDouble());
         if (row.contains(field) && isUnset)
             row[field] = ownId;
     }
+}
+
+qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
+{
+    const auto tableColumns = columnNames(table);
+    const auto id = row.value("id").toLongLong();
+    const bool isNew = queryValue(QStringLiteral("select 1 from `%1` where id = ?").arg(table), {id}).isNull();
+    if (!isNew)
+        rejectOutdatedRow(table, row);
+    if (!currentUser.isEmpty())
+        setUserAndTime(tableColumns, row, isNew);
+    setMissingHotelIds(row);
     QStringList columns, changes;
     QVariantList values;
     for (auto field = row.begin(); field != row.end(); ++field) {
         const auto column = fieldToColumnName(field.key().toLatin1());
         const bool isUnset = (column == "id" && id <= 0) || (!field->isValid() && !tableColumns.contains(column));
+        // Nested records and lists have tables of their own.
         const bool isPart = field->typeId() == QMetaType::QVariantMap || field->typeId() == QMetaType::QVariantList ||
                             RecordType::of(field->metaType());
         if (isUnset || isPart)

@@ -88,6 +88,8 @@ private:
     Statement prepareOwnStatement(const QString &sql, const QVariantList &values = {});
 
     QStringList columnNames(const QString &table);
+    void rejectOutdatedRow(const QString &table, const QVariantMap &row);
+    void setUserAndTime(const QStringList &tableColumns, QVariantMap &row, bool isNew) const;
 
     Connection connection, readOnlyConnection;
 };

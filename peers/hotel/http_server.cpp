@@ -67,9 +67,10 @@ void HttpServer::readRequest(QTcpSocket *socket)
         HttpRequest request;
         auto lines = received.first(headSize).split('\n');
         const auto requestLine = lines.takeFirst().trimmed().split(' ');
-        for (const auto &line : lines)
-            request.headers.insert(line.first(qMax(0, line.indexOf(':'))).toLower(),
-                                   line.mid(line.indexOf(':') + 1).trimmed());
+        for (const auto &line : lines) {
+            const auto nameSize = line.indexOf(':');
+            request.headers.insert(line.first(qMax(0, nameSize)).toLower(), line.mid(nameSize + 1).trimmed());
+        }
         const auto bodyStart = headSize + 4;
         const auto bodySize = request.headers.value("content-length").toLongLong();
         if (requestLine.size() != 3 || bodySize < 0 || bodySize > maxBodySize)

@@ -2,9 +2,9 @@
 
 #include "hotel/system/hotel.h"
 #include "hotel/workstation/emergency_plan.h"
+#include "local/server_url.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
-#include "local/server_url.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>

@@ -13,15 +13,16 @@ void CallHandler::rejectNullFields(const QVariant &value)
     if (value.metaType() == QMetaType::fromType<QVariantList>())
         for (const auto &element : value.toList())
             rejectNullFields(element);
-    const auto *type = RecordType::of(value.metaType());
-    if (!type || type->type != value.metaType())
+    const auto *recordType = RecordType::of(value.metaType());
+    if (!recordType || recordType->type != value.metaType())
         return;
-    const QVariant defaults(type->type);
-    for (const auto &field : type->fields) {
+    const QVariant newRecord(recordType->type);
+    for (const auto &field : recordType->fields) {
         const auto fieldValue = field.value(value.constData());
-        if (field.kind == RecordField::Text && fieldValue.toString().isNull() &&
-            !field.value(defaults.constData()).toString().isNull())
-            throw std::runtime_error((type->name + '.' + field.name + " is null").toStdString());
+        // Texts that are null in a new record may stay null.
+        const bool canBeNull = field.value(newRecord.constData()).toString().isNull();
+        if (field.kind == RecordField::Text && fieldValue.toString().isNull() && !canBeNull)
+            throw std::runtime_error((recordType->name + '.' + field.name + " is null").toStdString());
         if (field.kind == RecordField::Nested || field.kind == RecordField::OptionalRecord)
             rejectNullFields(fieldValue);
         else if (field.kind == RecordField::List && field.nestedRecordType())

@@ -39,7 +39,8 @@ struct Call
 
 // The implementation of a remote method, as a function with typed parameters:
 //     [](Call &call, Num group, Num hotel, const FMasterDto &stay) { return saveStay(call, stay); }
-// Missing arguments are passed as empty values. A null text is rejected unless its parameter is a TextOrNull.
+// Most methods begin with the ids of the hotel group and the hotel, which are ignored. Missing arguments are passed as
+// empty values. A null text is rejected unless its parameter is a TextOrNull.
 class CallHandler
 {
 public:
