@@ -18,8 +18,7 @@ struct DocumentOwnerCandidate
     bool hasOtherRooms = false;             // the guest has booked several rooms, but can only stay in one
     bool hasUserRefusedReplacement = false; // the user was asked, and doesn't want to replace the guest
     bool isIdNoUsedInOtherRoom = false;     // a guest in another room has the same ID number; false for guests in house
-    bool isIdNoSwappedWithOtherGuest =
-        false; // by mistake, this guest and another one were saved with each other's ID number
+    bool isIdNoSwappedWithOtherGuest = false; // two guests were saved with each other's ID number by mistake
 };
 
 // Decides which guest in the form a scanned document belongs to. The holder of the document is at the desk, and will

@@ -71,13 +71,13 @@ void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stay)
     if (!savedScan.isValid())
         return;
     auto scan = toRecord<TaobaoFacescan>(value(savedScan, "scan"));
-    const auto isScanned = [&scan](const FMasterDto &guest) {
+    const auto isScannedPerson = [&scan](const FMasterDto &guest) {
         const auto &person = guest.masterGuest;
         return (!person.idNo.isEmpty() && person.idNo == scan.certificateNum) || person.name == scan.guestName;
     };
     // The form may have been used for another guest after the scan.
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
-    if (std::none_of(guests.begin(), guests.end(), isScanned))
+    if (std::none_of(guests.begin(), guests.end(), isScannedPerson))
         return SealedStore::remove(pendingFaceScansPath(), key);
     scan.status = FaceScanStatus::HAS_STAY;
     scan.accnt = stay.toString();
@@ -87,7 +87,7 @@ void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stay)
 
 void FaceMatch::retryLinkingFaceScansToStays(const Callback<> &done)
 {
-    const auto pendingReplies = std::make_shared<int>(1);
+    const auto pendingReplies = std::make_shared<int>(1); // 1 until all requests have been sent
     const Callback<> countReply{UserManager::sessionContext(), [=] {
                                     if (--*pendingReplies == 0)
                                         done();
@@ -99,9 +99,11 @@ void FaceMatch::retryLinkingFaceScansToStays(const Callback<> &done)
         if (!scan.accnt.isEmpty()) {
             ++*pendingReplies;
             linkFaceScanToStayOnServer(key, scan, countReply);
-        } else if (value(savedScan, "at").toDateTime().daysTo(QDateTime::currentDateTime()) > 1) {
-            SealedStore::remove(pendingFaceScansPath(), key); // the scanned guest wasn't checked in
+            continue;
         }
+        const auto ageInDays = value(savedScan, "at").toDateTime().daysTo(QDateTime::currentDateTime());
+        if (ageInDays > 1) // the scanned guest wasn't checked in
+            SealedStore::remove(pendingFaceScansPath(), key);
     }
     countReply();
 }

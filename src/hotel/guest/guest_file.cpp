@@ -53,7 +53,8 @@ void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
     if (street.isEmpty())
         street = other.street;
     if (guestType.sysCat == other.guestType.sysCat) {
-        if (guestType.vip == u"0" && !other.guestType.vip.isEmpty()) // "0" means no VIP
+        const bool isNoVip = guestType.vip == u"0";
+        if (isNoVip && !other.guestType.vip.isEmpty())
             guestType.vip = other.guestType.vip;
         fillEmptyFieldGroups(guestType, other.guestType, {{"vip"}, {"latency"}});
     }
@@ -77,18 +78,18 @@ GuestInfoDto GuestFile::profileToSave(const GuestFile &loaded) const
         if (type.sysCat == GuestCategory::PROSPECTIVE || type.sysCat == GuestCategory::BLACKLISTED)
             type.vip = "";
         if (type.sysCat != GuestCategory::PROSPECTIVE)
-            type.latency = "";
+            type.latency = ""; // how important the prospective guest is
         if (type.sysCat != GuestCategory::BLACKLISTED && profile.guestBlack)
             profile.guestBlack->blackType = "";
     }
     // New parts of the profile don't have the guest's id yet.
-    const auto guest = profile.guestBase.id;
+    const auto guestId = profile.guestBase.id;
     if (profile.guestPrefer)
-        profile.guestPrefer->guestId = guest;
+        profile.guestPrefer->guestId = guestId;
     if (profile.guestBlack)
-        profile.guestBlack->guestId = guest;
+        profile.guestBlack->guestId = guestId;
     for (auto &address : profile.guestLinkAddrs)
-        address.guestId = guest;
+        address.guestId = guestId;
     auto &birth = profile.guestBase.birth;
     if (birth.isValid() && loaded.guestBase.birth.isValid())
         birth = dateTimeAt(birth.date(), loaded.guestBase.birth.time());

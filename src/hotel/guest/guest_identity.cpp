@@ -56,6 +56,15 @@ bool mayBeSameName(const MasterGuest &one, const MasterGuest &other)
            isNameTypo(one, other);
 }
 
+// Returns the index of the last entry that matches, or -1.
+qsizetype findLastIndex(const QList<GuestFacts> &entries, const std::function<bool(const GuestFacts &)> &matches)
+{
+    auto index = entries.size() - 1;
+    while (index >= 0 && !matches(entries[index]))
+        --index;
+    return index;
+}
+
 // Returns a guest with only the fields that isPartialNameOf() compares.
 MasterGuest toGuestWithOnlyNameSexAndBirth(const auto &facts)
 {
@@ -82,12 +91,13 @@ constexpr auto isContactFromStayOrDocument = [](const auto &entry) {
 
 GuestFacts GuestFacts::fromSourceData(GuestDataSource source, const QVariant &sourceData, const QString &idNo)
 {
-    const bool isCard = source == GuestDataSource::Card || (source == GuestDataSource::Member && idNo.isEmpty());
-    GuestFacts facts{isCard ? FactSource::MemberCard : FactSource::IdNumber,
-                     GuestMatching::factsFromSource(source, sourceData)};
+    const bool isFoundByCard = source == GuestDataSource::Card || (source == GuestDataSource::Member && idNo.isEmpty());
+    GuestFacts facts{FactSource::IdNumber, GuestMatching::factsFromSource(source, sourceData)};
     if (source == GuestDataSource::ScannedOrSelectedRow)
         facts.source = FactSource::ScannedOrSelected;
-    if (facts.source == FactSource::IdNumber)
+    else if (isFoundByCard)
+        facts.source = FactSource::MemberCard;
+    else
         facts.values[IdNoField] = idNo;
     return facts;
 }
@@ -96,61 +106,62 @@ IdentityMatch GuestIdentity::compareNewFacts(const GuestFacts &next) const
 {
     const auto knownGuest = toMasterGuest(knownFacts);
     const bool isUserInput = next.source == FactSource::UserInput;
-    const bool isGuestUnnamed = knownGuest.name.isEmpty() || knownGuest.name == StaticConst::NoName ||
-                                next.values.value(NameField) == StaticConst::NoName ||
-                                knownFacts.at(NameField).source == FactSource::FormDefault;
-    if (isGuestUnnamed)
-        return !isUserInput && areDifferentPeople(knownGuest, toMasterGuest(mergeFacts({}, next)))
-                   ? IdentityMatch::Different
-                   : IdentityMatch::Same;
-    return isUserInput ? compareTypedFacts(next) : compareScannedOrFoundFacts(next);
+    const bool areNamesComparable = !knownGuest.name.isEmpty() && knownGuest.name != StaticConst::NoName &&
+                                    next.values.value(NameField) != StaticConst::NoName &&
+                                    knownFacts.at(NameField).source != FactSource::FormDefault;
+    if (areNamesComparable)
+        return isUserInput ? compareTypedFacts(next) : compareScannedOrFoundFacts(next);
+    // Without names, only the ID numbers can show that it is another guest.
+    if (!isUserInput && areDifferentPeople(knownGuest, toMasterGuest(next)))
+        return IdentityMatch::Different;
+    return IdentityMatch::Same;
 }
 
 // Compares the known guest with an entered name or number.
 IdentityMatch GuestIdentity::compareTypedFacts(const GuestFacts &next) const
 {
-    const auto knownGuest = toMasterGuest(knownFacts),
-               guestWithTypedData = toMasterGuest(mergeFacts(tentativeFacts, next));
+    const auto knownGuest = toMasterGuest(knownFacts), typedGuest = toMasterGuest(mergeFacts(tentativeFacts, next));
     const bool isNameEntered = tentativeFacts.contains(NameField) || next.values.contains(NameField);
-    const bool isIdNoEntered = tentativeFacts.contains(IdNoField) || next.values.contains(IdNoField);
-    const bool isIdentified = GuestMatching::hasIdNoOrProfile(knownGuest),
-               isTypingError = ::isNameTypo(guestWithTypedData, knownGuest);
-
-    if (!isNameEntered || GuestMatching::isSameName(knownGuest, guestWithTypedData))
+    if (!isNameEntered || GuestMatching::isSameName(knownGuest, typedGuest))
         return IdentityMatch::Same;
-    if (guestWithTypedData.name.isEmpty()) // the user has cleared the name to enter another guest
+    if (typedGuest.name.isEmpty()) // the user has cleared the name to enter another guest
         return IdentityMatch::Unsure;
-    if ((isTypingError && isNameFrom(FactSource::UserInput)) ||
-        (!isIdentified && mayBeSameName(knownGuest, guestWithTypedData)))
+
+    const bool isIdentified = GuestMatching::hasIdNoOrProfile(knownGuest);
+    const bool isTypingError = isNameTypo(typedGuest, knownGuest);
+    const bool isOwnTypingErrorCorrected = isTypingError && isNameFrom(FactSource::UserInput);
+    if (isOwnTypingErrorCorrected || (!isIdentified && mayBeSameName(knownGuest, typedGuest)))
         return IdentityMatch::Same;
     if (isNameFrom(FactSource::Booking) && !isTypingError) // another person may come instead of the guest who booked
         return IdentityMatch::Different;
-    if (isIdNoEntered && !knownGuest.idNo.isEmpty() &&
-        !isSameIdNoDespiteTypo(guestWithTypedData.idNo, knownGuest.idNo)) // neither name nor number match
+
+    const bool isIdNoEntered = tentativeFacts.contains(IdNoField) || next.values.contains(IdNoField);
+    const bool isOtherIdNo =
+        isIdNoEntered && !knownGuest.idNo.isEmpty() && !isSameIdNoDespiteTypo(typedGuest.idNo, knownGuest.idNo);
+    if (isOtherIdNo) // neither name nor number match
         return IdentityMatch::Different;
     const bool hasMemberCard =
         !isEmpty(value(MemberCardNoField)) && sourceOf(MemberCardNoField) != FactSource::FormDefault;
-    return isIdentified || isIdNoEntered || hasMemberCard || isNameFromBooking() ? IdentityMatch::Unsure
-                                                                                 : IdentityMatch::Same;
+    const bool isOnlyNameKnown = !isIdentified && !isIdNoEntered && !hasMemberCard && !isNameFromBooking();
+    return isOnlyNameKnown ? IdentityMatch::Same : IdentityMatch::Unsure;
 }
 
 // Compares the known guest with one who was found by number or card, has shown a document, or was selected.
 IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) const
 {
-    const auto knownGuest = toMasterGuest(knownFacts), typedGuest = toMasterGuest(tentativeFacts),
-               found = toMasterGuest(mergeFacts({}, next));
-    const bool isIdentified = GuestMatching::hasIdNoOrProfile(knownGuest) || !typedGuest.idNo.isEmpty();
-    const bool isOtherProfile =
-        knownGuest.profileId.orZero() > 0 && found.profileId.orZero() > 0 && knownGuest.profileId != found.profileId;
-    const bool isNameSimilar = mayBeSameName(knownGuest, found);
-    const bool matchesUserInput = (tentativeFacts.contains(NameField) &&
-                                   (typedGuest.name.isEmpty() || GuestMatching::isSameName(typedGuest, found))) ||
-                                  (!typedGuest.idNo.isEmpty() && found.idNo == typedGuest.idNo);
-    // The user has corrected one letter of the name. If the birthday is different, too, it is another person, such as a
-    // brother.
-    const bool isNameCorrected =
-        isNameFrom(FactSource::UserInput) && knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
-    const bool isBrother = isNameCorrected && found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
+    const auto knownGuest = toMasterGuest(knownFacts), found = toMasterGuest(next);
+    const bool haveDifferentBirthdays = found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
+    if (!next.hasName()) {
+        // The user has corrected one letter of the name. If the birthday is different, too, it is another person, such
+        // as a brother.
+        const bool isBirthdayOlderThanInput = knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
+        const bool isBrother = isNameFrom(FactSource::UserInput) && isBirthdayOlderThanInput && haveDifferentBirthdays;
+        return isBrother || areDifferentPeople(knownGuest, found) ? IdentityMatch::Different : IdentityMatch::Same;
+    }
+    const bool isKnownDocument = !knownGuest.idNo.isEmpty() && found.idNo == knownGuest.idNo &&
+                                 knownFacts.at(IdNoField).source != FactSource::UserInput;
+    if (isKnownDocument)
+        return IdentityMatch::Same;
 
     // Two people with the same name, but different birthdays and documents. Only checked if the name comes from the
     // booking, because the birthday of a guest in house may have been entered wrongly. So may that of a profile without
@@ -161,82 +172,100 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
         knownGuest.idNo.isEmpty() && (next.source == FactSource::ScannedOrSelected || hasSameCard);
     const bool isNamesake = isNameFromBooking() && !isBirthdayCorrection &&
                             !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) && knownGuest.birth.isValid() &&
-                            found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
+                            haveDifferentBirthdays;
+    const bool isOtherProfile =
+        knownGuest.profileId.orZero() > 0 && found.profileId.orZero() > 0 && knownGuest.profileId != found.profileId;
+    if (mayBeSameName(knownGuest, found) && !isOtherProfile && !isNamesake && !areDifferentPeople(knownGuest, found))
+        return IdentityMatch::Same;
 
-    if (!next.hasName())
-        return areDifferentPeople(knownGuest, found) || isBrother ? IdentityMatch::Different : IdentityMatch::Same;
-    if (!knownGuest.idNo.isEmpty() && found.idNo == knownGuest.idNo &&
-        knownFacts.at(IdNoField).source != FactSource::UserInput) // the known guest's document was scanned
-        return IdentityMatch::Same;
-    if (isNameSimilar && !isOtherProfile && !isNamesake && !areDifferentPeople(knownGuest, found))
-        return IdentityMatch::Same;
-    // The card's holder replaces a guest of whom only the name is known, or whose name the user has overwritten. In all
-    // other cases, the user decides.
-    if (next.source == FactSource::MemberCard)
-        return matchesUserInput || !(isIdentified || hasFactFrom(FactSource::Stay)) ? IdentityMatch::Different
-                                                                                    : IdentityMatch::Unsure;
-    // The first document completes or corrects a name that was entered.
-    const bool isFirstDocument = !isIdentified && !hasFactFrom(FactSource::IdNumber) &&
-                                 !hasFactFrom(FactSource::MemberCard) && !hasFactFrom(FactSource::ScannedOrSelected);
-    return next.source == FactSource::ScannedOrSelected && isFirstDocument && !isNameFromBooking()
-               ? IdentityMatch::Same
-               : IdentityMatch::Different;
+    const auto typedGuest = toMasterGuest(tentativeFacts);
+    const bool isIdentified = GuestMatching::hasIdNoOrProfile(knownGuest) || !typedGuest.idNo.isEmpty();
+    if (next.source == FactSource::MemberCard) {
+        const bool isNameOverwritten = tentativeFacts.contains(NameField) &&
+                                       (typedGuest.name.isEmpty() || GuestMatching::isSameName(typedGuest, found));
+        const bool isTypedIdNo = !typedGuest.idNo.isEmpty() && found.idNo == typedGuest.idNo;
+        const bool isOnlyNameKnown = !isIdentified && !hasFactFrom(FactSource::Stay);
+        const bool isReplacedByHolder = isNameOverwritten || isTypedIdNo || isOnlyNameKnown;
+        return isReplacedByHolder ? IdentityMatch::Different : IdentityMatch::Unsure; // if unsure, the user decides
+    }
+    const bool isFirstDocument = next.source == FactSource::ScannedOrSelected && !isIdentified &&
+                                 !hasFactFrom(FactSource::IdNumber) && !hasFactFrom(FactSource::MemberCard) &&
+                                 !hasFactFrom(FactSource::ScannedOrSelected);
+    const bool isEnteredNameCorrected = isFirstDocument && !isNameFromBooking();
+    return isEnteredNameCorrected ? IdentityMatch::Same : IdentityMatch::Different;
 }
 
 void GuestIdentity::addFacts(const GuestFacts &next)
 {
     // If the user enters the ID number before the name, only the name shows that the number belongs to another guest.
     // The former guest's contact data is removed then.
-    if (next.hasName() && knownFacts.contains(NameField) && isNameFrom(FactSource::FormDefault) &&
-        !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(mergeFacts({}, next))))
+    const bool isNameUnconfirmed = knownFacts.contains(NameField) && isNameFrom(FactSource::FormDefault);
+    if (next.hasName() && isNameUnconfirmed && !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(next)))
         std::erase_if(knownFacts, isContactFromStayOrDocument);
+
     lastComparisonResult = next.userIdentityDecision.value_or(compareNewFacts(next));
-    if (lastComparisonResult == IdentityMatch::Unsure &&
-        next.source != FactSource::UserInput) // the user has accepted the card's holder
-        lastComparisonResult = IdentityMatch::Different;
-    const bool isNamedBySource = next.source != FactSource::UserInput && next.hasName();
-    if (lastComparisonResult == IdentityMatch::Different) {
-        if (next.source == FactSource::MemberCard &&
-            !tentativeFacts.contains(NameField)) // the number was entered for the replaced guest
+    if (lastComparisonResult == IdentityMatch::Unsure && next.source != FactSource::UserInput)
+        lastComparisonResult = IdentityMatch::Different; // the user has accepted the card's holder
+    const bool isSameGuest = lastComparisonResult == IdentityMatch::Same;
+    const bool isOtherGuest = lastComparisonResult == IdentityMatch::Different;
+
+    if (isOtherGuest) {
+        const bool isIdNoOfReplacedGuest = next.source == FactSource::MemberCard && !tentativeFacts.contains(NameField);
+        if (isIdNoOfReplacedGuest)
             std::erase_if(tentativeFacts, [](const auto &entry) {
-                return entry.first == IdNoField || entry.second.source != FactSource::UserInput;
+                const auto &[field, fact] = entry;
+                return field == IdNoField || fact.source != FactSource::UserInput;
             });
         removeFormerGuestData(next);
     }
-    if (lastComparisonResult == IdentityMatch::Same &&
-        isNamedBySource) // replaces a name that the user has entered since
-        std::erase_if(tentativeFacts,
-                      [](const auto &entry) { return entry.first == NameField || entry.first == LatinNameField; });
-    if (next.source == FactSource::ScannedOrSelected &&
-        next.values.value(IdNoField) != value(IdNoField)) // the old visa isn't valid for a new document
+    const bool isNamedBySource = next.source != FactSource::UserInput && next.hasName();
+    if (isSameGuest && isNamedBySource) { // the source's name replaces the one that the user has entered
+        tentativeFacts.erase(NameField);
+        tentativeFacts.erase(LatinNameField);
+    }
+    const bool isNewDocument =
+        next.source == FactSource::ScannedOrSelected && next.values.value(IdNoField) != value(IdNoField);
+    if (isNewDocument) // the old visa isn't valid for it
         std::erase_if(knownFacts, [](const auto &entry) {
-            return entry.second.source != FactSource::UserInput && fieldsClearedForNewDocument.contains(entry.first);
+            const auto &[field, fact] = entry;
+            return fact.source != FactSource::UserInput && fieldsClearedForNewDocument.contains(field);
         });
-    if (lastComparisonResult == IdentityMatch::Different ||
-        (lastComparisonResult == IdentityMatch::Same && next.values.contains(NameField)))
-        for (const auto &[field, fact] : std::exchange(tentativeFacts, {}))
+    const bool isIdentityDecided = isOtherGuest || (isSameGuest && next.values.contains(NameField));
+    if (isIdentityDecided) {
+        for (const auto &[field, fact] : tentativeFacts)
             knownFacts[field] = fact;
-    // If the user overwrites the data of a known guest, the new values may belong to another guest. They are tentative
-    // until the user has also entered the name.
+        tentativeFacts.clear();
+    }
+    storeValues(next, isTentative(next) ? tentativeFacts : knownFacts);
+}
+
+// Whether the new values may belong to another guest. If the user overwrites the data of a known guest, only the name
+// that is entered next can show this.
+bool GuestIdentity::isTentative(const GuestFacts &next) const
+{
+    if (lastComparisonResult == IdentityMatch::Unsure)
+        return true;
+    if (next.values.contains(NameField))
+        return false;
+    if (next.source != FactSource::UserInput)
+        return tentativeFacts.contains(IdNoField);
     const bool isIdNoReplaced = next.values.contains(IdNoField) && knownFacts.contains(IdNoField);
-    const bool mayBelongToOther = next.source == FactSource::UserInput
-                                      ? !tentativeFacts.empty() || !isNameFrom(FactSource::UserInput) || isIdNoReplaced
-                                      : tentativeFacts.contains(IdNoField);
-    auto &facts =
-        lastComparisonResult == IdentityMatch::Unsure || (mayBelongToOther && !next.values.contains(NameField))
-            ? tentativeFacts
-            : knownFacts;
-    FMasterDto converted;
+    return !tentativeFacts.empty() || !isNameFrom(FactSource::UserInput) || isIdNoReplaced;
+}
+
+void GuestIdentity::storeValues(const GuestFacts &next, FactsByField &facts)
+{
     const auto oldName = value(NameField);
-    auto newValues = next.values;
     // All values are filtered before the first one is stored, because the filter compares the old ones.
+    auto newValues = next.values;
     newValues.removeIf([&](const auto &fact) { return keepsCurrentValue(fact.key(), next); });
+    FMasterDto converted;
     for (const auto &[field, newValue] : newValues.asKeyValueRange()) {
         GuestMatching::setGuestFieldValue(converted, field, newValue); // converts the value to the field's type
         facts[field] = {GuestMatching::guestFieldValue(converted, field), next.source};
     }
-    if (value(NameField) != oldName &&
-        isEmpty(newValues.value(LatinNameField))) // the Latin form belonged to the old name
+    const bool isLatinNameOutdated = value(NameField) != oldName && isEmpty(newValues.value(LatinNameField));
+    if (isLatinNameOutdated)
         facts[LatinNameField] = {QString(), next.source};
 }
 
@@ -265,26 +294,32 @@ void GuestIdentity::removeFormerGuestData(const GuestFacts &next)
 
 bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts &next) const
 {
-    const auto idNo = value(IdNoField);
-    const bool isIdNoEntered = sourceOf(IdNoField) == FactSource::UserInput && !isEmpty(idNo);
     if (next.source == FactSource::UserInput || next.source == FactSource::FormDefault)
         return false;
-    if (next.source != FactSource::IdNumber && next.source != FactSource::MemberCard)
-        return isEmpty(next.values[field]) && (field == LatinNameField || field == "birth" || field == "profileId");
-    if (isEmpty(next.values[field]) ||
-        (field == "profileId" && next.values.value(IdNoField) == idNo)) // the profile was found by this number
+    const bool isNewValueEmpty = isEmpty(next.values[field]);
+    const bool isFoundByIdNoOrCard = next.source == FactSource::IdNumber || next.source == FactSource::MemberCard;
+    if (!isFoundByIdNoOrCard)
+        return isNewValueEmpty && (field == LatinNameField || field == "birth" || field == "profileId");
+    if (isNewValueEmpty)
         return true;
-    if (!isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNoField) != next.source &&
-        GuestMatching::isDocumentField(field) &&
-        (field != LatinNameField || !isEmpty(value(LatinNameField)))) // data from a scanned document is kept
+
+    const auto idNo = value(IdNoField);
+    const bool hasSameIdNo = next.values.value(IdNoField) == idNo;
+    if (field == "profileId" && hasSameIdNo) // the profile was found by this number
         return true;
-    if (field == "street" && !next.hasName() && !isEmpty(value(field))) // an ID number only contains the region
+    const bool hasCurrentValue = !isEmpty(value(field));
+    const bool isIdNoEntered = !isEmpty(idNo) && sourceOf(IdNoField) == FactSource::UserInput;
+    const bool isIdNoFromOtherSource = !isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNoField) != next.source;
+    // Data from a scanned document is kept.
+    if (isIdNoFromOtherSource && GuestMatching::isDocumentField(field) && (field != LatinNameField || hasCurrentValue))
+        return true;
+    if (field == "street" && !next.hasName() && hasCurrentValue) // an ID number only contains the region
         return true;
     // The user has entered the number of a newer document.
-    if (isIdNoEntered && (field == IdNoField || (field == "idCode" && next.values.value(IdNoField) != idNo)))
+    if (isIdNoEntered && (field == IdNoField || (field == "idCode" && !hasSameIdNo)))
         return true;
-    return sourceOf(field) == FactSource::UserInput && !isEmpty(value(field)) &&
-           (contactFields.contains(field) || field == "street");
+    const bool isContactData = contactFields.contains(field) || field == "street";
+    return isContactData && hasCurrentValue && sourceOf(field) == FactSource::UserInput;
 }
 
 bool GuestIdentity::hasFactFrom(FactSource source) const
@@ -333,15 +368,17 @@ bool GuestFactLog::isWholeReservation(const MasterBase &base)
 
 GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
 {
-    const bool isBooked = guest.masterBase.sta == StaySta::RESERVED;
+    const auto &base = guest.masterBase;
+    const auto &person = guest.masterGuest;
+    const bool isBooked = base.sta == StaySta::RESERVED;
     // If only a name is known, these fields have the form's defaults.
-    const bool isOnlyNameKnown =
-        !GuestMatching::hasIdNoOrProfile(guest.masterGuest) && !guest.masterGuest.birth.isValid();
+    const bool isOnlyNameKnown = !GuestMatching::hasIdNoOrProfile(person) && !person.birth.isValid();
     const QByteArrayList fieldsWithFormDefaults{"sex", "nation", "race", "language"};
-    GuestFacts loaded{guest.isNew() ? FactSource::FormDefault : FactSource::Stay}, formDefaults,
-        enteredFacts{FactSource::UserInput};
+    GuestFacts loaded{FactSource::Stay}, formDefaults{FactSource::FormDefault}, enteredFacts{FactSource::UserInput};
     if (isBooked)
         loaded.source = FactSource::Booking;
+    else if (guest.isNew())
+        loaded.source = FactSource::FormDefault;
     for (const auto &field : trackedFields()) {
         const auto value = GuestMatching::guestFieldValue(guest, field);
         const bool isUserInput = guest.isNew() && !isBooked && (field == NameField || field == IdNoField);
@@ -358,10 +395,9 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
     }
     entries = {loaded, formDefaults, enteredFacts};
     // If the room was checked in before its guest arrived, the phone number is still the booker's.
-    const auto &base = guest.masterBase;
-    const auto &person = guest.masterGuest;
-    if (base.sta == StaySta::IN_HOUSE && !GuestMatching::hasIdNoOrProfile(person) && !base.mobile.isEmpty() &&
-        person.mobile == base.mobile && GuestMatching::isSameName(person.name, base.rsvMan))
+    const bool hasBookersPhone =
+        !base.mobile.isEmpty() && person.mobile == base.mobile && GuestMatching::isSameName(person.name, base.rsvMan);
+    if (base.sta == StaySta::IN_HOUSE && !GuestMatching::hasIdNoOrProfile(person) && hasBookersPhone)
         entries << GuestFacts{FactSource::Booking, {{"mobile", entries.first().values.take("mobile")}}};
 }
 
@@ -369,18 +405,19 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
 {
     const auto identity = currentIdentity();
     GuestFacts edits{source};
-    for (const auto &field : trackedFields())
-        if (const auto value = GuestMatching::guestFieldValue(guest, field);
-            field != NameField && field != IdNoField && value != identity.value(field)) {
-            const bool isLoaded = value == GuestMatching::guestFieldValue(loaded, field);
-            if (isLoaded)
-                entries.first().values[field] = value;
-            // If the form still has the loaded value although the log has a later one, the user must have entered the
-            // loaded value again. This isn't true for member cards, because the form keeps the loaded card if the guest
-            // has none.
-            if (!isLoaded || (field != MemberCardNoField && currentIdentity().value(field) != value))
-                edits.values[field] = value;
-        }
+    for (const auto &field : trackedFields()) {
+        const auto value = GuestMatching::guestFieldValue(guest, field);
+        if (field == NameField || field == IdNoField || value == identity.value(field))
+            continue;
+        const bool isLoaded = value == GuestMatching::guestFieldValue(loaded, field);
+        if (isLoaded)
+            entries.first().values[field] = value;
+        // If the form still has the loaded value although the log has a later one, the user must have entered the
+        // loaded value again. This isn't true for member cards, because the form keeps the loaded card if the guest has
+        // none.
+        if (!isLoaded || (field != MemberCardNoField && currentIdentity().value(field) != value))
+            edits.values[field] = value;
+    }
     if (source == FactSource::ScannedOrSelected)
         edits.values[IdNoField] = identity.value(IdNoField);
     if (!edits.values.isEmpty())
@@ -390,42 +427,54 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
 void GuestFactLog::setTypedName(const QString &name)
 {
     // The new name replaces the last name that the user has entered, unless another name or ID number came in between.
-    const auto lastNameOrIdNoEntry = std::find_if(entries.rbegin(), entries.rend(), [](const GuestFacts &entry) {
+    const auto lastNameOrIdNo = findLastIndex(entries, [](const GuestFacts &entry) {
         return entry.values.contains(NameField) || entry.values.contains(IdNoField);
     });
-    if (lastNameOrIdNoEntry != entries.rend() && lastNameOrIdNoEntry->source == FactSource::UserInput &&
-        !lastNameOrIdNoEntry->userIdentityDecision && !lastNameOrIdNoEntry->values.contains(IdNoField))
-        entries.erase(std::next(lastNameOrIdNoEntry).base());
+    const auto isReplaceableName = [](const GuestFacts &entry) {
+        return entry.source == FactSource::UserInput && !entry.userIdentityDecision &&
+               !entry.values.contains(IdNoField);
+    };
+    if (lastNameOrIdNo >= 0 && isReplaceableName(entries[lastNameOrIdNo]))
+        entries.removeAt(lastNameOrIdNo);
+
     const auto identity = currentIdentity();
+    if (identity.value(NameField) == name)
+        return;
     // After a guest was scanned, selected or confirmed by mistake, the user can enter the previous name to restore the
     // previous guest.
     const bool isNameScanned = identity.sourceOf(NameField) == FactSource::MemberCard ||
                                identity.sourceOf(NameField) == FactSource::ScannedOrSelected;
     const bool isReplacementConfirmed = std::ranges::any_of(entries, hasUserConfirmedOtherGuest);
-    if (identity.value(NameField) != name &&
-        !((isNameScanned || isReplacementConfirmed) && restoreGuestIfEnteredAgain(NameField, name)))
-        entries << GuestFacts{FactSource::UserInput, {{NameField, name}, {LatinNameField, ""}}};
+    const bool mayBeMistake = isNameScanned || isReplacementConfirmed;
+    if (mayBeMistake && restoreGuestIfEnteredAgain(NameField, name))
+        return;
+    entries << GuestFacts{FactSource::UserInput, {{NameField, name}, {LatinNameField, ""}}};
 }
 
 // Restores an earlier guest with all known facts, if that guest's name or number is entered again.
 bool GuestFactLog::restoreGuestIfEnteredAgain(const QByteArray &field, const QString &enteredValue)
 {
-    const auto entryOfEarlierGuest = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
+    const auto indexOfEarlierGuest = findLastIndex(entries, [&](const GuestFacts &entry) {
         return entry.source != FactSource::UserInput && entry.hasName() && entry.values.value(field) == enteredValue;
     });
-    if (enteredValue.isEmpty() || entryOfEarlierGuest == entries.rend() ||
-        GuestMatching::isSameName(entryOfEarlierGuest->values[NameField].toString(), currentIdentity().knownName()))
+    if (enteredValue.isEmpty() || indexOfEarlierGuest < 0)
         return false;
-    auto earlierEntries = entries.first(entries.rend() - entryOfEarlierGuest);
-    std::copy_if(
-        entryOfEarlierGuest.base(), entries.end(), std::back_inserter(earlierEntries), [&](const GuestFacts &entry) {
-            return entry.source == FactSource::FormDefault ||
-                   (!entry.values.contains(IdNoField) && !entry.values.contains("idCode") &&
-                    !(field == NameField && entry.values.contains(NameField)) && !hasUserConfirmedOtherGuest(entry));
-        });
-    const bool isRestored = currentIdentity(earlierEntries).value(field) == enteredValue;
+    const auto earlierName = entries[indexOfEarlierGuest].values[NameField].toString();
+    if (GuestMatching::isSameName(earlierName, currentIdentity().knownName()))
+        return false;
+
+    const auto belongsToLaterGuest = [&](const GuestFacts &entry) {
+        const bool isOverwritten = field == NameField && entry.values.contains(NameField);
+        return entry.source != FactSource::FormDefault &&
+               (entry.values.contains(IdNoField) || entry.values.contains("idCode") || isOverwritten ||
+                hasUserConfirmedOtherGuest(entry));
+    };
+    auto laterEntries = entries.sliced(indexOfEarlierGuest + 1);
+    laterEntries.removeIf(belongsToLaterGuest);
+    const auto restoredEntries = entries.first(indexOfEarlierGuest + 1) + laterEntries;
+    const bool isRestored = currentIdentity(restoredEntries).value(field) == enteredValue;
     if (isRestored)
-        entries = earlierEntries;
+        entries = restoredEntries;
     return isRestored;
 }
 
@@ -436,48 +485,52 @@ bool GuestFactLog::restoreGuestIfEnteredAgain(const QByteArray &field, const QSt
 void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
 {
     const auto identity = currentIdentity();
-    const auto idNo = identity.value(IdNoField).toString();
-    const auto hasIdNo = [&](const GuestFacts &entry) { return entry.values.value(IdNoField) == idNo; };
+    const auto oldIdNo = identity.value(IdNoField).toString();
+    if (oldIdNo.isEmpty() || identity.sourceOf(IdNoField) != FactSource::UserInput)
+        return;
+    const auto hasOldIdNo = [&](const GuestFacts &entry) { return entry.values.value(IdNoField) == oldIdNo; };
+    const auto isFoundByOldIdNo = [&](const GuestFacts &entry) {
+        return hasOldIdNo(entry) && entry.source != FactSource::UserInput;
+    };
     const auto isEnteredIdNo = [](const GuestFacts &entry) {
         return entry.source == FactSource::UserInput && !isEmpty(entry.values.value(IdNoField));
     };
-    if (idNo.isEmpty() || identity.sourceOf(IdNoField) != FactSource::UserInput)
-        return;
-    QString foundName;
-    for (const auto &entry : std::as_const(entries))
-        if (hasIdNo(entry) && entry.source != FactSource::UserInput && entry.hasName())
-            foundName = entry.values[NameField].toString();
-    const auto removeIdNoFrom = [&](QList<GuestFacts> &changedEntries) {
+    const auto removeOldIdNoFrom = [&](QList<GuestFacts> &changedEntries) {
         for (auto &entry : changedEntries)
-            if (isEnteredIdNo(entry) && hasIdNo(entry))
+            if (isEnteredIdNo(entry) && hasOldIdNo(entry))
                 entry.values.remove(IdNoField);
     };
+
+    QString foundName;
+    for (const auto &entry : std::as_const(entries))
+        if (isFoundByOldIdNo(entry) && entry.hasName())
+            foundName = entry.values[NameField].toString();
     auto otherEntries = entries;
-    removeIdNoFrom(otherEntries);
-    otherEntries.removeIf(hasIdNo);
-    const auto otherIdentity = currentIdentity(otherEntries);
-    const auto name = otherIdentity.value(NameField).toString();
-    auto holder = newGuest;
-    holder.idNo = idNo;
+    removeOldIdNoFrom(otherEntries);
+    otherEntries.removeIf(hasOldIdNo);
+    const auto identityWithoutIdNo = currentIdentity(otherEntries);
+    const auto name = identityWithoutIdNo.value(NameField).toString();
+    auto holderOfOldIdNo = newGuest;
+    holderOfOldIdNo.idNo = oldIdNo;
     const bool isNameOfHolder = !foundName.isEmpty() && GuestMatching::isPartialNameOf(name, foundName) &&
-                                !areDifferentPeople(holder, newGuest);
+                                !areDifferentPeople(holderOfOldIdNo, newGuest);
     // If the user has entered the guest's name, the first ID number is kept. If another name follows after the next
     // number, both the name and the number differ, which shows that it is another guest.
-    const bool keepsFirstIdNo = !isNameOfHolder && otherIdentity.sourceOf(NameField) == FactSource::UserInput &&
-                                !newGuest.idNo.isEmpty() && !isSameIdNoDespiteTypo(idNo, newGuest.idNo) &&
+    const bool isOtherIdNo = !newGuest.idNo.isEmpty() && !isSameIdNoDespiteTypo(oldIdNo, newGuest.idNo);
+    const bool keepsFirstIdNo = !isNameOfHolder && isOtherIdNo &&
+                                identityWithoutIdNo.sourceOf(NameField) == FactSource::UserInput &&
                                 std::ranges::count_if(entries, isEnteredIdNo) == 1;
     if (!keepsFirstIdNo)
-        removeIdNoFrom(entries);
-    entries.removeIf([&](const GuestFacts &entry) {
-        return hasIdNo(entry) && entry.source != FactSource::UserInput && !(isNameOfHolder && entry.hasName());
-    });
+        removeOldIdNoFrom(entries);
+    entries.removeIf(
+        [&](const GuestFacts &entry) { return isFoundByOldIdNo(entry) && !(isNameOfHolder && entry.hasName()); });
     if (!name.isEmpty())
         return;
     const auto mayBelongToOther = [&](const auto &fact) {
         return fact.key() == "profileId" || (!isFullForm && (fact.key() == "birth" || fact.key() == "street"));
     };
     for (auto &entry : entries)
-        if (hasIdNo(entry))
+        if (hasOldIdNo(entry))
             entry.values.removeIf(mayBelongToOther);
 }
 
@@ -495,61 +548,76 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
     const auto birthday = MasterUtil::birthDateFromIdNo(citizen);
     if (!birthday.isValid())
         return;
-    entries << GuestFacts{FactSource::IdNumber,
-                          {{IdNoField, guest.idNo},
-                           {"idCode", citizen.idCode},
-                           {"sex", guest.idNo[16].digitValue() % 2 ? StaticConst::SEX_MALE : StaticConst::SEX_FEMALE},
-                           {"nation", "CN"}}};
-    if (StringUtils::isIDCardNO(guest.idNo)) // otherwise the birthday in the number may be wrong, too
-        entries.last().values["birth"] = birthday.startOfDay();
+    GuestFacts factsInIdNo{FactSource::IdNumber,
+                           {{IdNoField, guest.idNo},
+                            {"idCode", citizen.idCode},
+                            {"sex", MasterUtil::sexFromIdNo(guest.idNo)},
+                            {"nation", "CN"}}};
+    const bool isIdNoValid = StringUtils::isIDCardNO(guest.idNo);
+    if (isIdNoValid) // otherwise the birthday in the number may be wrong, too
+        factsInIdNo.values["birth"] = birthday.startOfDay();
+    entries << factsInIdNo;
 }
 
 // Data that was found by an ID number is inserted right after this number, so that it doesn't replace values that the
 // user has entered later.
 void GuestFactLog::addFacts(const GuestFacts &facts)
 {
-    if (facts.source == FactSource::ScannedOrSelected &&
-        facts.values.value(IdNoField) != currentIdentity().value(IdNoField))
-        removeFactsOfTypedIdNo(MasterGuest());
-    // If the document belongs to a guest who was in the form before, the current guest's document was scanned by
-    // mistake. The earlier guest is restored then.
+    const auto hasIdNoOfFacts = [&](const GuestFacts &entry) {
+        return entry.values.value(IdNoField) == facts.values.value(IdNoField);
+    };
+    if (facts.source == FactSource::ScannedOrSelected) {
+        if (facts.values.value(IdNoField) != currentIdentity().value(IdNoField))
+            removeFactsOfTypedIdNo(MasterGuest());
+        restoreEarlierGuest(facts);
+    }
+    if (facts.source != FactSource::IdNumber) {
+        entries << facts;
+        return;
+    }
+    if (facts.hasName()) // removes the guest found by the previous number
+        entries.removeIf(
+            [&](const GuestFacts &entry) { return entry.source == FactSource::IdNumber && !hasIdNoOfFacts(entry); });
+    const auto indexOfIdNo = findLastIndex(entries, hasIdNoOfFacts);
+    entries.insert(indexOfIdNo < 0 ? entries.size() : indexOfIdNo + 1, facts);
+}
+
+// If the scanned document belongs to a guest who was in the form before, the current guest's document was scanned by
+// mistake. Restores the earlier guest then.
+void GuestFactLog::restoreEarlierGuest(const GuestFacts &scannedFacts)
+{
+    const auto holder = toGuestWithOnlyNameSexAndBirth(scannedFacts.values);
     const auto earlierEntry = std::ranges::find_if(entries, [&](const GuestFacts &entry) {
         return entry.source != FactSource::UserInput &&
-               GuestMatching::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(entry.values),
-                                              toGuestWithOnlyNameSexAndBirth(facts.values));
+               GuestMatching::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(entry.values), holder);
     });
-    if (facts.source == FactSource::ScannedOrSelected && earlierEntry != entries.end() &&
-        !GuestMatching::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(earlierEntry->values),
-                                        toGuestWithOnlyNameSexAndBirth(currentIdentity())))
+    if (earlierEntry == entries.end())
+        return;
+    const bool isCurrentGuest = GuestMatching::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(earlierEntry->values),
+                                                               toGuestWithOnlyNameSexAndBirth(currentIdentity()));
+    if (!isCurrentGuest)
         restoreGuestIfEnteredAgain(NameField, earlierEntry->values[NameField].toString());
-    if (facts.source == FactSource::IdNumber && facts.hasName()) // removes the guest found by the previous number
-        entries.removeIf([&](const GuestFacts &entry) {
-            return entry.source == FactSource::IdNumber && entry.values.value(IdNoField) != facts.values[IdNoField];
-        });
-    const auto entryWithSameIdNo = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
-        return facts.source == FactSource::IdNumber && entry.values.value(IdNoField) == facts.values[IdNoField];
-    });
-    entries.insert(entryWithSameIdNo == entries.rend() ? entries.end() : entryWithSameIdNo.base(), facts);
 }
 
 void GuestFactLog::setUserIdentityDecision(IdentityMatch decision)
 {
-    const auto isEnteredName = [](const GuestFacts &entry) {
-        return entry.source == FactSource::UserInput && entry.hasName();
-    };
-    const auto lastNameEntry = std::find_if(entries.rbegin(), entries.rend(), isEnteredName);
-    if (lastNameEntry != entries.rend() &&
-        !(decision == IdentityMatch::Different &&
-          restoreGuestIfEnteredAgain(NameField, lastNameEntry->values[NameField].toString())))
-        lastNameEntry->userIdentityDecision = decision;
+    const auto lastEnteredName = findLastIndex(
+        entries, [](const GuestFacts &entry) { return entry.source == FactSource::UserInput && entry.hasName(); });
+    if (lastEnteredName < 0)
+        return;
+    const auto name = entries[lastEnteredName].values[NameField].toString();
+    if (decision == IdentityMatch::Different && restoreGuestIfEnteredAgain(NameField, name))
+        return;
+    entries[lastEnteredName].userIdentityDecision = decision;
 }
 
 void GuestFactLog::restoreBookerContactData(const MasterGuest &booked)
 {
     const auto person = toGuestWithOnlyNameSexAndBirth(currentIdentity());
-    if (person.name.isEmpty() || !GuestMatching::isPartialNameOf(booked, person) ||
-        std::ranges::any_of(
-            entries, [](const GuestFacts &entry) { return entry.source == FactSource::Booking && entry.hasName(); }))
+    const bool isBooker = !person.name.isEmpty() && GuestMatching::isPartialNameOf(booked, person);
+    const bool hasNamedBooking = std::ranges::any_of(
+        entries, [](const GuestFacts &entry) { return entry.source == FactSource::Booking && entry.hasName(); });
+    if (!isBooker || hasNamedBooking)
         return;
     GuestFacts bookingFacts{FactSource::Booking, {{NameField, booked.name}}};
     FMasterDto guest;
@@ -557,7 +625,7 @@ void GuestFactLog::restoreBookerContactData(const MasterGuest &booked)
     for (const auto &field : contactFields)
         if (const auto value = GuestMatching::guestFieldValue(guest, field); !isEmpty(value))
             bookingFacts.values[field] = value;
-    entries.insert(1, bookingFacts);
+    entries.insert(1, bookingFacts); // after the loaded record, so that all later entries replace them
 }
 
 void GuestFactLog::removeMemberCardFacts(const QString &cardNo)
@@ -569,17 +637,20 @@ void GuestFactLog::removeMemberCardFacts(const QString &cardNo)
     const auto cardFacts = std::ranges::find_if(entries, isFromCard);
     if (cardFacts == entries.end())
         return;
-    entries.removeIf([&, idNo = cardFacts->values[IdNoField].toString()](const GuestFacts &entry) {
+    const auto holdersIdNo = cardFacts->values[IdNoField].toString();
+    entries.removeIf([&](const GuestFacts &entry) {
         const bool isFromIdNo = entry.source == FactSource::UserInput || entry.source == FactSource::IdNumber;
-        return isFromCard(entry) || (isFromIdNo && !idNo.isEmpty() && entry.values.value(IdNoField) == idNo);
+        const bool hasHoldersIdNo = !holdersIdNo.isEmpty() && entry.values.value(IdNoField) == holdersIdNo;
+        return isFromCard(entry) || (isFromIdNo && hasHoldersIdNo);
     });
 }
 
 void GuestFactLog::setLatinName(const QString &name, const QString &latin)
 {
-    const auto hasSameName = [&](const GuestFacts &entry) { return entry.values.value(NameField) == name; };
-    if (const auto last = std::find_if(entries.rbegin(), entries.rend(), hasSameName); last != entries.rend())
-        last->values[LatinNameField] = latin;
+    const auto indexOfName =
+        findLastIndex(entries, [&](const GuestFacts &entry) { return entry.values.value(NameField) == name; });
+    if (indexOfName >= 0)
+        entries[indexOfName].values[LatinNameField] = latin;
 }
 
 GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &facts)
@@ -592,11 +663,12 @@ GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &facts)
 
 void GuestFactLog::copyIdentityChangesToStay(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now)
 {
-    for (const auto &field : trackedFields())
-        if (const auto oldValue = before.value(field), newValue = now.value(field);
-            field != MemberCardNoField && oldValue != newValue &&
-            GuestMatching::guestFieldValue(guest, field) == oldValue)
+    for (const auto &field : trackedFields()) {
+        const auto oldValue = before.value(field), newValue = now.value(field);
+        const bool isEditedSince = GuestMatching::guestFieldValue(guest, field) != oldValue;
+        if (field != MemberCardNoField && oldValue != newValue && !isEditedSince)
             GuestMatching::setGuestFieldValue(guest, field, newValue);
+    }
 }
 
 bool GuestMatching::areDifferentPeople(const MasterGuest &one, const MasterGuest &other)
@@ -619,8 +691,8 @@ bool GuestMatching::isDifferentGuest(const FMasterDto &guest, const FMasterDto &
         const auto currentValue = guestFieldValue(guest, field);
         return !isEmpty(currentValue) && currentValue == guestFieldValue(former, field);
     };
-    return std::ranges::none_of(QByteArrayList{IdNoField, MemberCardNoField, "profileId", "birth"} + contactFields,
-                                isSameInBoth);
+    const auto identifyingFields = QByteArrayList{IdNoField, MemberCardNoField, "profileId", "birth"} + contactFields;
+    return std::ranges::none_of(identifyingFields, isSameInBoth);
 }
 
 QByteArrayList GuestMatching::personalFields(const MasterBase &base)
@@ -640,10 +712,9 @@ void GuestMatching::copyPersonalFields(FMasterDto &guest, const FMasterDto &from
 bool GuestMatching::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former)
 {
     GuestFactLog facts(former, GuestFactLog::isWholeReservation(guest.masterBase));
-    auto guestWithTypedData = guest;
-    guestWithTypedData.masterGuest.name2 =
-        former.masterGuest.name2; // the Latin name is replaced together with the name
-    facts.addEditedFields(guestWithTypedData, former);
+    auto guestWithFormerLatinName = guest; // the Latin name is replaced together with the name
+    guestWithFormerLatinName.masterGuest.name2 = former.masterGuest.name2;
+    facts.addEditedFields(guestWithFormerLatinName, former);
     const auto identityBefore = facts.currentIdentity();
     facts.setTypedIdNo(guest.masterGuest);
     facts.setTypedName(guest.masterGuest.name);
@@ -672,16 +743,18 @@ void GuestMatching::applyFoundGuestData(FMasterDto &guest, const FMasterDto &gue
                                         const QVariant &sourceData, bool isDocumentScanned)
 {
     GuestFactLog facts(guestAtQuery);
-    const auto sourceFacts = GuestFacts::fromSourceData(
-        source, sourceData, source == GuestDataSource::Member ? "" : guestAtQuery.masterGuest.idNo);
+    const bool isFoundByCard = source == GuestDataSource::Member;
+    const auto sourceFacts =
+        GuestFacts::fromSourceData(source, sourceData, isFoundByCard ? "" : guestAtQuery.masterGuest.idNo);
     if (isDocumentScanned)
         facts.addFacts({FactSource::ScannedOrSelected, {{IdNoField, guestAtQuery.masterGuest.idNo}}});
     const auto identityBefore = facts.currentIdentity();
     facts.addFacts(sourceFacts);
     GuestFactLog::copyIdentityChangesToStay(guest, identityBefore, facts.currentIdentity());
-    if (const auto card = sourceFacts.values.value(MemberCardNoField).toString();
-        !card.isEmpty() && guest.masterBase.memberNo == guestAtQuery.masterBase.memberNo)
-        guest.masterBase.setMemberCard(card, sourceFacts.values["masterBase.innerCardId"].toDouble());
+    const auto cardNo = sourceFacts.values.value(MemberCardNoField).toString();
+    const bool isCardEditedSince = guest.masterBase.memberNo != guestAtQuery.masterBase.memberNo;
+    if (!cardNo.isEmpty() && !isCardEditedSince)
+        guest.masterBase.setMemberCard(cardNo, sourceFacts.values["masterBase.innerCardId"].toDouble());
 }
 
 MasterGuest GuestMatching::guestFromSource(GuestDataSource source, const QVariant &sourceData)

@@ -50,9 +50,12 @@ private:
     using FactsByField = std::map<QByteArray, Fact>;
     IdentityMatch compareTypedFacts(const GuestFacts &next) const;
     IdentityMatch compareScannedOrFoundFacts(const GuestFacts &next) const;
+    bool isTentative(const GuestFacts &next) const;
+    void storeValues(const GuestFacts &next, FactsByField &facts);
     static FactsByField mergeFacts(FactsByField facts, const GuestFacts &next);
     static MasterGuest toMasterGuest(const FactsByField &facts);
-    bool isNameFrom(FactSource source) const;
+    static MasterGuest toMasterGuest(const GuestFacts &facts) { return toMasterGuest(mergeFacts({}, facts)); }
+    bool isNameFrom(FactSource source) const; // also true if there is no name yet
     // Whether the name comes from the booking. That is possible even in house, because a room may be checked in before
     // its guest arrives.
     bool isNameFromBooking() const;
@@ -100,6 +103,7 @@ public:
 private:
     static GuestIdentity currentIdentity(const QList<GuestFacts> &facts);
     bool restoreGuestIfEnteredAgain(const QByteArray &field, const QString &enteredValue);
+    void restoreEarlierGuest(const GuestFacts &scannedFacts);
     void removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFullForm = true);
 
     QList<GuestFacts> entries{{}}; // the first entry contains the loaded record

@@ -14,7 +14,7 @@ constexpr struct
     const char *field;
     std::array<const char *, 5> fieldNameInEachSource; // field names in the source's data, by GuestDataSource
     bool isOnDocument = false;
-} fields[] = {
+} sourceFields[] = {
     // Profile, IdNumber, Member, Card, ScannedOrSelectedRow
     {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
     {"name2", {"guestBase.name2", nullptr, nullptr, "memberInfoDto.memberBase.name2", "name2"}, true},
@@ -47,16 +47,18 @@ QVariant streetOfDefaultOrFirstAddress(const QVariantList &addresses)
 
 QVariant sourceValue(const QVariant &sourceData, const QByteArray &name)
 {
-    for (const auto *list : {"guestLinkAddrs", "memberInfoDto.memberLinkAddrs"})
-        if (const auto addresses = value(sourceData, list); name == "address" && addresses.isValid())
-            return streetOfDefaultOrFirstAddress(addresses.value<QVariantList>());
+    if (name == "address")
+        for (const auto *list : {"guestLinkAddrs", "memberInfoDto.memberLinkAddrs"})
+            if (const auto addresses = value(sourceData, list); addresses.isValid())
+                return streetOfDefaultOrFirstAddress(addresses.value<QVariantList>());
     const auto found = value(sourceData, name);
     // Old records have the Chinese word instead of the code.
     if (name.endsWith("sex") && found == "男")
         return StaticConst::SEX_MALE;
     if (name.endsWith("sex") && found == "女")
         return StaticConst::SEX_FEMALE;
-    if (!name.endsWith("birth") || found.typeId() != QMetaType::QString)
+    const bool isBirthdayAsText = name.endsWith("birth") && found.typeId() == QMetaType::QString;
+    if (!isBirthdayAsText)
         return found;
     const auto day = QDate::fromString(found.toString(), "yyyyMMdd");
     return day.isValid() ? QVariant(day.startOfDay()) : QVariant();
@@ -106,7 +108,8 @@ QString transcribeUmlauts(QString name)
 bool containsNameWords(const QString &name, const QString &part)
 {
     auto words = sortedNameWords(name).split(u' '), parts = sortedNameWords(part).split(u' ');
-    const auto isInitial = [isSingleWord = parts.size() == 1](const QString &word) {
+    const bool isSingleWord = parts.size() == 1;
+    const auto isInitial = [isSingleWord](const QString &word) {
         return !isSingleWord && (word.size() == 1 || (word.size() == 2 && word[1] == u'.'));
     };
     // Matches whole words first. Otherwise the initial in "J John" could be matched with the word "John".
@@ -126,7 +129,8 @@ bool containsNameWords(const QString &name, const QString &part)
 // name, and another person than 郭明辉.
 bool isFamilyNameOf(const QString &part, const QString &whole)
 {
-    return whole.startsWith(part) && (part.size() < 2 || whole.size() > part.size() + 1);
+    const bool hasGivenNameOfTwoCharacters = whole.size() >= part.size() + 2;
+    return whole.startsWith(part) && (part.size() <= 1 || hasGivenNameOfTwoCharacters);
 }
 
 } // namespace
@@ -140,7 +144,7 @@ QVariant GuestMatching::guestFieldValue(const FMasterDto &guest, QByteArrayView 
 void GuestMatching::setGuestFieldValue(FMasterDto &guest, QByteArrayView name, const QVariant &value)
 {
     const auto [field, record] = findGuestFieldByName(guest, name);
-    field->setValue(const_cast<void *>(record), value);
+    field->setValue(const_cast<void *>(record), value); // `record` is a part of `guest`, which isn't const
 }
 
 const QByteArrayList &GuestMatching::guestFieldNames()
@@ -193,8 +197,10 @@ bool GuestMatching::isPartialNameOf(const QString &name, const QString &whole)
                                           QRegularExpression::CaseInsensitiveOption);
     const auto part = QString(name).remove(title).simplified();
     // A part in Latin letters must match whole words: Mr Li isn't Linda.
-    const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin;
-    return (!hasWords && isFamilyNameOf(part, whole)) || isSameName(part, whole) || containsNameWords(whole, part) ||
+    const bool isLatin = !part.isEmpty() && part.back().script() == QChar::Script_Latin;
+    if (!isLatin && isFamilyNameOf(part, whole))
+        return true;
+    return isSameName(part, whole) || containsNameWords(whole, part) ||
            containsNameWords(transcribeUmlauts(whole), transcribeUmlauts(part));
 }
 
@@ -204,11 +210,12 @@ bool GuestMatching::isPartialNameOf(const MasterGuest &booked, const MasterGuest
         femaleTitle("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
     QString sex;
     if (MasterUtil::birthDateFromIdNo(guest).isValid())
-        sex = QString::number(2 - guest.idNo[16].digitValue() % 2); // this digit is odd for men
+        sex = MasterUtil::sexFromIdNo(guest.idNo);
     else if (guest.birth.isValid()) // without a birthday, the sex may be the form's default
         sex = guest.sex;
-    if (booked.name.isEmpty() || (sex == StaticConst::SEX_MALE && booked.name.contains(femaleTitle)) ||
-        (sex == StaticConst::SEX_FEMALE && booked.name.contains(maleTitle)))
+    const bool hasTitleOfOtherSex = (sex == StaticConst::SEX_MALE && booked.name.contains(femaleTitle)) ||
+                                    (sex == StaticConst::SEX_FEMALE && booked.name.contains(maleTitle));
+    if (booked.name.isEmpty() || hasTitleOfOtherSex)
         return false;
     return isPartialNameOf(booked.name, guest.name) || isPartialNameOf(booked.name, guest.name2);
 }
@@ -226,17 +233,24 @@ bool GuestMatching::hasIdNoOrProfile(const MasterGuest &guest)
 bool GuestMatching::differsByOneTypo(const QString &name, const QString &other)
 {
     auto a = name.simplified().toLower().toUcs4(), b = other.simplified().toLower().toUcs4();
-    for (int side = 0; side < 2; ++side) { // removes the common end, then the common beginning
+    const auto removeCommonEnd = [&] {
         while (!a.isEmpty() && !b.isEmpty() && a.last() == b.last()) {
             a.removeLast();
             b.removeLast();
         }
-        std::ranges::reverse(a);
-        std::ranges::reverse(b);
-    }
+    };
+    removeCommonEnd();
+    std::ranges::reverse(a);
+    std::ranges::reverse(b);
+    removeCommonEnd(); // the common beginning
+    const bool isOneCharacterDifferent = std::max(a.size(), b.size()) == 1;
+    const bool areTwoCharactersSwapped = a.size() == 2 && std::ranges::is_permutation(a, b);
+    if (isOneCharacterDifferent || areTwoCharactersSwapped)
+        return true;
+    // The words may have another order: "SMITH JOHM" is John Smith.
     const auto words = sortedNameWords(name), otherWords = sortedNameWords(other);
-    return std::max(a.size(), b.size()) == 1 || (a.size() == 2 && std::ranges::is_permutation(a, b)) ||
-           ((words != name || otherWords != other) && differsByOneTypo(words, otherWords));
+    const bool areAlreadySorted = words == name && otherWords == other;
+    return !areAlreadySorted && differsByOneTypo(words, otherWords);
 }
 
 bool GuestMatching::hasLatinLetters(const QString &name)
@@ -282,7 +296,7 @@ QVariantMap GuestMatching::scannedGuestToRow(const ScannedGuest &document)
 QMap<QByteArray, QVariant> GuestMatching::factsFromSource(GuestDataSource source, const QVariant &sourceData)
 {
     QMap<QByteArray, QVariant> facts;
-    for (const auto &each : fields)
+    for (const auto &each : sourceFields)
         if (const auto *field = each.fieldNameInEachSource[size_t(source)])
             facts[each.field] = sourceValue(sourceData, field);
     return facts;
@@ -290,19 +304,22 @@ QMap<QByteArray, QVariant> GuestMatching::factsFromSource(GuestDataSource source
 
 bool GuestMatching::isDocumentField(const QByteArray &field)
 {
-    const auto *found = std::ranges::find_if(fields, [&](const auto &each) { return field == each.field; });
-    return found != std::end(fields) && found->isOnDocument;
+    const auto *found = std::ranges::find_if(sourceFields, [&](const auto &each) { return field == each.field; });
+    return found != std::end(sourceFields) && found->isOnDocument;
 }
 
 QList<ScannedGuest> GuestMatching::sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,
-                                                      const QStringList &earlier)
+                                                      const QStringList &earlierNames)
 {
+    const auto moveToEnd = [&scanned](const QStringList &names) {
+        std::stable_partition(scanned.begin(), scanned.end(),
+                              [&](const ScannedGuest &guest) { return !names.contains(guest.name); });
+    };
     QStringList namesInStay{stay.masterGuest.name};
     for (const auto &other : stay.masterLiveList + stay.masterLinkList)
         namesInStay << other.masterGuest.name;
-    for (const auto &names : {namesInStay, earlier})
-        std::stable_partition(scanned.begin(), scanned.end(),
-                              [&](const ScannedGuest &guest) { return !names.contains(guest.name); });
+    moveToEnd(namesInStay);
+    moveToEnd(earlierNames);
     return scanned;
 }
 

@@ -3,8 +3,13 @@
 #include "device/scan.h"
 #include "hotel/stay/stay.h"
 
-// Sources of guest data: profiles, the identity number itself, members, a scanned card, or a selected list row.
-enum class GuestDataSource { Profile, IdNumber, Member, Card, ScannedOrSelectedRow };
+enum class GuestDataSource {
+    Profile,
+    IdNumber, // the data that a national ID number contains
+    Member,
+    Card,                // a scanned member card
+    ScannedOrSelectedRow // a scanned document, or a list row that the user selected
+};
 
 namespace GuestMatching {
 
@@ -43,8 +48,9 @@ bool isDocumentField(const QByteArray &field);
 QVariantMap scannedGuestToRow(const ScannedGuest &document);
 
 // Sorts the scanned guests: first those who are new, then those who are already in the stay, and then those in
-// `earlier`.
-QList<ScannedGuest> sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMasterDto &stay, const QStringList &earlier);
+// `earlierNames`.
+QList<ScannedGuest> sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,
+                                       const QStringList &earlierNames);
 
 // Whether the guest is blacklisted. The profile then contains a reason, which the hotel can revoke, or has the category
 // GuestCategory::BLACKLISTED.

@@ -13,26 +13,31 @@ namespace {
 
 constexpr int nationalIdNoLength = 18;
 
+QString regionFromIdNo(const QString &nationalIdNo) { return nationalIdNo.first(6); }
+
 void setIfEmpty(QString &field, const QString &defaultValue)
 {
     if (field.isEmpty())
         field = defaultValue;
 }
 
-void fillGuestDefaults(MasterGuest &guest, bool isMain)
+enum class GuestRole { MainGuest, OtherGuest };
+
+void fillGuestDefaults(MasterGuest &guest, GuestRole role)
 {
+    const bool isMainGuest = role == GuestRole::MainGuest;
     const bool hasCitizenNumber = MasterUtil::hasNationalId(guest) && guest.idNo.size() == nationalIdNoLength;
     if (hasCitizenNumber) {
         if (const auto birth = MasterUtil::birthDateFromIdNo(guest); birth.isValid())
             guest.birth = birth.startOfDay();
         if (guest.division.isNull())
-            guest.division = guest.idNo.first(6);
+            guest.division = regionFromIdNo(guest.idNo);
     }
-    if (hasCitizenNumber || isMain) {
+    if (hasCitizenNumber || isMainGuest) {
         setIfEmpty(guest.race, StaticConst::RACE_HAN);
         setIfEmpty(guest.nation, "CN");
     }
-    if (isMain && guest.division.isNull())
+    if (isMainGuest && guest.division.isNull())
         guest.division = QStringLiteral("");
     guest.nameCombine = guest.name.trimmed() + guest.name2.trimmed() + guest.name3.trimmed();
 }
@@ -53,7 +58,7 @@ PoliceReport createPoliceReport(const QVariant &taskData)
     report.idCode = person.idCode.isEmpty() ? "01" : person.idCode; // "01" is an identity card
     report.idNo = person.idNo;
     const bool containsRegion = person.idNo.size() == nationalIdNoLength; // passport numbers don't
-    report.division = containsRegion ? person.idNo.first(6) : QString();
+    report.division = containsRegion ? regionFromIdNo(person.idNo) : QString();
     report.street = person.street;
     report.arr = formatTime(stay.arr);
     report.dep = formatTime(stay.dep);
@@ -73,14 +78,15 @@ void sendPoliceReportedFlag(const PendingTask &task)
 {
     const auto failed = [=](const Fault &fault) {
         task.releaseClaim();
-        if (fault.kind == Fault::Business)
+        const bool isRefusedByServer = fault.kind == Fault::Business;
+        if (isRefusedByServer)
             task.markDone();
         else
             PendingTask::retryLater([=] { sendPoliceReportedFlag(task); });
     };
     task.runAfterClaiming([=] {
-        const IgnoreFailuresScope
-            backgroundCallScope; // shows no faults, because the user is already entering the next guest
+        // Shows no faults, because the user is already entering the next guest.
+        const IgnoreFailuresScope backgroundCallScope;
         const auto taskData = task.data();
         FMasterFacadeService::updatePoliceSendFlag(
             value(taskData, "stay").toDouble(), value(taskData, "isSend").toString(),
@@ -88,6 +94,7 @@ void sendPoliceReportedFlag(const PendingTask &task)
     });
 }
 
+// Returns false if the report is invalid.
 bool queuePoliceReport(const PendingTask &task, const QVariant &taskData, const Callback<> &sent = {})
 {
     const auto done = [=](bool isSent) {
@@ -118,17 +125,23 @@ QDate birthDateFromIdNo(const MasterGuest &guest)
     return containsBirthday ? QDate::fromString(guest.idNo.mid(6, 8), "yyyyMMdd") : QDate();
 }
 
+QLatin1String sexFromIdNo(const QString &idNo)
+{
+    const bool isOdd = idNo[16].digitValue() % 2 != 0;
+    return isOdd ? StaticConst::SEX_MALE : StaticConst::SEX_FEMALE;
+}
+
 void prepareData(FMasterDto &stay)
 {
     const auto sex = optionValue("walkin", "default_sex");
     setIfEmpty(stay.masterGuest.sex, sex);
-    fillGuestDefaults(stay.masterGuest, true);
+    fillGuestDefaults(stay.masterGuest, GuestRole::MainGuest);
     for (auto &sharer : stay.masterLiveList) {
         setIfEmpty(sharer.masterGuest.sex, sex);
-        fillGuestDefaults(sharer.masterGuest, false);
+        fillGuestDefaults(sharer.masterGuest, GuestRole::OtherGuest);
     }
     for (auto &linked : stay.masterLinkList)
-        fillGuestDefaults(linked.masterGuest, false);
+        fillGuestDefaults(linked.masterGuest, GuestRole::OtherGuest);
 }
 
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Callback<> &sent)
@@ -139,7 +152,8 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     if (report.idNo.isEmpty() || PoliceReportQueue::instance()->isPending(report))
         return;
     const auto task = pendingReportTask(report);
-    if (!queuePoliceReport(task, taskData, sent))
+    const bool isQueued = queuePoliceReport(task, taskData, sent);
+    if (!isQueued)
         return;
     task.save(taskData);
     task.claim();
@@ -193,10 +207,10 @@ GuestFieldError validateGuest(const FMasterDto &stay, RequiredGuestFields requir
          stay.masterBase.memberNo.isEmpty() && optionValue("walkin", "memberNo_allow_empty") == u"F",
          {"masterBase.memberNo", "member_no_empty"}},
     };
-    const auto found = std::find_if(std::begin(checks), std::end(checks), [requiredFields](const auto &check) {
-        return check.isInvalid && requiredFields.testFlag(check.field);
-    });
-    return found == std::end(checks) ? GuestFieldError() : found->error;
+    for (const auto &check : checks)
+        if (check.isInvalid && requiredFields.testFlag(check.field))
+            return check.error;
+    return {};
 }
 
 } // namespace MasterUtil

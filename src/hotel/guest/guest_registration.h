@@ -15,6 +15,8 @@ inline constexpr int maxSharersBesidesMainGuest = 4;
 bool hasNationalId(const MasterGuest &guest);
 // Returns the birthday that the ID number contains, or an invalid date.
 QDate birthDateFromIdNo(const MasterGuest &guest);
+// Returns the sex that a national ID number contains. Only call it if birthDateFromIdNo() returns a valid date.
+QLatin1String sexFromIdNo(const QString &idNo);
 // Fills in defaults, and the data that the guests' ID numbers contain, such as the birthday.
 void prepareData(FMasterDto &stay);
 

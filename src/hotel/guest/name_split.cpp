@@ -39,27 +39,25 @@ void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent
         return;
     }
     parts.name = name;
-    CodePinYinFacadeService::splitName(name, pinyin,
-                                       {UserManager::sessionContext(),
-                                        [=](const QVariantMap &reply) {
-                                            auto split = parts;
-                                            const auto copyPart = [&](const char *key, QString &part) {
-                                                part = reply.value(QLatin1String(key)).toString();
-                                            };
-                                            copyPart("cnFirstName", split.cnFirstName);
-                                            copyPart("cnLastName", split.cnLastName);
-                                            copyPart("enFirstName", split.enFirstName);
-                                            copyPart("enLastName", split.enLastName);
-                                            copyPart("firstName", split.firstName);
-                                            copyPart("lastName", split.lastName);
-                                            copyPart("shortCut", split.shortCut);
-                                            done(split);
-                                        }},
-                                       {UserManager::sessionContext(), [=](const Fault &) { done(parts); }});
+    const auto addPartsFromServer = [=](const QVariantMap &reply) {
+        auto split = parts;
+        split.cnFirstName = reply.value("cnFirstName").toString();
+        split.cnLastName = reply.value("cnLastName").toString();
+        split.enFirstName = reply.value("enFirstName").toString();
+        split.enLastName = reply.value("enLastName").toString();
+        split.firstName = reply.value("firstName").toString();
+        split.lastName = reply.value("lastName").toString();
+        split.shortCut = reply.value("shortCut").toString();
+        done(split);
+    };
+    auto *login = UserManager::sessionContext();
+    CodePinYinFacadeService::splitName(name, pinyin, {login, addPartsFromServer},
+                                       {login, [=](const Fault &) { done(parts); }});
 }
 
 void NameSplitUtil::fetchLatinName(const QString &name, const Callback<QString> &done)
 {
-    const auto doneOrTimeout = callbackWithDefaultOnTimeout(4000, done);
+    constexpr int timeoutMilliseconds = 4000;
+    const auto doneOrTimeout = callbackWithDefaultOnTimeout(timeoutMilliseconds, done);
     splitName(name, {done, [doneOrTimeout](const TextInputEvent &split) { doneOrTimeout(split.latinName()); }});
 }

@@ -5,6 +5,8 @@
 struct CodeRentalPlu;
 struct CodeRentalShowPeriod;
 
+// A name that was split into its parts. In the names of the functions, LC means lower case, UP upper case, Nn
+// capitalised, FL "first name, last name", and LF "last name, first name".
 struct TextInputEvent
 {
     QString name; // the entered name; empty if it was split locally
@@ -18,7 +20,7 @@ struct TextInputEvent
     QString enLastNameLC() const { return enLastName.toLower(); }
     QString enFirstNameUP() const { return enFirstName.toUpper(); }
     QString enLastNameUP() const { return enLastName.toUpper(); }
-    // Returns the name in capitalised form, such as "Van Der Berg".
+    // Returns a capitalised name, such as "Van Der Berg".
     QString enFirstNameNn() const;
     QString enLastNameNn() const;
     QString enFullNameNnFL() const { return enFirstNameNn() + u' ' + enLastNameNn(); }
