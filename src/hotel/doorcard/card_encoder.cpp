@@ -19,11 +19,12 @@ void CardEncoder::sendCommand(const DeviceCommand &command, EncoderLink link, Re
     setBusy(true);
     // The handler is deleted after its first call, because it may own objects that have to be released then, such as
     // the lock of the current operation.
-    const auto waiting = std::make_shared<ReplyHandler>(std::move(answered));
+    const auto pendingHandler = std::make_shared<ReplyHandler>(std::move(answered));
     const auto deliver = [=, this](const EncoderReply &reply) {
-        if (*waiting) {
+        const bool isFirstReply = bool(*pendingHandler);
+        if (isFirstReply) {
             setBusy(false);
-            std::exchange(*waiting, {})(reply);
+            std::exchange(*pendingHandler, {})(reply);
         } else if (late && reply.hasReply) {
             late(reply);
         }

@@ -34,6 +34,7 @@ struct DoorcardMakeDto : Record
     FIELD(QString, cardSta, "I")
     FIELD(QString, physicalCardNo)
 
+    bool isTemporary() const { return id.orZero() == 0; }
     // Returns the data for another card with the same guest, room and dates as `source`.
     static DoorcardMakeDto doorcardCopy(const DoorcardMakeDto &source);
 };

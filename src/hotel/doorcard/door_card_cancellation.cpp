@@ -34,6 +34,32 @@ DoorcardBusiness doorCardSearchCriteriaByNumber(const QString &cardNo)
     return card;
 }
 
+// These functions return nothing if the card no longer belongs to a guest.
+std::optional<DoorCardOwner> ownerOfCard(const std::optional<DoorcardBusiness> &card, const EncoderReply &reply)
+{
+    if (!card || card->isCancelled())
+        return {};
+    return DoorCardOwner{.rmno = card->rmno,
+                         .name = card->guestName,
+                         .stayId = card->accnt,
+                         .cardNo = card->cardNo,
+                         .begin = reply.begin.isValid() ? reply.begin : card->begin,
+                         .end = reply.end.isValid() ? reply.end : card->end};
+}
+std::optional<DoorCardOwner> ownerInRoomOfLock(const std::optional<DoorcardMap> &lock, const EncoderReply &reply)
+{
+    if (!lock)
+        return {};
+    return DoorCardOwner{.rmno = lock->rmno, .begin = reply.begin, .end = reply.end};
+}
+std::optional<DoorCardOwner> ownerInLogEntry(const std::optional<DoorcardLog> &log)
+{
+    if (!log || !log->isGuestCard())
+        return {};
+    return DoorCardOwner{
+        .rmno = log->rmno, .name = log->guestName, .cardNo = log->cardNo, .begin = log->arr, .end = log->dep};
+}
+
 } // namespace
 
 // The place where rooms with a lost card are stored. They are remembered after a logout, because the next card for such
@@ -71,13 +97,14 @@ void DoorCardManager::promptToRetryRecordingCancellation(const std::function<voi
 
 void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded)
 {
-    const bool isGuestUnknown = card.id == 0;
     const auto reportCancelled = [=, this] {
+        const bool isGuestUnknown = card.id == 0;
         if (isGuestUnknown)
             Q_EMIT roomCardCancelled(card.rmno);
         recorded();
     };
-    doorcardCancel(card, true, {this, reportCancelled},
+    constexpr bool isCardOfStay = true;
+    doorcardCancel(card, isCardOfStay, {this, reportCancelled},
                    {this, [=, this](const Fault &) {
                         promptToRetryRecordingCancellation([=, this] { recordCancellation(card, recorded); });
                     }});
@@ -86,39 +113,34 @@ void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Cont
 void DoorCardManager::fetchCardOwner(const EncoderReply &reply, const std::function<void(const DoorCardOwner &)> &found,
                                      const std::function<void()> &unknown)
 {
+    const auto reportOwner = [=](const std::optional<DoorCardOwner> &owner) {
+        if (owner)
+            found(*owner);
+        else
+            unknown();
+    };
     const Callback<Fault> failed{this, [unknown](const Fault &) { unknown(); }};
-    const auto reportCard = [=](const std::optional<DoorcardBusiness> &card) {
-        if (card && !card->isCancelled())
-            found({card->rmno, card->guestName, card->accnt, card->cardNo,
-                   reply.begin.isValid() ? reply.begin : card->begin, reply.end.isValid() ? reply.end : card->end});
-        else
-            unknown();
-    };
-    const auto reportFirstCard = [=](const QList<DoorcardBusiness> &cards) {
-        reportCard(cards.isEmpty() ? std::nullopt : std::optional(cards[0]));
-    };
-    const auto reportRoomOfLock = [=](const std::optional<DoorcardMap> &lock) {
-        if (lock)
-            found({.rmno = lock->rmno, .begin = reply.begin, .end = reply.end});
-        else
-            unknown();
-    };
-    const auto reportLogEntry = [=](const std::optional<DoorcardLog> &log) {
-        if (log && log->isGuestCard())
-            found({log->rmno, log->guestName, {}, log->cardNo, log->arr, log->dep});
-        else
-            unknown();
-    };
-    if (reply.identifiesCard())
+    if (reply.identifiesCard()) {
+        const auto reportCard = [=](const std::optional<DoorcardBusiness> &card) {
+            reportOwner(ownerOfCard(card, reply));
+        };
         getDoorcardBusinessByEntity(doorCardSearchCriteria(reply), {this, reportCard}, failed);
-    else if (!reply.lockNo.isEmpty())
+    } else if (!reply.lockNo.isEmpty()) {
+        const auto reportRoomOfLock = [=](const std::optional<DoorcardMap> &lock) {
+            reportOwner(ownerInRoomOfLock(lock, reply));
+        };
         readDoorcardMapbyLockNo(reply.lockNo, {this, reportRoomOfLock}, failed);
-    else if (reply.cardNo.isEmpty())
+    } else if (reply.cardNo.isEmpty()) {
         unknown();
-    else if (encoder.directConnectionAddress)
+    } else if (encoder.directConnectionAddress) {
+        const auto reportFirstCard = [=](const QList<DoorcardBusiness> &cards) {
+            reportOwner(cards.isEmpty() ? std::nullopt : ownerOfCard(cards[0], reply));
+        };
         getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(reply.cardNo), {this, reportFirstCard}, failed);
-    else
+    } else {
+        const auto reportLogEntry = [=](const std::optional<DoorcardLog> &log) { reportOwner(ownerInLogEntry(log)); };
         fingLastDoorCardLogByCardno(reply.cardNo, {this, reportLogEntry}, failed);
+    }
 }
 
 void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
@@ -153,67 +175,91 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
     const auto cancelCommand = createEncoderCommand(DoorCardOperation::Cancel);
     encoder.sendCommand(cancelCommand, encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.isDone)
-            return showErrorOfReply(reply, "logout_card_failed");
-        if (cardSettings.subtractsCancelledCardFromGuest && selected->num.orZero() <= 0)
-            return showMessage("door_card_cancelled_unknown", "logout_card_success");
-        if (cardSettings.subtractsCancelledCardFromGuest)
-            return recordCancellation(*selected, [=, this] {
-                Q_EMIT guestCardCountChangedBy(*selected, -1);
-                showMessage("door_card_uncounted", "logout_card_success");
-            });
-        fetchCardOwner(
-            reply,
-            [=, this](const DoorCardOwner &owner) {
-                recordCancellation(createCancelledCardRecord(owner, reply.remark), releaseAfter(operationLock, [=] {
-                                       showMessage(validityText(owner.rmno, owner.begin, owner.end),
-                                                   "logout_card_success");
-                                   }));
-            },
-            releaseAfter(operationLock, [] { showMessage("door_card_cancelled_unknown", "logout_card_success"); }));
+            showErrorOfReply(reply, "logout_card_failed");
+        else if (cardSettings.subtractsCancelledCardFromGuest)
+            subtractCancelledCard(*selected);
+        else
+            findAndRecordCancelledCard(reply, operationLock);
     });
+}
+
+void DoorCardManager::showCancelledCardUnknown() { showMessage("door_card_cancelled_unknown", "logout_card_success"); }
+
+void DoorCardManager::subtractCancelledCard(const DoorcardMakeDto &guest)
+{
+    if (guest.num.orZero() <= 0)
+        return showCancelledCardUnknown();
+    recordCancellation(guest, [=, this] {
+        Q_EMIT guestCardCountChangedBy(guest, -1);
+        showMessage("door_card_uncounted", "logout_card_success");
+    });
+}
+
+void DoorCardManager::findAndRecordCancelledCard(const EncoderReply &reply, const OperationLock &operationLock)
+{
+    const auto recordCard = [=, this](const DoorCardOwner &owner) {
+        const auto showCancelledCard = [=] {
+            showMessage(validityText(owner.rmno, owner.begin, owner.end), "logout_card_success");
+        };
+        recordCancellation(createCancelledCardRecord(owner, reply.remark),
+                           releaseAfter(operationLock, showCancelledCard));
+    };
+    fetchCardOwner(reply, recordCard, releaseAfter(operationLock, showCancelledCardUnknown));
 }
 
 // An encoder without a gateway needs the room and the lock of the card that it should cancel, so the card is read
 // first.
 void DoorCardManager::cancelCardWithDirectEncoder(const OperationLock &operationLock)
 {
-    const auto sendCancellation = [=, this](const std::optional<DoorcardMap> &lock) {
-        DoorCardData card;
-        if (lock) {
-            card.rmno = lock->rmno;
-            card.lockNo = lock->lockNo;
-        }
-        const auto cancelCommand = createEncoderCommand(DoorCardOperation::Cancel, card);
-        encoder.sendCommand(cancelCommand, encoder.link(), [=, this](const EncoderReply &reply) {
-            if (reply.isDone)
-                recordCardCancelledByDirectEncoder(reply, card.rmno, operationLock);
-            else
-                showErrorOfReply(reply, "logout_card_failed");
-        });
+    const auto cancelCardOfLock = [=, this](const std::optional<DoorcardMap> &lock) {
+        sendCancellationToDirectEncoder(lock, operationLock);
     };
-    const Callback<std::optional<DoorcardMap>> found{this, sendCancellation};
-    const Callback<Fault> unknown{this, [sendCancellation](const Fault &) { sendCancellation({}); }};
     const auto readCommand = createEncoderCommand(DoorCardOperation::Read);
     encoder.sendCommand(readCommand, encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
-            return showErrorOfReply(reply, "logout_card_failed");
-        if (!reply.isDone)
-            return sendCancellation({});
-        if (!reply.lockNo.isEmpty())
-            return readDoorcardMapbyLockNo(reply.lockNo, found, unknown);
-        // The card was stored with this number when it was made.
-        const auto number = reply.physicalNo.isEmpty() ? reply.cardNo : reply.physicalNo;
-        if (number.isEmpty())
-            return sendCancellation({});
-        getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(number),
-                                    {this,
-                                     [=](const QList<DoorcardBusiness> &cards) {
-                                         if (cards.isEmpty() || cards[0].rmno.isEmpty())
-                                             sendCancellation({});
-                                         else
-                                             singalDoorcardRead(cards[0].rmno, found, unknown);
-                                     }},
-                                    unknown);
+            showErrorOfReply(reply, "logout_card_failed");
+        else if (reply.isDone)
+            fetchLockOfCard(reply, cancelCardOfLock);
+        else
+            cancelCardOfLock({});
+    });
+}
+
+// Calls `found` without a lock if it is unknown.
+void DoorCardManager::fetchLockOfCard(const EncoderReply &reply,
+                                      const std::function<void(const std::optional<DoorcardMap> &)> &found)
+{
+    const Callback<std::optional<DoorcardMap>> lockFetched{this, found};
+    const Callback<Fault> failed{this, [found](const Fault &) { found({}); }};
+    if (!reply.lockNo.isEmpty())
+        return readDoorcardMapbyLockNo(reply.lockNo, lockFetched, failed);
+    // The card was stored with this number when it was made.
+    const auto number = reply.physicalNo.isEmpty() ? reply.cardNo : reply.physicalNo;
+    if (number.isEmpty())
+        return found({});
+    const auto fetchLockOfRoom = [=](const QList<DoorcardBusiness> &cards) {
+        if (cards.isEmpty() || cards[0].rmno.isEmpty())
+            found({});
+        else
+            singalDoorcardRead(cards[0].rmno, lockFetched, failed);
+    };
+    getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(number), {this, fetchLockOfRoom}, failed);
+}
+
+void DoorCardManager::sendCancellationToDirectEncoder(const std::optional<DoorcardMap> &lock,
+                                                      const OperationLock &operationLock)
+{
+    DoorCardData card;
+    if (lock) {
+        card.rmno = lock->rmno;
+        card.lockNo = lock->lockNo;
+    }
+    const auto cancelCommand = createEncoderCommand(DoorCardOperation::Cancel, card);
+    encoder.sendCommand(cancelCommand, encoder.link(), [=, this](const EncoderReply &reply) {
+        if (reply.isDone)
+            recordCardCancelledByDirectEncoder(reply, card.rmno, operationLock);
+        else
+            showErrorOfReply(reply, "logout_card_failed");
     });
 }
 
@@ -221,41 +267,58 @@ void DoorCardManager::recordCardCancelledByDirectEncoder(const EncoderReply &rep
                                                          const OperationLock &operationLock)
 {
     const DoorCardOwner owner{.rmno = room, .begin = reply.begin, .end = reply.end};
-    const auto unknown = [] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
     if (reply.identifiesCard())
-        return cancelCardOnServerAndShowResult(doorCardSearchCriteria(reply), owner, operationLock);
-    if (reply.lockNo.isEmpty() && reply.cardNo.isEmpty())
-        return unknown();
+        cancelCardOnServerAndShowResult(doorCardSearchCriteria(reply), owner, operationLock);
+    else if (!reply.lockNo.isEmpty())
+        cancelCardOfLockOnServer(reply.lockNo, owner, operationLock);
+    else if (!reply.cardNo.isEmpty())
+        cancelCardWithNumberOnServer(reply.cardNo, operationLock);
+    else
+        showCancelledCardUnknown();
+}
+
+void DoorCardManager::cancelCardWithNumberOnServer(const QString &cardNo, const OperationLock &operationLock)
+{
     const auto cancelFirstCard = [=, this](const QList<DoorcardBusiness> &cards) {
         if (cards.isEmpty())
-            return unknown();
+            return showCancelledCardUnknown();
         auto card = doorCardSearchCriteria();
         card.accnt = cards[0].accnt;
         card.physicalCardNo = cards[0].physicalCardNo;
         card.uniqueFlag = cards[0].uniqueFlag;
         cancelCardOnServerAndShowResult(card, {.begin = cards[0].begin, .end = cards[0].end}, operationLock);
     };
-    if (reply.lockNo.isEmpty())
-        return getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(reply.cardNo), {this, cancelFirstCard});
+    getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(cardNo), {this, cancelFirstCard});
+}
+
+void DoorCardManager::cancelCardOfLockOnServer(const QString &lockNo, const DoorCardOwner &owner,
+                                               const OperationLock &operationLock)
+{
+    const auto cancelCardOfRoom = [=, this](const QList<DoorcardReadMasterDto> &guests) {
+        chooseGuestAndCancelCardOnServer(guests, owner, operationLock);
+    };
+    readDoorcardMapbyLockNo(lockNo, {this, [=, this](const std::optional<DoorcardMap> &lock) {
+                                         if (lock)
+                                             getCardReadMasterByRmno(lock->rmno, {this, cancelCardOfRoom});
+                                         else
+                                             showCancelledCardUnknown();
+                                     }});
+}
+
+void DoorCardManager::chooseGuestAndCancelCardOnServer(const QList<DoorcardReadMasterDto> &guests,
+                                                       const DoorCardOwner &owner, const OperationLock &operationLock)
+{
     const auto cancelCardOfGuest = [=, this](const DoorcardReadMasterDto &guest) {
         auto card = doorCardSearchCriteria();
         card.accnt = guest.id;
         cancelCardOnServerAndShowResult(card, owner, operationLock);
     };
-    const auto cancelCardOfOneGuest = [=](const QList<DoorcardReadMasterDto> &guests) {
-        if (guests.isEmpty())
-            unknown();
-        else if (guests.size() == 1)
-            cancelCardOfGuest(guests[0]);
-        else
-            askForCardOwner(guests, cancelCardOfGuest);
-    };
-    readDoorcardMapbyLockNo(reply.lockNo, {this, [=, this](const std::optional<DoorcardMap> &lock) {
-                                               if (lock)
-                                                   getCardReadMasterByRmno(lock->rmno, {this, cancelCardOfOneGuest});
-                                               else
-                                                   unknown();
-                                           }});
+    if (guests.isEmpty())
+        showCancelledCardUnknown();
+    else if (guests.size() == 1)
+        cancelCardOfGuest(guests[0]);
+    else
+        askForCardOwner(guests, cancelCardOfGuest);
 }
 
 void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &searchCriteria,
@@ -265,16 +328,16 @@ void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &se
     const bool wasCardOnEncoder = owner.end.isValid();
     const auto showResult = [=, this](const std::optional<DoorcardMakeDto> &row) {
         if (!row && wasCardOnEncoder)
-            return showMessage("door_card_cancelled_unknown", "logout_card_success");
+            return showCancelledCardUnknown();
         if (!row)
             return showMessage("door_card_none_out");
         Q_EMIT guestCardCountChangedTo(row->id, row->num);
         if (cancelled)
             cancelled();
-        showMessage(wasCardOnEncoder
-                        ? validityText(owner.rmno.isEmpty() ? row->rmno : owner.rmno, owner.begin, owner.end)
-                        : Language::text("door_card_uncounted"),
-                    "logout_card_success");
+        if (!wasCardOnEncoder)
+            return showMessage("door_card_uncounted", "logout_card_success");
+        const auto room = owner.rmno.isEmpty() ? row->rmno : owner.rmno;
+        showMessage(validityText(room, owner.begin, owner.end), "logout_card_success");
     };
     cancelCardByGuest(searchCriteria, {this, showResult},
                       {this, [=, this](const Fault &) {
@@ -300,7 +363,7 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
         card.accnt = selected->id.toString();
         return cancelCardOnServerAndShowResult(card, {}, operationLock, [=, this] { saveLostCardLocally(*selected); });
     }
-    auto card = createCancelledCardRecord({selected->rmno, selected->name, {}, {}, selected->arr, selected->dep}, {});
+    auto card = createCancelledCardRecord({.rmno = selected->rmno, .begin = selected->arr, .end = selected->dep});
     card.id = selected->id;
     card.name = selected->name;
     recordCancellation(card, releaseAfter(operationLock, [=, this] {

@@ -19,8 +19,9 @@ DoorcardDevice encoderForWorkstation(const DoorcardStation &station)
 {
     if (const auto configuredDevice = findCodeRowByCondition<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
         return *configuredDevice;
-    if (const auto any = findCodeRowByCondition<DoorcardDevice>("1"))
-        return *any;
+    const char *const anyDevice = "1"; // an SQL condition that is always true
+    if (const auto firstDevice = findCodeRowByCondition<DoorcardDevice>(anyDevice))
+        return *firstDevice;
     DoorcardDevice thisMachine;
     thisMachine.ip = "127.0.0.1";
     thisMachine.descript = text("door_card_this_machine");
@@ -108,7 +109,9 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
     batch->cardSettings = cardSettings;
     batch->options = options;
     batch->operationLock = operationLock;
-    const int limit = options.increasesGuestCardCount ? cardSettings.maxCardsPerGuest(options.isGuestCheckedIn) : 0;
+    constexpr int unlimited = 0;
+    const int limit =
+        options.increasesGuestCardCount ? cardSettings.maxCardsPerGuest(options.isGuestCheckedIn) : unlimited;
     const auto exceedsLimit = [limit](const DoorcardMakeDto &row) {
         return row.selected && hasGuestReachedCardLimit(row, limit);
     };
@@ -145,7 +148,8 @@ void DoorCardManager::startNextCard(const BatchPtr &batch)
 
 void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
 {
-    if (batch->card.id.orZero() == 0 || !(batch->cardSettings.requiresCheckIn || batch->options.isGuestCheckedIn))
+    const bool mustHaveCheckedIn = batch->cardSettings.requiresCheckIn || batch->options.isGuestCheckedIn;
+    if (batch->card.isTemporary() || !mustHaveCheckedIn)
         return checkCardOwnerAndWriteCard(batch);
     MasterFacadeService::findMasterBaseByMasterBaseId(
         batch->card.id.toString(),
@@ -156,7 +160,8 @@ void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
              const bool hasCheckedIn = stay && allowedStates.contains(stay->sta);
              if (batch->cardSettings.requiresCheckIn && !hasCheckedIn)
                  return showMessage("door_card_not_in_house", "write_card_error");
-             if (!batch->options.isGuestCheckedIn || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
+             const bool isInOtherRoom = stay && !stay->rmno.isEmpty() && stay->rmno != card.rmno;
+             if (!batch->options.isGuestCheckedIn || !isInOtherRoom)
                  return checkCardOwnerAndWriteCard(batch);
              // A colleague has moved the guest to another room since the list was loaded.
              showMessage(Language::text("stay_moved", card.name, stay->rmno), "write_card_error");
@@ -173,26 +178,29 @@ void DoorCardManager::checkCardOwnerAndWriteCard(const BatchPtr &batch)
     encoder.sendCommand(readCommand, encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
             return handleWriteFailure(batch, reply);
-        if ((reply.physicalNo + reply.uniqueFlag).isEmpty())
+        const bool isCardEmpty = reply.physicalNo.isEmpty() && reply.uniqueFlag.isEmpty();
+        if (isCardEmpty)
             return fetchDoorLockAndWriteCard(batch);
-        preReadCardByMake(reply.physicalNo, reply.uniqueFlag,
-                          {this,
-                           [=, this](const std::optional<DoorcardReadMasterDto> &guest) {
-                               if (!guest)
-                                   return fetchDoorLockAndWriteCard(batch);
-                               showMessage(Language::text("door_card_in_use", guest->rmno, guest->name),
-                                           "write_card_error");
-                           }},
-                          {this, [=, this](const Fault &) {
-                               const Prompt question{.text = text("door_card_owner_unknown"),
-                                                     .title = text("write_card_error"),
-                                                     .yesLabel = text("go_on_do"),
-                                                     .cancelLabel = text("cancelLabel")};
-                               showMessageOrQuestion(question, [=, this](Answer answer) {
-                                   if (answer == Yes)
-                                       fetchDoorLockAndWriteCard(batch);
-                               });
-                           }});
+        const auto refuseIfInUse = [=, this](const std::optional<DoorcardReadMasterDto> &guest) {
+            if (guest)
+                showMessage(Language::text("door_card_in_use", guest->rmno, guest->name), "write_card_error");
+            else
+                fetchDoorLockAndWriteCard(batch);
+        };
+        preReadCardByMake(reply.physicalNo, reply.uniqueFlag, {this, refuseIfInUse},
+                          {this, [=, this](const Fault &) { promptToOverwriteUnknownCard(batch); }});
+    });
+}
+
+void DoorCardManager::promptToOverwriteUnknownCard(const BatchPtr &batch)
+{
+    const Prompt question{.text = text("door_card_owner_unknown"),
+                          .title = text("write_card_error"),
+                          .yesLabel = text("go_on_do"),
+                          .cancelLabel = text("cancelLabel")};
+    showMessageOrQuestion(question, [=, this](Answer answer) {
+        if (answer == Yes)
+            fetchDoorLockAndWriteCard(batch);
     });
 }
 
@@ -226,15 +234,14 @@ void DoorCardManager::promptForCardAndWriteCard(const BatchPtr &batch)
 void DoorCardManager::fetchBookingNumberAndWriteCard(const BatchPtr &batch)
 {
     batch->bookingNumber.clear();
-    if (encoder.directConnectionAddress || batch->card.id.orZero() == 0)
+    if (encoder.directConnectionAddress || batch->card.isTemporary())
         return determineSeriesNumberAndWriteCard(batch);
-    getMasterSubById(batch->card.id.toString(),
-                     {this,
-                      [=, this](const std::optional<MasterSub> &masterSub) {
-                          if (masterSub)
-                              batch->bookingNumber = masterSub->vyRsvNo;
-                          determineSeriesNumberAndWriteCard(batch);
-                      }},
+    const auto useBookingNumber = [=, this](const std::optional<MasterSub> &masterSub) {
+        if (masterSub)
+            batch->bookingNumber = masterSub->vyRsvNo;
+        determineSeriesNumberAndWriteCard(batch);
+    };
+    getMasterSubById(batch->card.id.toString(), {this, useBookingNumber},
                      {this, [=, this](const Fault &) { determineSeriesNumberAndWriteCard(batch); }});
 }
 
@@ -283,24 +290,29 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
                                                                       : DoorCardOperation::Write;
     encoder.sendCommand(
         createEncoderCommand(operation, job), encoder.link(),
-        [=, this](const EncoderReply &reply) {
-            if (!reply.isDone)
-                return handleWriteFailure(batch, reply);
-            auto job = CardWriteJob(*batch);
-            if (job.options.increasesGuestCardCount) {
-                const bool isAlreadyCounted = std::exchange(*job.isWritten, true);
-                job.options.increasesGuestCardCount = !isAlreadyCounted;
-            }
-            handleWrittenCard(job, reply, [=, this] { showResultAndContinue(batch, reply); });
-        },
-        [this, job = CardWriteJob(*batch)](const EncoderReply &reply) {
-            if (!reply.isDone || *job.isWritten)
-                return;
-            *job.isWritten = true;
-            handleWrittenCard(job, reply, [job] {
-                showMessage(Language::text("door_card_late", job.card.rmno), "write_card_success");
-            });
-        });
+        [=, this](const EncoderReply &reply) { handleWriteReply(batch, reply); },
+        [this, job = CardWriteJob(*batch)](const EncoderReply &reply) { handleLateWriteReply(job, reply); });
+}
+
+void DoorCardManager::handleWriteReply(const BatchPtr &batch, const EncoderReply &reply)
+{
+    if (!reply.isDone)
+        return handleWriteFailure(batch, reply);
+    CardWriteJob job = *batch;
+    if (job.options.increasesGuestCardCount) {
+        const bool isAlreadyCounted = std::exchange(*job.isWritten, true);
+        job.options.increasesGuestCardCount = !isAlreadyCounted;
+    }
+    handleWrittenCard(job, reply, [=, this] { showResultAndContinue(batch, reply); });
+}
+
+void DoorCardManager::handleLateWriteReply(const CardWriteJob &job, const EncoderReply &reply)
+{
+    if (!reply.isDone || *job.isWritten)
+        return;
+    *job.isWritten = true;
+    handleWrittenCard(job, reply,
+                      [job] { showMessage(Language::text("door_card_late", job.card.rmno), "write_card_success"); });
 }
 
 void DoorCardManager::handleWriteFailure(const BatchPtr &batch, const EncoderReply &reply)
@@ -329,10 +341,11 @@ void DoorCardManager::showResultAndContinue(const BatchPtr &batch, const Encoder
     ++batch->currentCardIndex;
     const bool isLast = batch->currentCardIndex == batch->cards.size();
     const auto &card = batch->card;
-    // Tells the user that a new card invalidates all other cards of the room.
+    const auto begin = reply.begin.isValid() ? reply.begin : card.arr;
+    const auto end = reply.end.isValid() ? reply.end : card.dep;
+    // "door_card_new" tells the user that a new card invalidates all other cards of the room.
     const auto successText = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
-                             validityText(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
-                                          reply.end.isValid() ? reply.end : card.dep);
+                             validityText(card.rmno + u' ' + card.name, begin, end);
     const auto *title = batch->options.increasesGuestCardCount ? "write_card_success" : "door_card_refreshed";
     if (isLast)
         return showMessage(successText, title);
@@ -360,72 +373,88 @@ void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &re
     } else if (!reply.cardNo.isEmpty()) {
         card.cardno = reply.cardNo;
     }
-    if (job.cardSettings.storesSeriesNumberFromEncoder && !reply.lotNo.isEmpty()) {
-        updateDoorCardMapLotNo(reply.lockNo, reply.lotNo);
-        if (card.cardType && job.cardSettings.cardSeriesNumberScope == DoorCardSettings::CountedByHotel)
-            SysOptionFacadeService::updateSysOptionByitem("interface", "doorcard_serial_number", reply.lotNo);
-    }
-    const bool hasOverwrittenCard = !reply.overwrittenCardId.isEmpty() && reply.overwrittenCardValidFrom.isValid() &&
-                                    reply.overwrittenCardValidUntil.isValid();
-    if (hasOverwrittenCard) {
-        if (job.cardSettings.subtractsCancelledCardFromGuest && card.num.orZero() > 0)
-            recordCancellation(card, [this, card] { Q_EMIT guestCardCountChangedBy(card, -1); });
-        else if (!job.cardSettings.subtractsCancelledCardFromGuest)
-            recordCancellation(createCancelledCardRecord({.rmno = card.rmno,
-                                                          .begin = reply.overwrittenCardValidFrom,
-                                                          .end = reply.overwrittenCardValidUntil},
-                                                         reply.remark),
-                               [] {});
-    }
-    const auto recordAndContinue = [=, this] {
-        Q_EMIT cardWritten(job.card);
-        if (job.card.cardType)
-            SealedStore::remove(lostCardStorePath(), job.card.rmno);
-        if (!job.options.increasesGuestCardCount)
-            return next();
-        // If the server can't record the card, the user may give up. With a direct encoder, no further cards are made
-        // then.
-        recordCard(job, next, job.cardSettings.usesEncoderWithoutGateway ? Continuation([] {}) : next);
-    };
+    recordSeriesNumber(job, reply);
+    recordOverwrittenCard(job, reply);
+    const auto recordAndContinue = [=, this] { recordWrittenCard(job, next); };
     if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
         return recordAndContinue();
-    readDoorcardMapbyLockNo(reply.lockNo,
-                            {this,
-                             [=, this](const std::optional<DoorcardMap> &lock) {
-                                 if (!lock || lock->rmno == job.card.rmno)
-                                     return recordAndContinue();
-                                 // The encoder reported another room's lock, so the card is recorded for that room.
-                                 auto actualJob = job;
-                                 actualJob.card.rmno = lock->rmno;
-                                 const auto warnAboutWrongRoom = [=] {
-                                     showMessage(Language::text("door_card_wrong_room", lock->rmno, job.card.rmno),
-                                                 "write_card_error");
-                                 };
-                                 recordCard(actualJob, warnAboutWrongRoom, warnAboutWrongRoom);
-                             }},
-                            {this, [=](const Fault &) { recordAndContinue(); }});
+
+    // The encoder reported another lock. If it belongs to another room, the card is recorded for that room.
+    const auto checkRoomOfLock = [=, this](const std::optional<DoorcardMap> &lock) {
+        if (!lock || lock->rmno == job.card.rmno)
+            return recordAndContinue();
+        auto actualJob = job;
+        actualJob.card.rmno = lock->rmno;
+        const auto warnAboutWrongRoom = [=] {
+            showMessage(Language::text("door_card_wrong_room", lock->rmno, job.card.rmno), "write_card_error");
+        };
+        recordCard(actualJob, warnAboutWrongRoom, warnAboutWrongRoom);
+    };
+    readDoorcardMapbyLockNo(reply.lockNo, {this, checkRoomOfLock}, {this, [=](const Fault &) { recordAndContinue(); }});
+}
+
+void DoorCardManager::recordSeriesNumber(const CardWriteJob &job, const EncoderReply &reply)
+{
+    if (!job.cardSettings.storesSeriesNumberFromEncoder || reply.lotNo.isEmpty())
+        return;
+    updateDoorCardMapLotNo(reply.lockNo, reply.lotNo);
+    const bool isNewCard = job.card.cardType;
+    if (isNewCard && job.cardSettings.cardSeriesNumberScope == DoorCardSettings::CountedByHotel)
+        SysOptionFacadeService::updateSysOptionByitem("interface", "doorcard_serial_number", reply.lotNo);
+}
+
+// If another card was overwritten, tells the server that it no longer exists.
+void DoorCardManager::recordOverwrittenCard(const CardWriteJob &job, const EncoderReply &reply)
+{
+    const auto &card = job.card;
+    const bool hasOverwrittenCard = !reply.overwrittenCardId.isEmpty() && reply.overwrittenCardValidFrom.isValid() &&
+                                    reply.overwrittenCardValidUntil.isValid();
+    if (!hasOverwrittenCard)
+        return;
+    if (!job.cardSettings.subtractsCancelledCardFromGuest)
+        recordCancellation(
+            createCancelledCardRecord(
+                {.rmno = card.rmno, .begin = reply.overwrittenCardValidFrom, .end = reply.overwrittenCardValidUntil},
+                reply.remark),
+            [] {});
+    else if (card.num.orZero() > 0)
+        recordCancellation(card, [this, card] { Q_EMIT guestCardCountChangedBy(card, -1); });
+}
+
+void DoorCardManager::recordWrittenCard(const CardWriteJob &job, const Continuation &next)
+{
+    Q_EMIT cardWritten(job.card);
+    const bool isNewCard = job.card.cardType;
+    if (isNewCard) // a lost card no longer opens the door
+        SealedStore::remove(lostCardStorePath(), job.card.rmno);
+    if (!job.options.increasesGuestCardCount)
+        return next();
+    // If the server can't record the card, the user may give up. With a direct encoder, no further cards are made then.
+    const Continuation stop = [] {};
+    recordCard(job, next, job.cardSettings.usesEncoderWithoutGateway ? stop : next);
 }
 
 void DoorCardManager::recordCard(const CardWriteJob &job, const Continuation &recorded, const Continuation &givenUp)
 {
-    const Callback<> done{this, [=, this] {
-                              Q_EMIT guestCardCountChangedBy(job.card, 1);
-                              recorded();
-                          }};
-    const Callback<Fault> failed{this, [=, this](const Fault &) {
-                                     const Prompt question{.text = text("logout_card_failed_error"),
-                                                           .title = text("write_card_fail"),
-                                                           .yesLabel = text("anew_record"),
-                                                           .cancelLabel = text("cancelLabel")};
-                                     showMessageOrQuestion(question, [=, this](Answer answer) {
-                                         if (answer == Yes)
-                                             recordCard(job, recorded, givenUp);
-                                         else
-                                             givenUp();
-                                     });
-                                 }};
+    const auto reportRecorded = [=, this] {
+        Q_EMIT guestCardCountChangedBy(job.card, 1);
+        recorded();
+    };
+    const auto promptToRetry = [=, this](const Fault &) {
+        const Prompt question{.text = text("logout_card_failed_error"),
+                              .title = text("write_card_fail"),
+                              .yesLabel = text("anew_record"),
+                              .cancelLabel = text("cancelLabel")};
+        showMessageOrQuestion(question, [=, this](Answer answer) {
+            if (answer == Yes)
+                recordCard(job, recorded, givenUp);
+            else
+                givenUp();
+        });
+    };
+    constexpr bool alwaysTrue = true;
     if (job.cardSettings.usesEncoderWithoutGateway)
-        writeMainCardByNew(job.card, true, done, failed);
+        writeMainCardByNew(job.card, alwaysTrue, {this, reportRecorded}, {this, promptToRetry});
     else
-        singalDoorcardMake(job.card, job.options.isGuestCheckedIn, done, failed);
+        singalDoorcardMake(job.card, job.options.isGuestCheckedIn, {this, reportRecorded}, {this, promptToRetry});
 }

@@ -114,17 +114,23 @@ private:
     void startNextCard(const BatchPtr &batch);
     void checkStayAndWriteCard(const BatchPtr &batch);
     void checkCardOwnerAndWriteCard(const BatchPtr &batch);
+    void promptToOverwriteUnknownCard(const BatchPtr &batch);
     void fetchDoorLockAndWriteCard(const BatchPtr &batch);
     void promptForCardAndWriteCard(const BatchPtr &batch);
     void fetchBookingNumberAndWriteCard(const BatchPtr &batch);
     void determineSeriesNumberAndWriteCard(const BatchPtr &batch);
     void writeCard(const BatchPtr &batch);
+    void handleWriteReply(const BatchPtr &batch, const EncoderReply &reply);
+    void handleLateWriteReply(const CardWriteJob &job, const EncoderReply &reply);
     void handleWriteFailure(const BatchPtr &batch, const EncoderReply &reply);
     void showResultAndContinue(const BatchPtr &batch, const EncoderReply &reply);
 
     // Records the card on the server, then calls `next`. If the encoder reports that the card opens another room than
     // intended, records the card for that room, and warns the user instead of calling `next`.
     void handleWrittenCard(CardWriteJob job, const EncoderReply &reply, const Continuation &next);
+    void recordSeriesNumber(const CardWriteJob &job, const EncoderReply &reply);
+    void recordOverwrittenCard(const CardWriteJob &job, const EncoderReply &reply);
+    void recordWrittenCard(const CardWriteJob &job, const Continuation &next);
     void recordCard(const CardWriteJob &job, const Continuation &recorded, const Continuation &givenUp);
     void promptToRetryRecordingCancellation(const std::function<void()> &again);
     void recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded);
@@ -135,12 +141,23 @@ private:
 
     // The following functions read and cancel cards. They are implemented in door_card_cancellation.cpp.
     static QString lostCardStorePath();
-    static DoorcardMakeDto createCancelledCardRecord(const DoorCardOwner &owner, const QString &remark);
+    static DoorcardMakeDto createCancelledCardRecord(const DoorCardOwner &owner, const QString &remark = {});
     void fetchCardOwner(const EncoderReply &reply, const std::function<void(const DoorCardOwner &)> &found,
                         const std::function<void()> &unknown);
+    static void showCancelledCardUnknown();
+    void subtractCancelledCard(const DoorcardMakeDto &guest);
+    void findAndRecordCancelledCard(const EncoderReply &reply, const OperationLock &operationLock);
     void cancelCardWithDirectEncoder(const OperationLock &operationLock);
+    void fetchLockOfCard(const EncoderReply &reply,
+                         const std::function<void(const std::optional<DoorcardMap> &)> &found);
+    void sendCancellationToDirectEncoder(const std::optional<DoorcardMap> &lock, const OperationLock &operationLock);
     void recordCardCancelledByDirectEncoder(const EncoderReply &reply, const QString &room,
                                             const OperationLock &operationLock);
+    void cancelCardWithNumberOnServer(const QString &cardNo, const OperationLock &operationLock);
+    void cancelCardOfLockOnServer(const QString &lockNo, const DoorCardOwner &owner,
+                                  const OperationLock &operationLock);
+    void chooseGuestAndCancelCardOnServer(const QList<DoorcardReadMasterDto> &guests, const DoorCardOwner &owner,
+                                          const OperationLock &operationLock);
 
     std::weak_ptr<void> activeOperationLock;
 };

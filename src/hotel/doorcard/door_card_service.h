@@ -48,8 +48,8 @@ inline constexpr Remote<QVariant()> getBizDateDoorcardNumber{destination, "getBi
 inline constexpr Remote<void(DoorcardMakeDto, bool ofStay)> singalDoorcardMake{destination, "singalDoorcardMake"},
     singalDoorcardMakeRefreesh{destination, "singalDoorcardMakeRefreesh"},
     doorcardCancel{destination, "doorcardCancel"};
-inline constexpr Remote<void(HotelIdTexts, DoorcardMakeDto, bool yes)> writeMainCardByNew{destination,
-                                                                                          "writeMainCardByNew"};
+inline constexpr Remote<void(HotelIdTexts, DoorcardMakeDto, bool alwaysTrue)> writeMainCardByNew{destination,
+                                                                                                 "writeMainCardByNew"};
 // Cancels a guest's card. Returns the guest's row with the new number of cards, or nothing if the guest has no card.
 inline constexpr Remote<std::optional<DoorcardMakeDto>(DoorcardBusiness searchCriteria)> cancelCardByGuest{
     destination, "cancelCardByGuest"};
@@ -110,9 +110,8 @@ inline constexpr Remote<void(DoorcardDevice)> saveDoorcardDevice{destination, "s
 // Requests for the log of door cards, and for staff cards.
 inline constexpr Remote<QList<DoorcardLog>(DoorcardLog searchCriteria)> doorcardLogRead{destination, "doorcardLogRead"};
 inline constexpr Remote<QVariant(DoorcardLog)> getLastCardLogByRmno{destination, "getLastCardLogByRmno"};
-// `f` is always "F".
-inline constexpr Remote<std::optional<DoorcardConfig>(HotelIds, QString kind, QString f)> findDoorcardConfigByType{
-    destination, "getDoorcardConfigByCardType"};
+inline constexpr Remote<std::optional<DoorcardConfig>(HotelIds, QString kind, QString alwaysF)>
+    findDoorcardConfigByType{destination, "getDoorcardConfigByCardType"};
 inline constexpr int CountMadeCard = 0, CountCancelledCard = 1; // values of `direction`
 inline constexpr Remote<void(HotelIds, Num direction, QString kind)> increaseMakedNum{destination, "increaseMakedNum"};
 inline constexpr Remote<QVariant(DoorcardFeatureNumControl)> addMakedNumData{destination, "addMakedNumData"},

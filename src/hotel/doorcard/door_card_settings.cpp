@@ -19,15 +19,15 @@ std::optional<int> intSetting(const char *item)
     return isNumber ? std::optional(number) : std::nullopt;
 }
 
-// Parses "18" or "18:00". Returns 18:00 for any other text.
+// Parses "18" or "18:00". Returns an invalid time for any other text.
 QTime parseHour(const QString &text)
 {
     const auto time = QTime::fromString(text, "HH:mm");
-    bool isNumber = false;
-    const int hour = text.toInt(&isNumber);
     if (time.isValid())
         return time;
-    return isNumber && hour >= 0 && hour < 24 ? QTime(hour, 0) : QTime(18, 0);
+    bool isNumber = false;
+    const int hour = text.toInt(&isNumber);
+    return isNumber ? QTime(hour, 0) : QTime();
 }
 
 void setValidityBegin(DoorcardMakeDto &card, const DoorCardSettings &rules, const QDateTime &from)
@@ -57,7 +57,8 @@ DoorCardSettings DoorCardSettings::load()
     rules.allowsRefreshingExistingCards =
         rules.usesEncoderWithoutGateway && intSetting("doorcard_master_num_limit") == 0 &&
         intSetting("doorcard_resrv_num_limit") == 0 && settingText("doorcard_allow_refresh") != u"F";
-    rules.lateDepartureTime = parseHour(settingText("change_dep_time"));
+    if (const auto time = parseHour(settingText("change_dep_time")); time.isValid())
+        rules.lateDepartureTime = time;
     return rules;
 }
 
@@ -92,9 +93,11 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
     for (auto &card : cards) {
         card.masterDep = card.dep;
         card.uid = QString::number(index++);
-        card.cardType =
-            !seenRooms.contains(card.rmno) && (!roomsWithCards.contains(card.rmno) || lostCards.contains(card.rmno));
+        const bool isFirstOfRoom = !seenRooms.contains(card.rmno);
+        const bool needsNewCard = !roomsWithCards.contains(card.rmno) || lostCards.contains(card.rmno);
+        card.cardType = isFirstOfRoom && needsNewCard;
         seenRooms.insert(card.rmno);
+        // Without a gateway, copies get the begin of the original card: copyValidityStartFromOriginalCards().
         const bool changesBegin =
             rules.usesEncoderWithoutGateway ? card.cardType : rules.validMinutesBeforeArrival.has_value();
         if (changesBegin)
@@ -126,23 +129,25 @@ void copyValidityStartFromOriginalCards(const QList<DoorcardMakeDto> &cards, con
             stays.append(card.id.toDouble());
     if (!rules.usesEncoderWithoutGateway || stays.isEmpty())
         return done(cards);
+    // Finds the latest new card that was made for a guest (o) in the room of each stay (s).
     const auto statement = bindSqlValues(
         u"SELECT s.id AS accnt, l.rmno, MAX(l.arr) AS arr FROM master_base s JOIN master_base o ON o.master_id = "
         u"s.master_id AND (o.id = s.id OR o.sta = 'I') JOIN doorcard_log l ON l.accnt = o.id WHERE l.hotel_group_id = "
         u"? AND l.hotel_id = ? AND l.card_type = '1' AND s.id IN (?) GROUP BY s.id, l.rmno",
         {UserManager::getHotelGroupId().toDouble(), UserManager::getHotelId().toDouble(), QVariant(stays)});
+    const auto copyValidityStart = [=](const QVariantList &originals) {
+        auto changedCards = cards;
+        for (auto &card : changedCards) {
+            if (card.cardType)
+                continue;
+            for (const auto &original : originals)
+                if (value(original, "rmno") == card.rmno && value(original, "accnt").toDouble() == card.id)
+                    card.arr = value(original, "arr").toDateTime();
+        }
+        done(changedCards);
+    };
     auto *login = UserManager::sessionContext();
-    FCommonFacadeService::listBySql(statement,
-                                    {login,
-                                     [=](const QVariantList &originals) {
-                                         auto aligned = cards;
-                                         for (auto &card : aligned)
-                                             for (const auto &original : originals)
-                                                 if (!card.cardType && value(original, "rmno") == card.rmno &&
-                                                     value(original, "accnt").toDouble() == card.id)
-                                                     card.arr = value(original, "arr").toDateTime();
-                                         done(aligned);
-                                     }},
+    FCommonFacadeService::listBySql(statement, {login, copyValidityStart},
                                     {login, [=](const Fault &) { done(cards); }});
 }
 
@@ -174,10 +179,12 @@ QList<DoorcardMakeDto> listCardsToMakeForSelectedRows(const QList<DoorcardMakeDt
         if (!card.selected)
             continue;
         cardsToMake.append(card);
-        auto cardForNextGuest = card;
-        cardForNextGuest.cardType = false;
-        for (int more = 1; byPerson && more < card.adult.orZero(); ++more)
-            cardsToMake.append(cardForNextGuest);
+        if (!byPerson)
+            continue;
+        auto copyForNextGuest = card;
+        copyForNextGuest.cardType = false;
+        for (int cardCount = 1; cardCount < card.adult.orZero(); ++cardCount)
+            cardsToMake.append(copyForNextGuest);
     }
     return cardsToMake;
 }

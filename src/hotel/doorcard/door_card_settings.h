@@ -21,9 +21,8 @@ struct DoorCardSettings
     bool reportsOverwrittenCard = false;
     bool subtractsCancelledCardFromGuest = false; // cancelling a card reduces the number of the selected guest's cards
     bool requiresCheckIn = false;
-    bool allowsCardsWithoutGuest = false; // allows cards for a room that has no guest
-    bool allowsRefreshingExistingCards =
-        false; // existing cards can be written again, which doesn't change their number
+    bool allowsCardsWithoutGuest = false;       // allows cards for a room that has no guest
+    bool allowsRefreshingExistingCards = false; // existing cards can be written again, without counting as further ones
     QTime lateDepartureTime{18, 0};
 
     static DoorCardSettings load();
@@ -32,9 +31,9 @@ struct DoorCardSettings
     {
         return !areSeriesNumbersCountedByRoom() && (usesEncoderWithoutGateway || !cardSeriesNumberScope.isEmpty());
     }
-    int maxCardsPerGuest(bool isForStay) const
+    int maxCardsPerGuest(bool isGuestCheckedIn) const
     {
-        return isForStay ? maxCardsPerCheckedInGuest : maxCardsPerExpectedGuest;
+        return isGuestCheckedIn ? maxCardsPerCheckedInGuest : maxCardsPerExpectedGuest;
     }
 };
 

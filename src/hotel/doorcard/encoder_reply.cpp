@@ -10,14 +10,16 @@ namespace {
 
 struct SkippedReplyField
 {};
-struct DurationReplyField
+struct DurationReplyField // the validity in minutes, from which `end` is calculated
 {};
 using ReplyFieldTarget =
     std::variant<SkippedReplyField, DurationReplyField, QString EncoderReply::*, QDateTime EncoderReply::*>;
 using Reply = EncoderReply;
 
-// The fields of each reply, by its code. Replies for reading and cancelling cards have several variants, because not
-// all encoders report the same data.
+// A reply such as "206|SUCCESS|10|0301|20240229140000" consists of a number, the result, a code and the code's fields.
+// The first digit of the code is that of the DoorCardOperation. Codes for reading and cancelling cards have several
+// variants, such as 20 to 23, because not all encoders report the same data.
+constexpr int resultIndex = 1, codeIndex = 2, firstFieldIndex = 3;
 const struct
 {
     EncoderLink link;
@@ -56,7 +58,6 @@ const struct
 // Parses a time such as "20240229235959".
 QDateTime parseTime(const QString &digits) { return QDateTime::fromString(digits, QStringLiteral("yyyyMMddHHmmss")); }
 
-// The first digit of a reply code is that of the DoorCardOperation.
 Reply::Operation operationForReplyCode(int code)
 {
     switch (code / 10) {
@@ -74,14 +75,14 @@ Reply::Operation operationForReplyCode(int code)
 
 QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Operation operation)
 {
-    const auto errorField = fields.value(3);
+    const auto errorField = fields.value(firstFieldIndex);
     switch (link) {
     case EncoderLink::Gateway:
-        return errorField.isEmpty() ? fields.value(2) : errorField;
+        return errorField.isEmpty() ? fields.value(codeIndex) : errorField;
     case EncoderLink::WithoutGateway:
         // If the encoder is defective, the reply contains no code, only an error text.
         if (errorField.isEmpty() && operation == Reply::Unknown)
-            return fields.value(2);
+            return fields.value(codeIndex);
         if (!errorField.isEmpty())
             return errorField;
         if (operation == Reply::WriteCard)
@@ -94,7 +95,7 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
     if (!fields.value(6).isEmpty())
         return fields[6];
     static const QStringList operations{DoorCardOperation::Write, DoorCardOperation::Read, DoorCardOperation::Cancel};
-    const bool hasErrorField = operations.contains(fields.value(2)) && !errorField.isEmpty();
+    const bool hasErrorField = operations.contains(fields.value(codeIndex)) && !errorField.isEmpty();
     return hasErrorField ? errorField : Language::text("instruct_error");
 }
 
@@ -104,32 +105,32 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
 {
     EncoderReply reply;
     const auto fields = text.split(u'|');
-    const int code = fields.value(2).toInt();
+    const int code = fields.value(codeIndex).toInt();
     reply.operation = operationForReplyCode(code);
     if (text.isEmpty()) {
         reply.errorText = Language::text("interface_no_data");
         return reply;
     }
-    if (fields.value(1) == u"FAILED") {
+    if (fields.value(resultIndex) == u"FAILED") {
         reply.errorText = encoderErrorText(fields, link, reply.operation);
         return reply;
     }
-    const auto row = std::find_if(std::begin(replyFormats), std::end(replyFormats), [&](const auto &row) {
-        return row.link == link && row.replyCodesOfFormat.contains(code);
+    const auto format = std::find_if(std::begin(replyFormats), std::end(replyFormats), [&](const auto &candidate) {
+        return candidate.link == link && candidate.replyCodesOfFormat.contains(code);
     });
-    if (fields.value(1) != u"SUCCESS" || row == std::end(replyFormats)) {
+    if (fields.value(resultIndex) != u"SUCCESS" || format == std::end(replyFormats)) {
         reply.errorText = Language::text("instruct_error");
         return reply;
     }
     reply.isDone = true;
-    for (int i = 0; i < row->fields.size(); ++i) {
-        const auto value = fields.value(3 + i);
-        const auto &field = row->fields[i];
-        if (const auto *text = std::get_if<QString EncoderReply::*>(&field))
-            reply.*(*text) = value;
-        else if (const auto *moment = std::get_if<QDateTime EncoderReply::*>(&field))
-            reply.*(*moment) = parseTime(value);
-        else if (std::holds_alternative<DurationReplyField>(field))
+    for (int i = 0; i < format->fields.size(); ++i) {
+        const auto value = fields.value(firstFieldIndex + i);
+        const auto &target = format->fields[i];
+        if (const auto *textMember = std::get_if<QString EncoderReply::*>(&target))
+            reply.*(*textMember) = value;
+        else if (const auto *timeMember = std::get_if<QDateTime EncoderReply::*>(&target))
+            reply.*(*timeMember) = parseTime(value);
+        else if (std::holds_alternative<DurationReplyField>(target))
             reply.end = DateUtils::addMinutes(reply.begin, value.toInt());
     }
     return reply;
