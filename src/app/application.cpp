@@ -34,8 +34,17 @@
 
 Q_LOGGING_CATEGORY(applicationLog, "com.ostrel.Application")
 
-namespace {
-enum ViewIndex { Login, Main };
+// Tells the user which data was lost because a file in the storage folder was damaged.
+static void showDataLossMessage(const QString &path, const QString &renamedPath)
+{
+    // Other files aren't listed, because their data is fetched from the server again automatically.
+    static const QHash<QString, const char *> messageKeys{
+        {"LocalStore.db", "lost_settings"}, {"RegisterHotel.db", "lost_hotels"}, {"Kept.db", "lost_work"}};
+    if (const auto *messageKey = messageKeys.value(QFileInfo(path).fileName()))
+        QTimer::singleShot(0, qApp, [messageKey, renamedPath] {
+            TheAlert::show(LanguageUtil::getMessage(BasicLanguage::text(messageKey), renamedPath),
+                           Language::warningAlert());
+        });
 }
 
 QString ApplicationWindow::initializeServices()
@@ -44,21 +53,12 @@ QString ApplicationWindow::initializeServices()
         qCCritical(applicationLog).noquote() << error;
         TheAlert::show(error);
     });
-    const auto folder = storageFolder();
-    const bool inMemory = useMemoryIfDiskUnwritable();
+    const auto folderOnDisk = storageFolder();
+    const bool isStorageInMemory = useMemoryIfDiskUnwritable(); // changes storageFolder()
     // Only the current user may open the storage folder. The files in it keep their permissions, because one of its
     // folders may be shared with a device.
     QFile::setPermissions(storageFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    setDataLossHandler([](const QString &path, const QString &renamedPath) {
-        // Other files aren't listed, because their data is fetched from the server again automatically.
-        static const QHash<QString, const char *> messageKeys{
-            {"LocalStore.db", "lost_settings"}, {"RegisterHotel.db", "lost_hotels"}, {"Kept.db", "lost_work"}};
-        if (const auto *text = messageKeys.value(QFileInfo(path).fileName()))
-            QTimer::singleShot(0, qApp, [text, renamedPath] {
-                TheAlert::show(LanguageUtil::getMessage(BasicLanguage::text(text), renamedPath),
-                               Language::warningAlert());
-            });
-    });
+    setDataLossHandler(showDataLossMessage);
     LogUtil::start(storageFolder(), EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt());
     auto error = LoadConfig::load();
     FullScreenMask::start();
@@ -67,8 +67,8 @@ QString ApplicationWindow::initializeServices()
     PoliceReporting::start();
     UnansweredRequests::start();
     LanguageUtil::initLocale();
-    if (inMemory)
-        error = (error + u'\n' + Language::text("basic:storage_in_memory", folder)).trimmed();
+    if (isStorageInMemory)
+        error = (error + u'\n' + Language::text("basic:storage_in_memory", folderOnDisk)).trimmed();
     return error;
 }
 
@@ -93,6 +93,7 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
                          [this](const QString &command) { handleLoginOrLogout(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     showView(Login);
+    // Informs the user if there is a new version of the program.
     MySin::erase({this, [this](const MySin::UpdateNotice &notice) {
                       TheAlert::show(notice.descript, notice.title, TheAlert::YES, nullptr,
                                      {this, [page = notice.url](TheAlert::Button) { openWebPage(page); }});
@@ -119,15 +120,19 @@ bool ApplicationWindow::event(QEvent *event)
 {
     const bool isHandled = QStackedWidget::event(event);
     const bool isResized = event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange;
-    if (isResized && windowState() == Qt::WindowNoState && size().boundedTo(screen()->availableVirtualSize()) != size())
-        fitWindowToScreen();
+    if (isResized && windowState() == Qt::WindowNoState) {
+        const bool fitsOnScreen = size().boundedTo(screen()->availableVirtualSize()) == size();
+        if (!fitsOnScreen)
+            fitWindowToScreen();
+    }
     return isHandled;
 }
 
 void ApplicationWindow::closeEvent(QCloseEvent *event)
 {
-    if (UserManager::getUserCode().isEmpty())
-        return;
+    const bool isLoggedIn = !UserManager::getUserCode().isEmpty();
+    if (!isLoggedIn)
+        return; // closes the window, which ends the program
     event->ignore();
     exitProgramAfterConfirmation();
 }
@@ -138,16 +143,17 @@ bool ApplicationWindow::focusNextPrevChild(bool next)
     return true;
 }
 
-void ApplicationWindow::showView(int viewIndex)
+void ApplicationWindow::showView(View view)
 {
-    // Closes all popups, because the next user must not see them.
-    if (viewIndex == Login)
-        Popup::closeAllPopups();
+    if (view == Login)
+        Popup::closeAllPopups(); // the next user must not see them
     else
         hideToast(); // the message was for the previous user
-    if (!views[viewIndex])
-        addWidget(views[viewIndex] = viewFactories[viewIndex]());
-    setCurrentWidget(views[viewIndex]);
+    if (!views[view]) {
+        views[view] = viewFactories[view]();
+        addWidget(views[view]);
+    }
+    setCurrentWidget(views[view]);
 }
 
 void ApplicationWindow::handleLoginOrLogout(const QString &command)

@@ -24,10 +24,11 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
+    enum View { Login, Main };
     void fitWindowToScreen();
-    void showView(int viewIndex);
+    void showView(View view);
     void handleLoginOrLogout(const QString &command);
 
-    ViewFactory viewFactories[2];
+    ViewFactory viewFactories[2]; // the index is a View
     QWidget *views[2] = {};
 };

@@ -18,12 +18,17 @@ static QString marketingPageUrl()
     return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
 }
 
-static void openPosInvoiceWindow() { mainWindowDependencies.openInvoiceRequestForm({AccntType::Outlet, "0", {}}); }
+static void openPosInvoiceWindow()
+{
+    mainWindowDependencies.openInvoiceRequestForm({.accntType = AccntType::Outlet, .accnt = "0", .filterSql = {}});
+}
 
 const QList<Command> &screenOpeningCommands()
 {
     using enum Command::MenuPosition;
     static const QList<Command> table{
+        // menu, screen, caption, icon, permission, shortcut, hotel option
+
         // The numbers select a list of stays: see StayLists::listForShortcutNumber().
         {NotInMenu, {CLIENT_MASTER_INFO, 6}, "all_prebook", {}, {}, Qt::Key_F2},
         {NotInMenu, {CLIENT_MASTER_INFO, 7}, "all_checkin", {}, {}, Qt::Key_F3},
@@ -110,17 +115,22 @@ const QList<Command> &screenOpeningCommands()
 
 bool Command::isVisible() const
 {
-    return containingMenu != NotInMenu && (containingMenu != MoreMenu || UserManager::hasRights("mivo!boss")) &&
-           (!isHiddenWithoutPermission || UserManager::hasRights(permission)) &&
-           (!requiredHotelOption || isOptionOn("house", requiredHotelOption));
+    if (containingMenu == NotInMenu)
+        return false;
+    if (containingMenu == MoreMenu && !UserManager::hasRights("mivo!boss"))
+        return false;
+    if (isHiddenWithoutPermission && !UserManager::hasRights(permission))
+        return false;
+    return !requiredHotelOption || isOptionOn("house", requiredHotelOption);
 }
 
 bool Command::isTargetAvailable() const
 {
     if (openWindow)
         return true;
-    return webPageUrl ? !LoadConfig::platformURL.isEmpty()
-                      : Views::hasScreen(Views::screenPreferredByHotel(target.screen));
+    if (webPageUrl)
+        return !LoadConfig::platformURL.isEmpty();
+    return Views::hasScreen(Views::screenPreferredByHotel(target.screen));
 }
 
 bool Command::run(const QVariant &data) const
@@ -129,11 +139,11 @@ bool Command::run(const QVariant &data) const
         showMissingFeatureMessage(caption);
         return false;
     }
-    const auto open = [screen = target.screen, data] {
+    const auto openScreen = [screen = target.screen, data] {
         Views::openClient(Views::screenPreferredByHotel(screen), data);
     };
     if (allowsSupervisorOverride) {
-        CheckUserAuth::check(permission, {}, {UserManager::sessionContext(), open});
+        CheckUserAuth::check(permission, {}, {UserManager::sessionContext(), openScreen});
         return true;
     }
     if (!permission.isEmpty() && !UserManager::checkAuthAndAlert(permission))
@@ -143,7 +153,7 @@ bool Command::run(const QVariant &data) const
     else if (openWindow)
         openWindow();
     else
-        open();
+        openScreen();
     return true;
 }
 

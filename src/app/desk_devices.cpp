@@ -25,9 +25,9 @@ QStringList &pendingPrintJobs()
     return documents;
 }
 
-QString messageWithDocumentName(const QString &document, const QString &text)
+QString messageWithDocumentName(const QString &documentName, const QString &text)
 {
-    return document.isEmpty() ? text : document + QStringLiteral(": ") + text;
+    return documentName.isEmpty() ? text : documentName + QStringLiteral(": ") + text;
 }
 
 void showPrintingToast()
@@ -37,33 +37,35 @@ void showPrintingToast()
                   ToastKind::InProgress);
 }
 
-void removeFromPendingPrintJobs(const QString &document)
+void removeFromPendingPrintJobs(const QString &documentName)
 {
-    pendingPrintJobs().removeOne(document);
+    pendingPrintJobs().removeOne(documentName);
     hideToast();
     showPrintingToast();
 }
 
 // Shows the error in a dialog. A notice could be overlooked, and the user would believe that the document was printed.
-void showPrintError(const QString &document, const QString &text)
+void showPrintError(const QString &documentName, const QString &text)
 {
-    removeFromPendingPrintJobs(document);
-    TheAlert::show(messageWithDocumentName(document, text));
+    removeFromPendingPrintJobs(documentName);
+    TheAlert::show(messageWithDocumentName(documentName, text));
 }
 
 // Informs the user that the printer hasn't replied. If it prints the document later, the notice is removed.
-void showPrinterTimeout(const QString &document)
+void showPrinterTimeout(const QString &documentName)
 {
-    removeFromPendingPrintJobs(document);
-    NoticeBar::showNotice("printer" + document, messageWithDocumentName(document, Language::text("printer_silent")));
+    removeFromPendingPrintJobs(documentName);
+    NoticeBar::showNotice("printer" + documentName,
+                          messageWithDocumentName(documentName, Language::text("printer_silent")));
 }
 
-void handlePrintReply(const QString &document, const DeviceReply &reply)
+void handlePrintReply(const QString &documentName, const DeviceReply &reply)
 {
+    const auto printerMessage = reply.field(2);
     if (!reply.isSuccess())
-        return showPrintError(document, Language::text("print_faild", reply.field(2)));
-    removeFromPendingPrintJobs(document);
-    NoticeBar::removeNotice("printer" + document); // showPrinterTimeout() has shown it
+        return showPrintError(documentName, Language::text("print_faild", printerMessage));
+    removeFromPendingPrintJobs(documentName);
+    NoticeBar::removeNotice("printer" + documentName); // showPrinterTimeout() has shown it
     if (pendingPrintJobs().isEmpty())
         showToast(Language::text("print_success"));
     const bool containsPrintedBill = reply.text.count(u'|') >= 5;
@@ -80,10 +82,11 @@ void handlePrintReply(const QString &document, const DeviceReply &reply)
 
 void handleSignatureReply(const DeviceReply &reply)
 {
+    const auto tabletMessage = reply.field(2);
     if (reply.isSuccess())
-        showToast(reply.field(2));
+        showToast(tabletMessage);
     else
-        TheAlert::show(reply.field(2));
+        TheAlert::show(tabletMessage);
     EventLocator::dispatchEvent(SIGNATURE_TABLET_REPLIED, reply.isSuccess());
 }
 
@@ -106,27 +109,29 @@ WorkstationAndUser currentWorkstationAndUser()
             UserManager::getWorkStationCode(), UserManager::getUserCode()};
 }
 
-void print(const DeviceCommand &command, const QString &document)
+void print(const DeviceCommand &command, const QString &documentName)
 {
     const DeviceRequest request{
         .command = command,
-        .replyHandler = [=](const DeviceReply &reply) { handlePrintReply(document, reply); },
-        .connectionFailureHandler = [=](const QString &error) { showPrintError(document, error); },
+        .replyHandler = [=](const DeviceReply &reply) { handlePrintReply(documentName, reply); },
+        .connectionFailureHandler = [=](const QString &error) { showPrintError(documentName, error); },
         .timeout = std::chrono::minutes(2),
-        .timeoutHandler = [=] { showPrinterTimeout(document); },
+        .timeoutHandler = [=] { showPrinterTimeout(documentName); },
     };
     if (!request.send(qApp))
         return;
-    pendingPrintJobs() << document;
+    pendingPrintJobs() << documentName;
     showPrintingToast();
 }
 
 void showProgramOnGuestScreen()
 {
     static QPointer<DeviceChannel> guestScreenChannel;
+    const auto ignoreReply = [](const DeviceReply &) {};
     if (!guestScreenChannel)
-        guestScreenChannel = openPermanentChannel(IntSocketUtil::FUZHU, [](const DeviceReply &) {});
-    guestScreenChannel->send(IntSocketUtil::helper("10"));
+        guestScreenChannel = openPermanentChannel(IntSocketUtil::FUZHU, ignoreReply);
+    const auto showThisProgram = QStringLiteral("10");
+    guestScreenChannel->send(IntSocketUtil::helper(showThisProgram));
 }
 
 void requestTabletSignature(const BillOrReportRequest &bill)

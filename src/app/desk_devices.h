@@ -12,7 +12,7 @@ WorkstationAndUser currentWorkstationAndUser();
 
 // Prints a document, and informs the user about the result:
 //     print(IntSocketUtil::printBill(currentWorkstationAndUser(), bill), bill.name);
-void print(const DeviceCommand &command, const QString &document = {});
+void print(const DeviceCommand &command, const QString &documentName = {});
 
 // Shows this program's window on the second screen, which faces the guest.
 void showProgramOnGuestScreen();

@@ -23,20 +23,21 @@ void lockAfterSessionLoss()
 
 ErrorText errorText(const Fault &fault)
 {
-    const auto code = " - " + Language::text("fault_code") + fault.faultCode;
+    const auto codeSuffix = " - " + Language::text("fault_code") + fault.faultCode;
     const auto detail = fault.faultDetail.isEmpty() ? fault.faultString : fault.faultDetail;
     if (fault.kind == Fault::Business && fault.isNotice())
-        return {true, fault.faultString, fault.faultDetail};
+        return {.faultString = fault.faultString, .faultDetail = fault.faultDetail, .isNotice = true};
     if (fault.kind == Fault::Business)
-        return {false, fault.faultString, detail + code};
-    const QString request =
+        return {fault.faultString, detail + codeSuffix};
+    const QString failedCall =
         fault.destination.isEmpty()
             ? QString()
             : "messageId:" + fault.messageId + " destination:" + fault.destination + '.' + fault.operation + "  ";
-    if (const auto standard = connectionFaultText(fault.faultCode); !standard.isEmpty())
-        return {false, fault.isReplyLost() ? standard : Language::text("fault_send_failed") + '\n' + standard,
-                (request + fault.faultDetail).trimmed() + code};
-    return {false, fault.faultString, request + detail + code};
+    const auto connectionText = connectionFaultText(fault.faultCode);
+    if (connectionText.isEmpty())
+        return {fault.faultString, failedCall + detail + codeSuffix};
+    return {fault.isReplyLost() ? connectionText : Language::text("fault_send_failed") + '\n' + connectionText,
+            (failedCall + fault.faultDetail).trimmed() + codeSuffix};
 }
 
 void errorMessageHandler(const Fault &fault, bool showAlert)
@@ -48,7 +49,7 @@ void errorMessageHandler(const Fault &fault, bool showAlert)
     if (!showAlert || fault.kind == Fault::NoSession)
         return;
     const auto text = errorText(fault);
-    EventLocator::dispatchEvent(text.isBusinessError ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG,
+    EventLocator::dispatchEvent(text.isNotice ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG,
                                 Language::infoAlert(), text.faultString, text.faultDetail);
 }
 

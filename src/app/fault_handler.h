@@ -2,17 +2,18 @@
 
 #include "remote/fault.h"
 
-// Shows an error message if a remote call fails and its caller doesn't handle that. If the session was lost, always
-// locks the program until the user enters the password.
+// Shows an error message if a remote call fails and its caller doesn't handle the failure. If the session was lost,
+// always locks the program until the user enters the password.
 namespace ExceptUtil {
 
 void startHandlingRemoteFaults();
+// If `showAlert` is false, shows no message, and only locks the program if the session was lost.
 void errorMessageHandler(const Fault &fault, bool showAlert = false);
 
 struct ErrorText
 {
-    bool isBusinessError = false;
     QString faultString, faultDetail;
+    bool isNotice = false; // see Fault::isNotice()
 };
 ErrorText errorText(const Fault &fault);
 

@@ -19,84 +19,94 @@
 namespace {
 
 // Asks the user before their night audit is interrupted. It only continues at their next login.
-void confirmNightAuditInterruption(const Callback<> &go)
+void confirmNightAuditInterruption(const Callback<> &confirmed)
 {
     if (DayClose::instance()->isInProgress())
-        TheAlert::confirm(Language::text("night_audit_leave"), go);
+        TheAlert::confirm(Language::text("night_audit_leave"), confirmed);
     else
-        go();
+        confirmed();
 }
 
-// Lets the screen ask about unsaved data, and then calls `leave`. First waits for requests that the last edit has
+// Lets the screen ask about unsaved data, and then calls `confirmed`. First waits for requests that the last edit has
 // triggered, because they would be lost at the logout. If the edit has opened a question or an error message, the user
 // has to answer that first and stays logged in.
-void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &leave)
+void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &confirmed)
 {
     if (Popup::isCoveredByModalPopup(screen))
         return;
-    if (Service::num() == 0)
-        return screen->requestLeave(leave);
+    const bool hasPendingCalls = Service::num() > 0;
+    if (!hasPendingCalls)
+        return screen->requestLeave(confirmed);
     QObject::connect(
-        Service::dispatcher(), &Service::windowUnblocked, screen, [=] { waitForCallsThenConfirmLeave(screen, leave); },
+        Service::dispatcher(), &Service::windowUnblocked, screen,
+        [=] { waitForCallsThenConfirmLeave(screen, confirmed); },
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
-// Calls `then` when the values that the user has typed in sheets are saved, because they would be lost at the logout.
-// Until then, the window is blocked. If the user cancels the wait, asks whether to leave anyway. If they have to answer
-// whether to overwrite a colleague's value, or a value can't be saved, they stay logged in.
-void runWhenSheetsSaved(HistroyClient *screen, int failedSaveCountBefore, const Callback<> &then)
+// Blocks the window until the values that the user has typed in sheets are saved, because they would be lost at the
+// logout. Then calls `saved`. There are three other cases:
+// - The user cancels the wait: asks whether to leave anyway.
+// - A question opens, such as whether to overwrite a colleague's value: the user stays logged in.
+// - A value can't be saved: the user stays logged in.
+void runWhenSheetsSaved(HistroyClient *screen, int failedSaveCountBefore, const Callback<> &saved)
 {
-    auto *wait = new QObject(screen);
+    auto *waitContext = new QObject(screen); // deleted when the wait ends
     const auto windowBlockingToken = std::make_shared<WindowBlockingToken>();
-    // Returns false if the wait has already ended.
     const auto endWait = [=] {
-        wait->deleteLater();
-        return std::exchange(*windowBlockingToken, {}) != nullptr;
+        waitContext->deleteLater();
+        windowBlockingToken->reset();
     };
-    *windowBlockingToken = Service::createWindowBlockingToken(
-        {wait, [=] {
-             endWait();
-             TheAlert::confirmDefaultNo(Language::text("typed_not_saved") + u'\n' + Language::text("leave_anyway"),
-                                        then);
-         }});
-    Popup::connectToPopupChanges(wait, [=] {
+    const auto endWaitAndAskWhetherToLeave = [=] {
+        endWait();
+        TheAlert::confirmDefaultNo(Language::text("typed_not_saved") + u'\n' + Language::text("leave_anyway"), saved);
+    };
+    const auto endWaitIfQuestionOpened = [=] {
         if (Popup::isCoveredByModalPopup(screen))
             endWait();
-    });
-    CellStore::runWhenAllStoresSaved({wait, [=] {
-                                          if (endWait() && CellStore::failedSaveCount() == failedSaveCountBefore)
-                                              then();
-                                      }});
+    };
+    const auto continueIfNoSaveFailed = [=] {
+        const bool wasStillWaiting = *windowBlockingToken != nullptr;
+        endWait();
+        if (wasStillWaiting && CellStore::failedSaveCount() == failedSaveCountBefore)
+            saved();
+    };
+    *windowBlockingToken = Service::createWindowBlockingToken({waitContext, endWaitAndAskWhetherToLeave});
+    Popup::connectToPopupChanges(waitContext, endWaitIfQuestionOpened);
+    CellStore::runWhenAllStoresSaved({waitContext, continueIfNoSaveFailed});
 }
 
-// Before the user leaves, the current screen asks about data that would be lost, such as a deposit that was entered but
-// not posted.
-void confirmScreenLeave(const Callback<> &leave)
+// Calls `confirmed` after these steps, unless the user decides to stay:
+// 1. The values in sheets are saved.
+// 2. The current screen asks about data that would be lost, such as a deposit that was entered but not posted.
+// 3. The program asks whether to interrupt the user's night audit.
+void confirmScreenLeave(const Callback<> &confirmed)
 {
-    const Callback<> go{UserManager::sessionContext(), [leave] { confirmNightAuditInterruption(leave); }};
+    const Callback<> askAboutNightAudit{UserManager::sessionContext(),
+                                        [confirmed] { confirmNightAuditInterruption(confirmed); }};
     auto *area = Views::middleContent();
     auto *screen = area ? area->currentClient() : nullptr;
     if (!screen)
-        return go();
-    // If a popup covers the screen, the user already has a question to answer. The screen doesn't ask another one.
-    const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
-    const Callback<> confirmLeave{screen, [=] { waitForCallsThenConfirmLeave(screen, go); }};
+        return askAboutNightAudit();
+    // The user can close the window although a question or a form covers the screen. The screen then asks nothing,
+    // because its own question would open above the other one.
+    const bool wasCoveredByPopup = Popup::isCoveredByModalPopup(screen);
+    const Callback<> askAboutScreenData{screen, [=] { waitForCallsThenConfirmLeave(screen, askAboutNightAudit); }};
     const int failedSaveCountBefore = CellStore::failedSaveCount();
     area->commitFocusedField({screen, [=] {
-                                  if (hasPopupAsked)
-                                      go();
+                                  if (wasCoveredByPopup)
+                                      askAboutNightAudit();
                                   else
-                                      runWhenSheetsSaved(screen, failedSaveCountBefore, confirmLeave);
+                                      runWhenSheetsSaved(screen, failedSaveCountBefore, askAboutScreenData);
                               }});
 }
 
-// Stores the open record in the tray, and returns whether the tray contains unsaved work.
-bool storeAndCheckForUnsavedWork()
+void storeOpenRecordInTray()
 {
     if (auto *area = Views::middleContent(); area && area->currentClient())
         runCatchingErrors([&] { area->currentClient()->saveUnfinishedRecordToTray(); });
-    return mainWindowDependencies.hasUnsavedWork && mainWindowDependencies.hasUnsavedWork();
 }
+
+bool hasUnsavedWorkInTray() { return mainWindowDependencies.hasUnsavedWork && mainWindowDependencies.hasUnsavedWork(); }
 
 // The user can't log out while a door card is being written, because the server records which user has written it.
 bool refuseLogoutWhileWritingCard()
@@ -107,10 +117,10 @@ bool refuseLogoutWhileWritingCard()
     return true;
 }
 
-void finishLogout(const QString &hotelCode)
+void finishLogout(const QString &nextHotelCode)
 {
-    if (!hotelCode.isEmpty()) {
-        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, hotelCode);
+    if (!nextHotelCode.isEmpty()) {
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, nextHotelCode);
         EncryptedLocalStoreUtil::requestAllCodeTables();
     }
     WorkStationStatusFacadeService::exitWorkStation();
@@ -119,22 +129,23 @@ void finishLogout(const QString &hotelCode)
 
 } // namespace
 
-static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
+static void confirmAndLogOut(QWidget *trayButton, const QString &nextHotelCode)
 {
     if (refuseLogoutWhileWritingCard())
         return;
-    if (!storeAndCheckForUnsavedWork())
-        return finishLogout(hotelCode);
+    storeOpenRecordInTray();
+    if (!hasUnsavedWorkInTray())
+        return finishLogout(nextHotelCode);
+    constexpr auto openTray = TheAlert::OK, logOutAnyway = TheAlert::YES;
     // If the user presses Esc instead of a button, nothing happens, and they stay logged in.
-    TheAlert::show(Language::text("tray_login_out_check"), Language::warningAlert(), TheAlert::OK | TheAlert::YES,
-                   nullptr,
-                   {UserManager::sessionContext(),
-                    [hotelCode, button = QPointer(trayButton)](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            finishLogout(hotelCode);
-                        else if (pressed == TheAlert::OK && mainWindowDependencies.openUnfinishedRecords)
-                            mainWindowDependencies.openUnfinishedRecords(button);
-                    }},
+    const auto handleAnswer = [nextHotelCode, button = QPointer(trayButton)](TheAlert::Button pressed) {
+        if (pressed == logOutAnyway)
+            finishLogout(nextHotelCode);
+        else if (pressed == openTray && mainWindowDependencies.openUnfinishedRecords)
+            mainWindowDependencies.openUnfinishedRecords(button);
+    };
+    TheAlert::show(Language::text("tray_login_out_check"), Language::warningAlert(), openTray | logOutAnyway, nullptr,
+                   {UserManager::sessionContext(), handleAnswer},
                    {.okLabel = Language::text("deal_with"), .yesLabel = Language::text("logout")});
 }
 
@@ -146,18 +157,19 @@ void logout(QWidget *trayButton, const QString &nextHotelCode)
 
 static void confirmAndExit()
 {
-    static QPointer<TheAlert> question;
-    if (question || refuseLogoutWhileWritingCard())
+    static QPointer<TheAlert> openQuestion;
+    if (openQuestion || refuseLogoutWhileWritingCard())
         return;
-    auto text = Language::text("system_not_check_out_program");
-    if (storeAndCheckForUnsavedWork())
-        text += u'\n' + Language::text("tray_kept");
+    auto question = Language::text("system_not_check_out_program");
+    storeOpenRecordInTray();
+    if (hasUnsavedWorkInTray())
+        question += u'\n' + Language::text("tray_kept");
     const auto exitProgram = [] {
         WorkStationStatusFacadeService::exitWorkStation();
         // Waits until the request above has been sent.
         QTimer::singleShot(200, [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
     };
-    question = TheAlert::confirm(text, {UserManager::sessionContext(), exitProgram});
+    openQuestion = TheAlert::confirm(question, {UserManager::sessionContext(), exitProgram});
 }
 
 void exitProgramAfterConfirmation() { confirmScreenLeave({UserManager::sessionContext(), confirmAndExit}); }

@@ -7,10 +7,12 @@
 class Popup;
 class QWidget;
 
+// The account whose charges the hotel invoices to a guest or company.
 struct AccountToInvoice
 {
     QString accntType; // one of the constants in AccntType
-    QString accnt, filterSql;
+    QString accnt;     // the account's number; "0" for the bills of an outlet, such as a restaurant
+    QString filterSql; // SQL condition for the charges of a folio; if empty, all of its charges can be invoiced
 };
 
 // Functions that open windows for the main window. The windows belong to the screens, on which the main window must not
@@ -25,11 +27,12 @@ struct MainWindowDependencies
         QString description, url; // of the latest version; empty until it was fetched
     };
     std::function<QWidget *()> createQuickSearch;
-    OpenPanelNextToButton openUnfinishedRecords, dayUse, openUserPhoneActionsPanel, openUserInfo, openPasswordChange;
+    OpenPanelNextToButton openUnfinishedRecords, openEndingDayUses, openUserPhoneActionsPanel, openUserInfo,
+        openPasswordChange;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<LatestVersion()> latestVersion;
-    std::function<QWidget *()>
-        createMarquee; // the hotel's scrolling announcements; EventTypes::MARQUEE shows and hides them
+    // The hotel's scrolling announcements. EventTypes::MARQUEE shows and hides them.
+    std::function<QWidget *()> createMarquee;
 
     std::function<void()> openLockWindow; // shows the lock window when the session is lost
     std::function<void()> checkVersion;   // runs periodically, and only reports a new version
@@ -39,7 +42,8 @@ struct MainWindowDependencies
     // `purpose` is what the current screen does with the member: see HistroyClient::memberSearchPurpose(). `picked`
     // gets the name of the action that the user has chosen, and the member's card.
     std::function<Popup *(const QString &purpose, Callback<QString, QVariant> picked)> openMemberSearch;
-    std::function<Popup *(bool choose)> openReportRebuild; // if `choose` is true, the user selects the reports
+    // Creates incorrect reports of the night audit again: those that the user selects, or all of them.
+    std::function<Popup *(bool letsUserChooseReports)> openReportRebuild;
 
     std::function<void(const AccountToInvoice &account)> openInvoiceRequestForm;
 };

@@ -8,34 +8,39 @@
 #include "hotel/stay/stay_desk.h"
 #include "ui/panels/the_alert.h"
 
+static void showLoadedStay(FMasterDto &stay, StayScreenChoice mode)
+{
+    const auto screen =
+        mode == StayScreenChoice::CheckIn ? StaticConst::CLIENT_MASTER : StayDesk::detailScreenName(stay);
+    if (Views::hasScreen(screen))
+        Views::openClient(screen, QVariant::fromValue(stay));
+    else
+        TheAlert::show(Language::text("home_no_reservations"));
+}
+
 void openStay(Num id, StayScreenChoice mode, const QString &step, const std::function<void(FMasterDto &)> &prepare)
 {
     if (!Views::hasScreen(StaticConst::CLIENT_MASTER))
         return;
+    const auto handleStay = [=](std::optional<FMasterDto> stay) {
+        if (!stay && mode == StayScreenChoice::Automatic) // the stay may have been archived
+            return openStay(id, StayScreenChoice::ArchivedStay, step, prepare);
+        if (!stay) {
+            TheAlert::show(Language::text("data_error"));
+            return;
+        }
+        stay->liveDayNum = DateUtils::dayDifference(stay->masterBase.arr, stay->masterBase.dep);
+        if (!step.isEmpty())
+            stay->selectedStepName = step;
+        if (prepare)
+            prepare(*stay);
+        showLoadedStay(*stay, mode);
+    };
+    const auto showLoadError = [](const Fault &fault) {
+        if (fault.kind != Fault::NoSession) // the lock window already informs the user
+            TheAlert::show(Language::text("query_error"));
+    };
     auto *owner = UserManager::sessionContext();
-    StayDesk::load(id, mode == StayScreenChoice::ArchivedStay,
-                   {owner,
-                    [=](std::optional<FMasterDto> stay) {
-                        if (!stay && mode == StayScreenChoice::Automatic) // the stay may have been archived
-                            return openStay(id, StayScreenChoice::ArchivedStay, step, prepare);
-                        if (!stay) {
-                            TheAlert::show(Language::text("data_error"));
-                            return;
-                        }
-                        stay->liveDayNum = DateUtils::dayDifference(stay->masterBase.arr, stay->masterBase.dep);
-                        if (!step.isEmpty())
-                            stay->selectedStepName = step;
-                        if (prepare)
-                            prepare(*stay);
-                        const auto screen = mode == StayScreenChoice::CheckIn ? StaticConst::CLIENT_MASTER
-                                                                              : StayDesk::detailScreenName(*stay);
-                        if (Views::hasScreen(screen))
-                            Views::openClient(screen, QVariant::fromValue(*stay));
-                        else
-                            TheAlert::show(Language::text("home_no_reservations"));
-                    }},
-                   {owner, [](const Fault &fault) {
-                        if (fault.kind != Fault::NoSession) // the lock window already informs the user
-                            TheAlert::show(Language::text("query_error"));
-                    }});
+    const bool isArchived = mode == StayScreenChoice::ArchivedStay;
+    StayDesk::load(id, isArchived, {owner, handleStay}, {owner, showLoadError});
 }

@@ -25,55 +25,92 @@ void showPoliceReportNotice(const QString &name, const QString &text, const QLis
 
 void removePoliceReportNotice(const QString &name) { NoticeBar::removeNotice("police " + name); }
 
-// Returns the name of the notice for a report. It contains the id of the stay instead of the guest's name, since the
-// name may be corrected later.
-QString policeReportNoticeKey(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
-
 const char *const policeReportSendTaskCategory = "police/server";
 
-PendingTask pendingPoliceReportTask(const QString &eventCode, Num stay)
+PendingTask pendingPoliceReportTask(const QString &eventCode, Num stayId)
 {
-    return {policeReportSendTaskCategory, eventCode + stay.toString()};
+    return {policeReportSendTaskCategory, eventCode + stayId.toString()};
 }
 
-void sendPoliceReportToServer(const QString &eventCode, Num stay)
+void sendPoliceReportToServer(const QString &eventCode, Num stayId);
+
+void finishPoliceReport(const PendingTask &task, const QString &eventCode, Num stayId)
 {
-    const auto task = pendingPoliceReportTask(eventCode, stay);
-    const auto done = [=] {
-        task.markDone();
-        sendPoliceReportToServer(eventCode, stay); // sends another report if the guest was changed again meanwhile
-    };
-    const auto failed = [=](const Fault &fault) {
-        task.releaseClaim();
-        if (!task.isOfCurrentHotel())
-            return; // the report is sent after the next login at its hotel
-        if (fault.kind == Fault::Business) {
-            done();
-            return showPoliceReportNotice("refused " + eventCode + stay.toString(), faultText(fault));
-        }
-        // Doesn't show a notice while the program is locked. If only the reply was lost, the notice contains no reason.
+    task.markDone();
+    sendPoliceReportToServer(eventCode, stayId); // sends another report if the guest was changed again meanwhile
+}
+
+void handlePoliceReportFailure(const PendingTask &task, const QString &eventCode, Num stayId, const Fault &fault)
+{
+    task.releaseClaim();
+    if (!task.isOfCurrentHotel())
+        return; // the report is sent after the next login at its hotel
+    const bool isRefusedByServer = fault.kind == Fault::Business;
+    if (isRefusedByServer) {
+        finishPoliceReport(task, eventCode, stayId);
+        showPoliceReportNotice("refused " + eventCode + stayId.toString(), faultText(fault));
+        return;
+    }
+    const bool isProgramLocked = fault.kind == Fault::NoSession;
+    if (!isProgramLocked && !wasPoliceReportFailureShown) {
+        wasPoliceReportFailureShown = true;
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
-        if (fault.kind != Fault::NoSession && !wasPoliceReportFailureShown) {
-            wasPoliceReportFailureShown = true;
-            showPoliceReportNotice(
-                "waiting",
-                (reason + pendingReportsText(PendingTask::all(policeReportSendTaskCategory).size())).trimmed());
-        }
-        PendingTask::retryLater([=] { sendPoliceReportToServer(eventCode, stay); });
+        const auto waitingReports = pendingReportsText(PendingTask::all(policeReportSendTaskCategory).size());
+        showPoliceReportNotice("waiting", (reason + waitingReports).trimmed());
+    }
+    PendingTask::retryLater([=] { sendPoliceReportToServer(eventCode, stayId); });
+}
+
+void sendPoliceReportToServer(const QString &eventCode, Num stayId)
+{
+    const auto task = pendingPoliceReportTask(eventCode, stayId);
+    const auto handleSuccess = [=] {
+        wasPoliceReportFailureShown = false;
+        removePoliceReportNotice("waiting");
+        finishPoliceReport(task, eventCode, stayId);
     };
+    const auto handleFailure = [=](const Fault &fault) { handlePoliceReportFailure(task, eventCode, stayId, fault); };
     task.runAfterClaiming([=] {
         // Runs in the background, so that the user can continue typing.
         const LookupScope background(UserManager::sessionContext());
-        // The callbacks belong to the queue, not to the session, because the reply must also be handled after a logout.
-        InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(eventCode, stay.toString(),
-                                                                    {PoliceReportQueue::instance(),
-                                                                     [done] {
-                                                                         wasPoliceReportFailureShown = false;
-                                                                         removePoliceReportNotice("waiting");
-                                                                         done();
-                                                                     }},
-                                                                    {PoliceReportQueue::instance(), failed});
+        // The callbacks don't belong to the session, because the reply must also be handled after a logout.
+        const auto *owner = PoliceReportQueue::instance();
+        InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(eventCode, stayId.toString(),
+                                                                    {owner, handleSuccess}, {owner, handleFailure});
     });
+}
+
+void resumePoliceReportsToServer()
+{
+    for (const auto &task : PendingTask::all(policeReportSendTaskCategory)) {
+        const auto data = task.data();
+        sendPoliceReportToServer(value(data, "point").toString(), value(data, "stay").toDouble());
+    }
+}
+
+// Returns the name of the notice for a report that is sent directly to the police system. It contains the id of the
+// stay instead of the guest's name, since the name may be corrected later.
+QString directPoliceReportNoticeName(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
+
+void showDirectPoliceReportFailure(const PoliceReport &report, const QString &error)
+{
+    const auto *owner = PoliceReportQueue::instance();
+    showPoliceReportNotice(directPoliceReportNoticeName(report),
+                           Language::text("public_data_upload_fault") + report.name + u' ' + error,
+                           {{"underway_send", {owner, [] { MasterUtil::resumePoliceReports(); }}},
+                            {"close_label", {owner, [report] { MasterUtil::discardPoliceReport(report); }}}});
+}
+
+void showPoliceSystemUnreachable(const QString &error)
+{
+    showPoliceReportNotice("device", Language::text("public_data_upload_fault") + error +
+                                         pendingReportsText(PoliceReportQueue::instance()->pendingCount()));
+}
+
+void removeDirectPoliceReportNotices(const PoliceReport &report)
+{
+    removePoliceReportNotice("device");
+    removePoliceReportNotice(directPoliceReportNoticeName(report));
 }
 
 } // namespace
@@ -81,37 +118,21 @@ void sendPoliceReportToServer(const QString &eventCode, Num stay)
 void PoliceReporting::start()
 {
     const auto *reports = PoliceReportQueue::instance();
-    const auto failureText = [](const QString &error) { return Language::text("public_data_upload_fault") + error; };
-    QObject::connect(
-        reports, &PoliceReportQueue::systemUnreachable, qApp, [reports, failureText](const QString &error) {
-            showPoliceReportNotice("device", failureText(error) + pendingReportsText(reports->pendingCount()));
-        });
-    QObject::connect(reports, &PoliceReportQueue::reportFailed, qApp,
-                     [reports, failureText](const PoliceReport &report, const QString &error) {
-                         showPoliceReportNotice(
-                             policeReportNoticeKey(report), failureText(report.name + u' ' + error),
-                             {{"underway_send", {reports, [] { MasterUtil::resumePoliceReports(); }}},
-                              {"close_label", {reports, [report] { MasterUtil::discardPoliceReport(report); }}}});
-                     });
-    QObject::connect(reports, &PoliceReportQueue::reportSent, qApp, [](const PoliceReport &report) {
-        removePoliceReportNotice("device");
-        removePoliceReportNotice(policeReportNoticeKey(report));
-    });
+    QObject::connect(reports, &PoliceReportQueue::systemUnreachable, qApp, showPoliceSystemUnreachable);
+    QObject::connect(reports, &PoliceReportQueue::reportFailed, qApp, showDirectPoliceReportFailure);
+    QObject::connect(reports, &PoliceReportQueue::reportSent, qApp, removeDirectPoliceReportNotices);
     // Clears the queue at a logout, because the next user may work for another hotel with another police system. The
     // reports remain stored, and are sent after the next login at their hotel.
     EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReportQueue::instance()->clear(); });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         wasPoliceReportFailureShown = false;
         MasterUtil::resumePoliceReports();
-        for (const auto &task : PendingTask::all(policeReportSendTaskCategory)) {
-            const auto data = task.data();
-            sendPoliceReportToServer(value(data, "point").toString(), value(data, "stay").toDouble());
-        }
+        resumePoliceReportsToServer();
     });
 }
 
-std::function<void()> PoliceReporting::storeReportAndReturnSender(const QString &eventCode, Num stay)
+std::function<void()> PoliceReporting::storeReportAndReturnSender(const QString &eventCode, Num stayId)
 {
-    pendingPoliceReportTask(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
-    return [=] { sendPoliceReportToServer(eventCode, stay); };
+    pendingPoliceReportTask(eventCode, stayId).save(QVariantMap{{"point", eventCode}, {"stay", stayId.toDouble()}});
+    return [=] { sendPoliceReportToServer(eventCode, stayId); };
 }

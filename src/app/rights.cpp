@@ -25,26 +25,35 @@ QString missingRightsText(const QString &keys, const QList<UserAuth> &foundRight
         return std::find_if(foundRights.begin(), foundRights.end(),
                             [&](const UserAuth &right) { return right.code.compare(key, Qt::CaseInsensitive) == 0; });
     };
-    QStringList parts, unknown;
+    const auto *const keySeparator = Language::locale().startsWith("zh") ? "" : " ";
+    QStringList descriptions, unknownKeys;
     for (const auto &key : keys.split(u',')) {
         const auto right = find(key);
         if (right == foundRights.end()) {
-            unknown.append(key);
+            unknownKeys.append(key);
             continue;
         }
         const auto parent = find(right->parentCode);
-        parts.append((parent == foundRights.end() ? QString() : localizedRightName(*parent) + " - ") + key +
-                     (Language::locale().startsWith("zh") ? "" : " ") + localizedRightName(*right));
+        const auto parentPrefix = parent == foundRights.end() ? QString() : localizedRightName(*parent) + " - ";
+        descriptions.append(parentPrefix + key + keySeparator + localizedRightName(*right));
     }
-    return unknown.isEmpty() ? Language::text("no_authority", parts.join(" | "))
-                             : Language::text("no_authority_define", unknown.join(u','));
+    return unknownKeys.isEmpty() ? Language::text("no_authority", descriptions.join(" | "))
+                                 : Language::text("no_authority_define", unknownKeys.join(u','));
 }
 
+// `value` is a string or a list of strings.
 QStringList toStringList(const QVariant &value)
 {
-    return value.canConvert<QVariantList>() && value.metaType().id() != QMetaType::QString
-               ? value.toStringList()
-               : QStringList(value.toString());
+    const bool isList = value.canConvert<QVariantList>() && value.metaType().id() != QMetaType::QString;
+    return isList ? value.toStringList() : QStringList(value.toString());
+}
+
+void showRightRefusedMessage(const QString &key, const std::optional<UserAuth> &right, const Callback<> &closed)
+{
+    const auto text = right ? Language::text("right_refused", right->code, localizedRightName(*right))
+                            : Language::text("no_authority_define", key);
+    TheAlert::show(text, Language::text("right_refused_title"), TheAlert::OK, nullptr,
+                   {UserManager::sessionContext(), [closed](TheAlert::Button) { closed(); }});
 }
 
 void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecords &affected, const Callback<> &granted,
@@ -61,7 +70,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
     requirePasswordCheckBox->setChecked(true);
     requirePasswordCheckBox->setEnabled(right.isGrantableWithoutPassword());
     QObject::connect(requirePasswordCheckBox, &QCheckBox::toggled, password, &QWidget::setEnabled);
-    const auto isSupervisorKnown = [supervisor] {
+    const auto isSupervisorCodeValid = [supervisor] {
         return !supervisor->text().isEmpty() && supervisor->isEmptyOrAcceptedCode();
     };
     const auto isPasswordGiven = [=] {
@@ -74,7 +83,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
          {"supervisor",
           "supervisor_code",
           supervisor,
-          {.check = required("basic:username_required", isSupervisorKnown)}},
+          {.check = required("basic:username_required", isSupervisorCodeValid)}},
          {"password", "basic:password", password, {.check = required("basic:password_required", isPasswordGiven)}},
          {"", nullptr, requirePasswordCheckBox}},
         [=](const QVariantMap &typed, const CompletionHandler &done) {
@@ -113,10 +122,10 @@ void MessageUtil::showWithoutPermissionDialog(const QString &keys)
         TheAlert::show(Language::text("no_authority_access"));
         return;
     }
+    const auto showNames = [keys](const QList<UserAuth> &rights) { TheAlert::show(missingRightsText(keys, rights)); };
+    const auto showKeys = [keys](const Fault &) { TheAlert::show(Language::text("no_authority_descript", keys)); };
     auto *owner = UserManager::sessionContext();
-    UserAuthTempFacadeService::findUserAuthByCodes(
-        keys, {owner, [keys](const QList<UserAuth> &known) { TheAlert::show(missingRightsText(keys, known)); }},
-        {owner, [keys](const Fault &) { TheAlert::show(Language::text("no_authority_descript", keys)); }});
+    UserAuthTempFacadeService::findUserAuthByCodes(keys, {owner, showNames}, {owner, showKeys});
 }
 
 void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, Callback<> granted, Callback<> refused,
@@ -126,23 +135,19 @@ void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, C
         granted();
         return;
     }
+    const auto askSupervisorIfPossible = [=](const std::optional<UserAuth> &right) {
+        if (right && right->isGrantable())
+            promptSupervisor(*right, affected, granted, refused);
+        else if (alert)
+            showRightRefusedMessage(key, right, refused);
+        else
+            refused();
+    };
+    const auto showFaultAndRefuse = [refused](const Fault &fault) {
+        constexpr bool showAlert = true;
+        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, showAlert);
+        refused();
+    };
     auto *owner = UserManager::sessionContext();
-    UserAuthTempFacadeService::findUserAuthByCode(
-        key,
-        {owner,
-         [=](const std::optional<UserAuth> &right) {
-             if (right && right->isGrantable())
-                 promptSupervisor(*right, affected, granted, refused);
-             else if (alert)
-                 TheAlert::show(right ? Language::text("right_refused", right->code, localizedRightName(*right))
-                                      : Language::text("no_authority_define", key),
-                                Language::text("right_refused_title"), TheAlert::OK, nullptr,
-                                {owner, [refused](TheAlert::Button) { refused(); }});
-             else
-                 refused();
-         }},
-        {owner, [refused](const Fault &fault) {
-             Q_EMIT Service::dispatcher()->remoteCallFailed(fault, true);
-             refused();
-         }});
+    UserAuthTempFacadeService::findUserAuthByCode(key, {owner, askSupervisorIfPossible}, {owner, showFaultAndRefuse});
 }

@@ -25,7 +25,7 @@ struct AffectedRecords
 };
 
 // Calls `granted` if the user has the right or a supervisor grants it once, otherwise `refused`. One of them is always
-// called.
+// called. `alert`: whether to show a message if a supervisor can't grant the right.
 void check(const QString &key, const AffectedRecords &affected, Callback<> granted, Callback<> refused = {},
            bool alert = true);
 

@@ -33,74 +33,76 @@ bool isRetriedByCardPayments(const PendingRequest &lostRequest)
 }
 
 // Fetches the name of the account that the request changes. The name is empty if the request has no account.
-void fetchAccountName(const PendingRequest &lostRequest, const Callback<QString> &answer)
+void fetchAccountName(const PendingRequest &lostRequest, const Callback<QString> &fetched)
 {
-    const auto *kind = LostRequestHandler::find(lostRequest);
+    const auto *handler = LostRequestHandler::find(lostRequest);
     // The subject ends with the account's number. If there are several, as in "room charge 12,13", uses the first.
-    const Num number = lostRequest.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
-    const Callback<Fault> failed{answer, [answer](const Fault &) { answer({}); }};
+    const Num accountNumber = lostRequest.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
+    const auto useStay = [fetched](const std::optional<FMasterDto> &stay) {
+        fetched(stay ? stay->roomAndGuestName() : QString());
+    };
+    const auto useReceivables = [fetched](const QList<ArAccountDto> &accounts) { fetched(accounts.value(0).name); };
+    const Callback<Fault> failed{fetched, [fetched](const Fault &) { fetched({}); }};
     const IgnoreFailuresScope background;
-    if (kind && kind->accountType == LostRequestHandler::Guest)
-        StayDesk::load(
-            number,
-            {answer,
-             [answer](const std::optional<FMasterDto> &stay) { answer(stay ? stay->roomAndGuestName() : QString()); }},
-            failed);
-    else if (kind && kind->accountType == LostRequestHandler::Receivable)
-        ArAccountFacade::findArByArid(
-            number.toString(), "0",
-            {answer, [answer](const QList<ArAccountDto> &accounts) { answer(accounts.value(0).name); }}, failed);
+    if (handler && handler->accountType == LostRequestHandler::Guest)
+        StayDesk::load(accountNumber, {fetched, useStay}, failed);
+    else if (handler && handler->accountType == LostRequestHandler::Receivable)
+        ArAccountFacade::findArByArid(accountNumber.toString(), "0", {fetched, useReceivables}, failed);
     else
-        answer({});
+        fetched({});
+}
+
+void checkRequestOutcomeLater(const PendingRequest &lostRequest);
+
+void handleRequestOutcome(const PendingRequest &lostRequest, bool isProcessed)
+{
+    auto current = PendingRequest::find(lostRequest.subject);
+    if (!lostRequest.isStillPending())
+        return;
+    if (isProcessed) {
+        current->foundAt = QDateTime::currentDateTime();
+        return current->save();
+    }
+    if (current->mayBeInTransit())
+        return checkRequestOutcomeLater(lostRequest);
+    const auto showNotice = [current](const QString &accountName) {
+        UnansweredRequests::showLostRequestNotice(*current, accountName);
+    };
+    fetchAccountName(*current, {UserManager::sessionContext(), showNotice});
 }
 
 // Searches the server for the result of the request until it is found. If the request can't arrive any more, shows a
 // notice.
-void checkRequestOutcome(const PendingRequest &lostRequest);
+void checkRequestOutcome(const PendingRequest &lostRequest)
+{
+    if (!lostRequest.isStillPending() || isOutcomeTrackedElsewhere(lostRequest))
+        return;
+    const bool isBeingSentAgain = lostRequest.isClaimed() || isRetriedByCardPayments(lostRequest);
+    if (isBeingSentAgain)
+        return checkRequestOutcomeLater(lostRequest);
+    const auto *handler = LostRequestHandler::find(lostRequest);
+    if (!handler) // there is no way to search the server for it
+        return handleRequestOutcome(lostRequest, false);
+    auto *session = UserManager::sessionContext();
+    const IgnoreFailuresScope background;
+    handler->fetchIsProcessed(
+        lostRequest, {session, [lostRequest](bool isProcessed) { handleRequestOutcome(lostRequest, isProcessed); }},
+        {session, [lostRequest](const Fault &) { checkRequestOutcomeLater(lostRequest); }});
+}
 
 void checkRequestOutcomeLater(const PendingRequest &lostRequest)
 {
     PendingTask::retryLater([lostRequest] { checkRequestOutcome(lostRequest); });
 }
 
-void checkRequestOutcome(const PendingRequest &lostRequest)
-{
-    if (!lostRequest.isStillPending() || isOutcomeTrackedElsewhere(lostRequest))
-        return;
-    if (lostRequest.isClaimed() ||
-        isRetriedByCardPayments(lostRequest)) // the request is being sent again at this moment
-        return checkRequestOutcomeLater(lostRequest);
-    auto *session = UserManager::sessionContext();
-    const auto handleResult = [lostRequest, session](bool isProcessed) {
-        auto current = PendingRequest::find(lostRequest.subject);
-        if (!lostRequest.isStillPending())
-            return;
-        if (isProcessed) {
-            current->foundAt = QDateTime::currentDateTime();
-            return current->save();
-        }
-        if (current->mayBeInTransit())
-            return checkRequestOutcomeLater(lostRequest);
-        fetchAccountName(*current, {session, [current](const QString &accountName) {
-                                        UnansweredRequests::showLostRequestNotice(*current, accountName);
-                                    }});
-    };
-    const auto *kind = LostRequestHandler::find(lostRequest);
-    if (!kind)
-        return handleResult(false);
-    const IgnoreFailuresScope background;
-    kind->fetchIsProcessed(lostRequest, {session, handleResult},
-                           {session, [lostRequest](const Fault &) { checkRequestOutcomeLater(lostRequest); }});
-}
-
 // After a reservation was sent again, removes its form from the tray. Keeps the form if the user has edited it since.
 void removeSentStayFromTray(const PendingRequest &sentRequest)
 {
-    const auto stay = toRecord<FMasterDto>(sentRequest.what);
+    const auto sentStay = toRecord<FMasterDto>(sentRequest.what);
     auto &tray = TrayManager::getInstance();
-    if (const auto form = tray.retrieveTray(trayItemId(stay));
-        form.isValid() && !StayDesk::isStayEdited(toRecord<FMasterDto>(form), stay))
-        tray.removeTray(trayItemId(stay));
+    const auto stayInTray = tray.retrieveTray(trayItemId(sentStay));
+    if (stayInTray.isValid() && !StayDesk::isStayEdited(toRecord<FMasterDto>(stayInTray), sentStay))
+        tray.removeTray(trayItemId(sentStay));
 }
 
 // Reloads the lists of the open screen, because they may contain the changed records.
@@ -111,64 +113,77 @@ void refreshOpenLists()
     EventLocator::dispatchEvent(EventTypes::CARD_REFRESH);
 }
 
+void discardLostRequest(const PendingRequest &lostRequest)
+{
+    if (lostRequest.isStillPending())
+        lostRequest.deleteFromStore();
+}
+
+void handleLostRequestResent(const PendingRequest &lostRequest)
+{
+    lostRequest.markDoneWithoutReply(); // if the user enters the same content again, it counts as a duplicate
+    removeSentStayFromTray(lostRequest);
+    refreshOpenLists();
+    showToast(lostRequest.text + ": " + Language::text("comm_save_success"));
+}
+
+void resendLostRequest(const PendingRequest &lostRequest, const QString &accountName)
+{
+    const auto current = PendingRequest::find(lostRequest.subject);
+    if (!lostRequest.isStillPending())
+        return;
+    const auto handleSuccess = [lostRequest] { handleLostRequestResent(lostRequest); };
+    // If the server can't be reached or can't accept postings at the moment, the request is stored again and the notice
+    // reappears.
+    const auto handleFailure = [=](const Fault &fault) {
+        MivoUtil::showFaultMessage(fault);
+        if (!PendingRequest::find(lostRequest.subject)) {
+            current->save();
+            UnansweredRequests::showLostRequestNotice(*current, accountName);
+        }
+    };
+    auto *session = UserManager::sessionContext();
+    LostRequestHandler::find(lostRequest)->resend(*current, {session, handleSuccess}, {session, handleFailure});
+}
+
+// The request may be sent or discarded in another window, or by another process.
+void removeNoticeWhenRequestIsDone(const QString &noticeName, const PendingRequest &lostRequest)
+{
+    auto *statusTimer = new QTimer(UserManager::sessionContext());
+    QObject::connect(statusTimer, &QTimer::timeout, statusTimer, [=] {
+        if (lostRequest.isStillPending() && NoticeBar::hasNotice(noticeName))
+            return;
+        if (!lostRequest.isStillPending())
+            NoticeBar::removeNotice(noticeName);
+        statusTimer->deleteLater();
+    });
+    statusTimer->start(1000);
+}
+
 } // namespace
 
 void UnansweredRequests::showLostRequestNotice(const PendingRequest &lostRequest, const QString &accountName)
 {
     if (!lostRequest.isStillPending())
         return;
-    const auto name = "lost " + lostRequest.subject;
-    const auto prefix = accountName.isEmpty() ? QString() : accountName + ": ";
     auto *session = UserManager::sessionContext();
-    const auto *kind = LostRequestHandler::find(lostRequest);
-    const Callback<> discard{session, [lostRequest] {
-                                 if (lostRequest.isStillPending())
-                                     lostRequest.deleteFromStore();
-                             }};
-    const Callback<> sendAgain{session, [=] {
-                                   const auto current = PendingRequest::find(lostRequest.subject);
-                                   if (!lostRequest.isStillPending())
-                                       return;
-                                   const auto sent = [lostRequest] {
-                                       // After this call, the same content still counts as a duplicate if the user
-                                       // enters it again.
-                                       lostRequest.markDoneWithoutReply();
-                                       removeSentStayFromTray(lostRequest);
-                                       refreshOpenLists();
-                                       showToast(lostRequest.text + ": " + Language::text("comm_save_success"));
-                                   };
-                                   // If the server can't be reached or can't accept postings at the moment, the request
-                                   // is stored again and the notice reappears.
-                                   const auto failed = [=](const Fault &fault) {
-                                       MivoUtil::showFaultMessage(fault);
-                                       if (!PendingRequest::find(lostRequest.subject)) {
-                                           current->save();
-                                           showLostRequestNotice(*current, accountName);
-                                       }
-                                   };
-                                   kind->resend(*current, {session, sent}, {session, failed});
-                               }};
+    const Callback<> discard{session, [lostRequest] { discardLostRequest(lostRequest); }};
+    const Callback<> resend{session, [=] { resendLostRequest(lostRequest, accountName); }};
+    const bool hasHandler = LostRequestHandler::find(lostRequest) != nullptr;
     QList<NoticeBar::Answer> answers;
-    if (kind && lostRequest.hasRepeatableCall())
-        for (const auto &[label, action] : MivoUtil::recoveryActionsForLostRequest(lostRequest, sendAgain, discard))
+    if (hasHandler && lostRequest.hasRepeatableCall())
+        for (const auto &[label, action] : MivoUtil::recoveryActionsForLostRequest(lostRequest, resend, discard))
             answers << NoticeBar::Answer{label, action};
     else
         answers << NoticeBar::Answer{lostRequest.onPhone ? "underway_unpaid" : "okLabel", discard};
-    const bool isOutcomeKnown = kind || isOutcomeTrackedElsewhere(lostRequest);
-    NoticeBar::showNotice(name,
-                          prefix + (isOutcomeKnown ? lostRequest.createPendingFault().faultString
-                                                   : lostRequest.text + ": " + Language::text("action_in_doubt")),
-                          answers, NoticeBar::MoneyOrBusinessDay);
-    // Removes the notice when the request was sent or discarded in another window, or by another process.
-    auto *statusTimer = new QTimer(session);
-    QObject::connect(statusTimer, &QTimer::timeout, statusTimer, [=] {
-        if (lostRequest.isStillPending() && NoticeBar::hasNotice(name))
-            return;
-        if (!lostRequest.isStillPending())
-            NoticeBar::removeNotice(name);
-        statusTimer->deleteLater();
-    });
-    statusTimer->start(1000);
+
+    const bool isOutcomeKnown = hasHandler || isOutcomeTrackedElsewhere(lostRequest);
+    const auto text = isOutcomeKnown ? lostRequest.createPendingFault().faultString
+                                     : lostRequest.text + ": " + Language::text("action_in_doubt");
+    const auto accountPrefix = accountName.isEmpty() ? QString() : accountName + ": ";
+    const auto noticeName = "lost " + lostRequest.subject;
+    NoticeBar::showNotice(noticeName, accountPrefix + text, answers, NoticeBar::MoneyOrBusinessDay);
+    removeNoticeWhenRequestIsDone(noticeName, lostRequest);
 }
 
 void UnansweredRequests::start()
@@ -179,8 +194,11 @@ void UnansweredRequests::start()
                               NoticeBar::MoneyOrBusinessDay);
     };
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
-        for (const auto &request : PendingRequest::all())
-            if (request.sentAt < UserManager::getLoginTimeClient())
+        for (const auto &request : PendingRequest::all()) {
+            // Requests since the login are checked when their reply is lost.
+            const bool wasSentBeforeLogin = request.sentAt < UserManager::getLoginTimeClient();
+            if (wasSentBeforeLogin)
                 checkRequestOutcome(request);
+        }
     });
 }

@@ -178,7 +178,7 @@ void setMainWindowDependencies()
     mainWindowDependencies = {
         .createQuickSearch = []() -> QWidget * { return new QuickSearch; },
         .openUnfinishedRecords = open<UnfinishedRecordsPanel>,
-        .dayUse = open<DayUsesEndingSoonPanel>,
+        .openEndingDayUses = open<DayUsesEndingSoonPanel>,
         .openUserPhoneActionsPanel = open<UserPhoneActionsPanel>,
         .openUserInfo = [](QWidget *) { UserInfoView::open(); },
         .openPasswordChange = [](QWidget *) { PwdUpdateView::open(); },

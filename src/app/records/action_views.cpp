@@ -29,9 +29,10 @@ protected:
         QStylePainter painter(this);
         QStyleOptionButton option;
         initStyleOption(&option);
-        if (width() < sizeHint().width())
-            option.text = fontMetrics().elidedText(
-                text(), Qt::ElideRight, width() - (sizeHint().width() - fontMetrics().horizontalAdvance(text())));
+        if (width() < sizeHint().width()) {
+            const int widthWithoutText = sizeHint().width() - fontMetrics().horizontalAdvance(text());
+            option.text = fontMetrics().elidedText(text(), Qt::ElideRight, width() - widthWithoutText);
+        }
         painter.drawControl(QStyle::CE_PushButton, option);
     }
 };
@@ -68,89 +69,111 @@ static void leaveButtonAfterImmediateAction(ActionList *actions, QWidget *view)
 
 ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     : QFrame(parent)
+    , actions(actions)
+    , columns(columns)
+    , grid(new QGridLayout(this))
 {
-    auto *grid = new QGridLayout(this);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setSpacing(Theme::size(6));
-    const auto &actionEntries = actions->entries();
-    const bool hasMoreMenu = std::any_of(actionEntries.begin(), actionEntries.end(),
-                                         [](const ActionList::Entry &entry) { return entry.isInMoreMenu; });
-    auto *morePanel = hasMoreMenu ? new CalloutPanel("more", this) : nullptr;
-    auto *moreGrid = hasMoreMenu ? new QGridLayout(morePanel->content()) : nullptr;
-    const auto addButton = [this, columns](const QString &caption) {
-        auto *button = new ButtonWithElidedText;
-        setText(button, caption);
-        if (columns) {
-            setStyleClass(button, "narrow");
-            button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-        }
-        button->setParent(this);
-        return button;
-    };
-    QList<QPushButton *> buttons;
-    int barButtonCount = 0;
-    for (int i = 0; i < actionEntries.size(); ++i) {
-        const auto &currentEntry = actionEntries[i];
-        const auto shortcutWithAlt = addAltToCharacterKey(currentEntry.shortcut);
-        QPushButton *button = currentEntry.isInMoreMenu
-                                  ? morePanel->createMenuItemButton(currentEntry.caption,
-                                                                    [=, this] { runClickedAction(actions, i, this); })
-                                  : addButton(currentEntry.caption);
-        if (currentEntry.caption == "add_label") {
-            button->setProperty("opensFormForText", true);
-            connect(actions, &ActionList::recordAdded, button,
-                    [button] { OCContainer::focusAfterAction(QApplication::focusWidget(), button); });
-        }
-        if (currentEntry.icon)
-            button->setIcon(icon(currentEntry.icon));
-        if (!currentEntry.isInMoreMenu)
-            connect(button, &QPushButton::clicked, actions, [=, this] { runClickedAction(actions, i, this); });
-        if (!shortcutWithAlt.isEmpty() && currentEntry.isInMoreMenu)
-            bindShortcut(this, shortcutWithAlt, [=, this] { runClickedAction(actions, i, this); });
-        else if (!shortcutWithAlt.isEmpty())
-            bindShortcut(button, shortcutWithAlt);
-        callNowAndOnLanguageChange(button, [button, shortcutWithAlt] {
-            button->setToolTip(
-                QStringList{button->text(), shortcutWithAlt.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
-        });
-        barButtonCount += !currentEntry.isInMoreMenu;
-        buttons << button;
+    const bool hasMoreMenu = std::ranges::any_of(actions->entries(), &ActionList::Entry::isInMoreMenu);
+    if (hasMoreMenu) {
+        morePanel = new CalloutPanel("more", this);
+        moreGrid = new QGridLayout(morePanel->content());
+    }
+    for (int i = 0; i < actions->entries().size(); ++i)
+        buttons << createActionButton(i);
+    if (columns == singleRow) {
+        const int firstEmptyColumn = int(buttons.size()) + hasMoreMenu;
+        grid->setColumnStretch(firstEmptyColumn, 1); // takes the remaining space
     }
     for (int column = 0; column < columns; ++column)
         grid->setColumnStretch(column, 1);
-    if (!columns)
-        grid->setColumnStretch(int(buttons.size()) + hasMoreMenu, 1);
-    const auto updateButtons = [actions, buttons, grid, moreGrid, columns] {
-        constexpr int moreColumns = 3;
-        int position = 0, morePosition = 0;
-        for (int i = 0; i < buttons.size(); ++i) {
-            const bool isShown = actions->state(i).shown;
-            // In a bar with a "More" menu, the other buttons keep their place if one is hidden. In all other bars, they
-            // move up.
-            if (actions->entries()[i].isInMoreMenu) {
-                if (isShown)
-                    moreGrid->addWidget(buttons[i], morePosition / moreColumns, morePosition % moreColumns);
-                morePosition += isShown;
-            } else if (columns && (isShown || moreGrid)) {
-                grid->addWidget(buttons[i], position / columns, position % columns);
-                ++position;
-            } else if (!columns && grid->indexOf(buttons[i]) < 0)
-                grid->addWidget(buttons[i], 0, i);
-            buttons[i]->setVisible(actions->state(i).shown);
-            buttons[i]->setEnabled(actions->state(i).enabled);
-        }
-    };
-    connect(actions, &ActionList::statesUpdated, this, updateButtons);
+    connect(actions, &ActionList::statesUpdated, this, &ActionBar::updateButtons);
     leaveButtonAfterImmediateAction(actions, this);
     actions->refresh();
-    if (hasMoreMenu) { // created after all others, so that it comes last in the tab order
-        auto *moreButton = addButton("more");
-        moreButton->setIcon(icon("more"));
-        grid->addWidget(moreButton, columns ? barButtonCount / columns : 0,
-                        columns ? barButtonCount % columns : int(buttons.size()));
-        moreGrid->setSpacing(Theme::size(6));
-        morePanel->arrowStyle = "bottom";
-        connect(moreButton, &QPushButton::clicked, this, [morePanel, moreButton] { morePanel->open(moreButton); });
+    if (hasMoreMenu)
+        addMoreButton(); // created after all others, so that it comes last in the tab order
+}
+
+QPushButton *ActionBar::createBarButton(const QString &caption)
+{
+    auto *button = new ButtonWithElidedText;
+    setText(button, caption);
+    if (columns != singleRow) {
+        setStyleClass(button, "narrow");
+        button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    }
+    button->setParent(this);
+    return button;
+}
+
+QPushButton *ActionBar::createActionButton(int action)
+{
+    const auto &entry = actions->entries()[action];
+    const auto run = [this, action] { runClickedAction(actions, action, this); };
+    auto *button =
+        entry.isInMoreMenu ? morePanel->createMenuItemButton(entry.caption, run) : createBarButton(entry.caption);
+    if (entry.caption == "add_label") {
+        button->setProperty("opensFormForText", true);
+        connect(actions, &ActionList::recordAdded, button,
+                [button] { OCContainer::focusAfterAction(QApplication::focusWidget(), button); });
+    }
+    if (entry.icon)
+        button->setIcon(icon(entry.icon));
+    if (!entry.isInMoreMenu)
+        connect(button, &QPushButton::clicked, actions, run);
+    const auto shortcut = addAltToCharacterKey(entry.shortcut);
+    if (!shortcut.isEmpty() && entry.isInMoreMenu)
+        bindShortcut(this, shortcut, run); // the button is only visible while the menu is open
+    else if (!shortcut.isEmpty())
+        bindShortcut(button, shortcut);
+    callNowAndOnLanguageChange(button, [button, shortcut] {
+        button->setToolTip(
+            QStringList{button->text(), shortcut.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
+    });
+    return button;
+}
+
+void ActionBar::addMoreButton()
+{
+    auto *moreButton = createBarButton("more");
+    moreButton->setIcon(icon("more"));
+    if (columns == singleRow) {
+        grid->addWidget(moreButton, 0, int(buttons.size()));
+    } else {
+        const auto barButtonCount =
+            int(std::ranges::count(actions->entries(), false, &ActionList::Entry::isInMoreMenu));
+        grid->addWidget(moreButton, barButtonCount / columns, barButtonCount % columns);
+    }
+    moreGrid->setSpacing(Theme::size(6));
+    morePanel->arrowStyle = "bottom";
+    connect(moreButton, &QPushButton::clicked, this, [this, moreButton] { morePanel->open(moreButton); });
+}
+
+void ActionBar::updateButtons()
+{
+    constexpr int moreColumns = 3;
+    // In a bar with a "More" menu, the other buttons keep their place if one is hidden. In all other bars, they move
+    // up.
+    const bool keepsPlaceOfHiddenButtons = morePanel != nullptr;
+    int position = 0, morePosition = 0;
+    for (int i = 0; i < buttons.size(); ++i) {
+        auto *button = buttons[i];
+        const bool isShown = actions->state(i).shown;
+        if (actions->entries()[i].isInMoreMenu) {
+            if (isShown) {
+                moreGrid->addWidget(button, morePosition / moreColumns, morePosition % moreColumns);
+                ++morePosition;
+            }
+        } else if (columns == singleRow) {
+            if (grid->indexOf(button) < 0)
+                grid->addWidget(button, 0, i);
+        } else if (isShown || keepsPlaceOfHiddenButtons) {
+            grid->addWidget(button, position / columns, position % columns);
+            ++position;
+        }
+        button->setVisible(actions->state(i).shown);
+        button->setEnabled(actions->state(i).enabled);
     }
 }
 
@@ -159,41 +182,48 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     , actions(actions)
 {
     for (int i = 0; i < actions->entries().size(); ++i) {
-        const auto &currentEntry = actions->entries()[i];
-        auto *actionTile = currentEntry.makeFormTile ? currentEntry.makeFormTile() : new Tile;
-        actionTile->setTextAndIcon(currentEntry.caption, currentEntry.icon ? icon(currentEntry.icon) : QIcon(),
-                                   currentEntry.shortcut);
-        actionTile->isDoubleWidth = currentEntry.hasWideTile;
-        actionTile->autoOpen = false;
+        const auto &entry = actions->entries()[i];
+        auto *actionTile = entry.makeFormTile ? entry.makeFormTile() : new Tile;
+        actionTile->setTextAndIcon(entry.caption, entry.icon ? icon(entry.icon) : QIcon(), entry.shortcut);
+        actionTile->isDoubleWidth = entry.hasWideTile;
+        actionTile->autoOpen = false; // openFormTile() opens it when the action's checks have passed
         connect(actionTile, &Tile::faceClick, actions, [=, this] { runClickedAction(actions, i, this); });
         tiles << actionTile;
     }
     auto *layout = new TileLayout(tiles);
     layout->columns = columns;
     setLayout(layout);
-    // Closes the current form first. Otherwise, a keyboard shortcut could open a second form behind it.
-    connect(actions, &ActionList::formTileRequested, this, [this](int action) {
-        if (tiles[action]->appOpened())
-            return;
-        UnsavedChanges::confirmLeave(this, {this, [this, action] {
-                                                closeTiles();
-                                                tiles[action]->openApp();
-                                            }});
-    });
-    connect(actions, &ActionList::statesUpdated, this, [this] {
-        const auto *focusedWidget = window()->focusWidget();
-        for (int i = 0; i < tiles.size(); ++i) {
-            if (!this->actions->state(i).isUsable()) {
-                if (auto *container = tiles[i]->isAncestorOf(focusedWidget) ? OCContainer::containerOf(this) : nullptr)
-                    container->moveFocusToContainer();
-                tiles[i]->closeApp();
-            }
-            tiles[i]->setVisible(this->actions->state(i).shown);
-            tiles[i]->setEnabled(this->actions->state(i).enabled);
-        }
-    });
+    connect(actions, &ActionList::formTileRequested, this, &ActionBoard::openFormTile);
+    connect(actions, &ActionList::statesUpdated, this, &ActionBoard::updateTiles);
     leaveButtonAfterImmediateAction(actions, this);
     actions->refresh();
+}
+
+// Closes the current form first. Otherwise, a keyboard shortcut could open a second form behind it.
+void ActionBoard::openFormTile(int action)
+{
+    if (tiles[action]->appOpened())
+        return;
+    UnsavedChanges::confirmLeave(this, {this, [this, action] {
+                                            closeTiles();
+                                            tiles[action]->openApp();
+                                        }});
+}
+
+void ActionBoard::updateTiles()
+{
+    const auto *focusedWidget = window()->focusWidget();
+    for (int i = 0; i < tiles.size(); ++i) {
+        auto *tile = tiles[i];
+        if (!actions->state(i).isUsable()) {
+            auto *container = OCContainer::containerOf(this);
+            if (container && tile->isAncestorOf(focusedWidget))
+                container->moveFocusToContainer();
+            tile->closeApp();
+        }
+        tile->setVisible(actions->state(i).shown);
+        tile->setEnabled(actions->state(i).enabled);
+    }
 }
 
 Tile *ActionBoard::findTile(const QString &caption) const

@@ -4,14 +4,32 @@
 
 #include <QFrame>
 
-// Shows actions as buttons, either all in one row or in several rows of `columns` buttons. If a caption is too long, it
-// is cut off, and the tooltip shows the whole text.
+class CalloutPanel;
+class QGridLayout;
+class QPushButton;
+
+// Shows actions as buttons. If a caption is too long, it is cut off, and the tooltip shows the whole text.
 class ActionBar : public QFrame
 {
     Q_OBJECT
 
 public:
-    explicit ActionBar(ActionList *actions, int columns = 0, QWidget *parent = nullptr);
+    static constexpr int singleRow = 0;
+    // Arranges the buttons in several rows of `columns` buttons, or in a single row.
+    explicit ActionBar(ActionList *actions, int columns = singleRow, QWidget *parent = nullptr);
+
+private:
+    QPushButton *createBarButton(const QString &caption);
+    QPushButton *createActionButton(int action);
+    void addMoreButton();
+    void updateButtons();
+
+    ActionList *const actions;
+    const int columns;
+    QGridLayout *const grid;
+    CalloutPanel *morePanel = nullptr; // with the actions of the menu "More"; null if there are none
+    QGridLayout *moreGrid = nullptr;
+    QList<QPushButton *> buttons; // one for each action
 };
 
 // Shows actions as tiles. If an action has a form, it opens in the tile.
@@ -25,6 +43,9 @@ public:
     void closeTiles();
 
 private:
+    void openFormTile(int action);
+    void updateTiles();
+
     ActionList *const actions;
-    QList<Tile *> tiles;
+    QList<Tile *> tiles; // one for each action
 };

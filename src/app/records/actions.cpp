@@ -48,41 +48,48 @@ QString ActionList::formatQuestionWithNames(const QString &question, QStringList
 
 void ActionList::runIfChecksPass(const Checks &checks, const std::function<void()> &passed)
 {
-    const CompletionHandler askAndRun(this, [this, question = checks.question, passed] {
-        if (question.isEmpty())
-            passed();
-        else
-            TheAlert::confirm(Language::text(question), {this, passed});
-    });
-    const CompletionHandler prepareAndRun(this, [=] {
-        if (!checks.refusalReason.isEmpty())
-            TheAlert::show(Language::text(checks.refusalReason));
-        else if (checks.prepare)
-            checks.prepare(askAndRun);
-        else
-            askAndRun();
-    });
+    const CompletionHandler permitted(this, [=, this] { prepareThenAsk(checks, passed); });
     if (checks.requiredPermission.isEmpty())
-        prepareAndRun();
+        permitted();
     else if (checks.allowsSupervisorOverride)
-        CheckUserAuth::check(checks.requiredPermission, checks.affectedRecords, prepareAndRun);
+        CheckUserAuth::check(checks.requiredPermission, checks.affectedRecords, permitted);
     else if (UserManager::checkAuthAndAlert(checks.requiredPermission))
-        prepareAndRun();
+        permitted();
+}
+
+void ActionList::prepareThenAsk(const Checks &checks, const std::function<void()> &passed)
+{
+    const CompletionHandler prepared(this,
+                                     [this, question = checks.question, passed] { askQuestion(question, passed); });
+    if (!checks.refusalReason.isEmpty())
+        TheAlert::show(Language::text(checks.refusalReason));
+    else if (checks.prepare)
+        checks.prepare(prepared);
+    else
+        prepared();
+}
+
+void ActionList::askQuestion(const QString &question, const std::function<void()> &confirmed)
+{
+    if (question.isEmpty())
+        confirmed();
+    else
+        TheAlert::confirm(Language::text(question), {this, confirmed});
 }
 
 void ActionList::handleSuccess(int action, const QString &successMessage)
 {
-    const ActionCallScope noAction(nullptr); // calls that reload data after the action don't belong to it
+    // The calls that now reload the data don't belong to the action any more.
+    const Callback<Fault> noActionCallback;
+    const ActionCallScope scopeOfReload(noActionCallback);
     if (!successMessage.isEmpty())
         showToast(Language::text(successMessage));
-    Q_EMIT actionFinished(allEntries[action].caption);
+    Q_EMIT actionFinished(allEntries[action].caption, Successful);
 }
 
 void ActionList::emitUnknownOutcome(int action)
 {
-    isOutcomeUnknown = true;
-    Q_EMIT actionFinished(allEntries[action].caption);
-    isOutcomeUnknown = false;
+    Q_EMIT actionFinished(allEntries[action].caption, MayHaveFailed);
     Q_EMIT finishedWithUnknownOutcome();
 }
 

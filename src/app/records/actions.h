@@ -142,6 +142,9 @@ public:
         std::function<Tile *()> makeFormTile;
         bool hasWideTile, isInMoreMenu;
     };
+    enum Outcome { Successful, MayHaveFailed };
+
+    // Actions are identified by their index in this list.
     const QList<Entry> &entries() const { return allEntries; }
     ActionState state(int action) const { return states.value(action); }
 
@@ -155,6 +158,7 @@ public:
     void showSelectionInQuestions(Grid *grid);
     void bindToSelection(ListView *list, const char *defaultAction = nullptr);
     void runIfEnabled(int action);
+    // Does the same for the action with this caption.
     void run(const QString &caption);
     // Whether the key press or click that has started the last action has also completed it, because there was neither
     // a form nor a question.
@@ -168,7 +172,7 @@ Q_SIGNALS:
     void formTileRequested(int action);
     // Emitted when the call has succeeded, may have succeeded, or was refused by the server. In all these cases, the
     // displayed data may be outdated.
-    void actionFinished(const QString &caption);
+    void actionFinished(const QString &caption, ActionList::Outcome outcome);
     // Emitted after actionFinished() if the call may have failed. Views that don't reload their data after
     // actionFinished() can react to this.
     void finishedWithUnknownOutcome();
@@ -192,6 +196,7 @@ protected:
     };
     virtual QList<ActionState> computeActionStates() const = 0;
     virtual void start(int action) = 0;
+    // Checks the permission, calls prepareThenAsk() and askQuestion(), and then `passed`.
     void runIfChecksPass(const Checks &checks, const std::function<void()> &passed);
     void handleSuccess(int action, const QString &successMessage);
     void handleFailure(int action, const Fault &fault);
@@ -203,7 +208,10 @@ protected:
     UserActionId rowActivation; // the last Enter or double click in a list
     QList<Entry> allEntries;
     QList<ActionState> states;
-    bool isOutcomeUnknown = false; // set while actionFinished() is emitted for a call that may have failed
+
+private:
+    void prepareThenAsk(const Checks &checks, const std::function<void()> &passed);
+    void askQuestion(const QString &question, const std::function<void()> &confirmed);
 };
 
 template <class Context>
@@ -235,36 +243,50 @@ protected:
     void start(int number) override
     {
         const auto &action = actions[number];
-        const auto current = createContext();
+        const auto context = createContext();
         std::function<void(const CompletionHandler &)> prepare;
         if (action.prepare)
-            prepare = [&action, current](const CompletionHandler &done) { action.prepare(current, done); };
-        auto question = action.question(current);
-        if (action.question.isConstant) {
-            if constexpr (requires { current.names(); })
-                question = formatQuestionWithNames(question, current.names());
-            else
-                question = formatQuestionWithNames(question, {});
-        }
-        runIfChecksPass(
-            {action.permission(current), action.allowsSupervisorOverride,
-             action.affectedRecords ? action.affectedRecords(current) : CheckUserAuth::AffectedRecords(),
-             action.refusalReason(current), std::move(prepare), question},
-            [this, &action, current, number] {
-                if (action.makeFormTile)
-                    Q_EMIT formTileRequested(number);
-                else if (action.execute) {
-                    const CompletionHandler done(
-                        this,
-                        [this, number, success = action.successMessage(current)] { handleSuccess(number, success); },
-                        [this, number](const Fault &fault) { handleFailure(number, fault); });
-                    const ActionCallScope scope(done.failureCallback());
-                    action.execute(current, done);
-                }
-            });
+            prepare = [&action, context](const CompletionHandler &done) { action.prepare(context, done); };
+        const auto question = createQuestion(action, context);
+        const Checks checks{
+            .requiredPermission = action.permission(context),
+            .allowsSupervisorOverride = action.allowsSupervisorOverride,
+            .affectedRecords =
+                action.affectedRecords ? action.affectedRecords(context) : CheckUserAuth::AffectedRecords(),
+            .refusalReason = action.refusalReason(context),
+            .prepare = std::move(prepare),
+            .question = question,
+        };
+        runIfChecksPass(checks, [this, context, number] {
+            if (actions[number].makeFormTile)
+                Q_EMIT formTileRequested(number);
+            else if (actions[number].execute)
+                execute(number, context);
+        });
     }
 
 private:
+    QString createQuestion(const Action<Context> &action, const Context &context) const
+    {
+        const auto question = action.question(context);
+        if (!action.question.isConstant)
+            return question;
+        if constexpr (requires { context.names(); })
+            return formatQuestionWithNames(question, context.names());
+        else
+            return formatQuestionWithNames(question, {});
+    }
+
+    void execute(int number, const Context &context)
+    {
+        const auto &action = actions[number];
+        const CompletionHandler done(
+            this, [this, number, message = action.successMessage(context)] { handleSuccess(number, message); },
+            [this, number](const Fault &fault) { handleFailure(number, fault); });
+        const ActionCallScope scope(done.failureCallback());
+        action.execute(context, done);
+    }
+
     const QList<Action<Context>> actions;
     const std::function<Context()> createContext;
 };

@@ -21,11 +21,13 @@ template <class Context = QVariant>
 class ListScreen : public HistroyClient
 {
 public:
-    ListScreen(ListView::Table rows, const QList<Action<Context>> &table, const char *picked = nullptr)
+    // Pressing Enter or double-clicking a row runs the action with the caption `defaultAction`.
+    ListScreen(ListView::Table listDefinition, const QList<Action<Context>> &actionDefinitions,
+               const char *defaultAction = nullptr)
     {
-        rows.loadsWhenOpened = true;
-        list = new ListView(rows);
-        actions = new SelectedRowActions<Context>(list, table, picked);
+        listDefinition.loadsWhenOpened = true;
+        list = new ListView(listDefinition);
+        actions = new SelectedRowActions<Context>(list, actionDefinitions, defaultAction);
         setRefreshButtonEnabled(true);
         Column{new ActionBar(actions), {list, 1}}.attachTo(this);
     }

@@ -10,13 +10,13 @@ QString createdByText(const QVariant &record) { return toRecord<OperationInfo>(r
 
 QString modifiedByText(const QVariant &record) { return toRecord<OperationInfo>(record).modifiedText(); }
 
-QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArray &part)
+QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArray &nestedRecordName)
 {
-    const auto info = part.isEmpty() ? record : value(record, part);
-    if (!value(info, "createUser").isValid())
+    const auto changeInfo = nestedRecordName.isEmpty() ? record : value(record, nestedRecordName);
+    if (!value(changeInfo, "createUser").isValid())
         return {};
-    return {{part, "create_colon", new ElidedLabel, {.text = createdByText}},
-            {part, "modify_colon", new ElidedLabel, {.text = modifiedByText}}};
+    return {{nestedRecordName, "create_colon", new ElidedLabel, {.text = createdByText}},
+            {nestedRecordName, "modify_colon", new ElidedLabel, {.text = modifiedByText}}};
 }
 
 QWidget *createRecordFormPage(const FieldTable *fields, ActionList *actions, int pairsPerRow)

@@ -17,12 +17,12 @@
 // Creates a page with the fields of a record and the buttons of the actions below them. If there isn't enough space,
 // the fields can be scrolled.
 QWidget *createRecordFormPage(const FieldTable *fields, ActionList *actions, int pairsPerRow);
-// These functions return the users who created and last changed a record, with the time. The third one returns them as
-// two fields for the record's form, or none if the record doesn't contain this data. `part` is the nested record that
-// contains it, such as "masterBase".
+// These functions return the user who created or last changed a record, with the time.
 QString createdByText(const QVariant &record);
 QString modifiedByText(const QVariant &record);
-QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArray &part = {});
+// Returns two fields with these texts, or none if the record doesn't contain this data. `nestedRecordName` is the part
+// of the record that contains it, such as "masterBase", or empty.
+QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArray &nestedRecordName = {});
 
 // Displays a record, which the user can edit after pressing "Add" or "Modify". The buttons "Save" and "Cancel" then
 // replace all others, and the user is asked before leaving the screen with unsaved changes. Most forms display the
@@ -58,24 +58,22 @@ public:
         std::function<void(const QVariant &row, const Callback<std::optional<T>> &found)> load{};
         // Displays the saved record again after the user has cancelled. Only necessary for a form without a list.
         std::function<void()> revertToSavedRecord{};
-        // Name of the nested record that tells who created and changed the record, such as "guestBase". Empty if the
-        // record itself tells it.
+        // The nested record with the users who created and changed the record: see createdAndModifiedFields().
         const char *changeInfoRecordName = "";
     };
     RecordForm(QObject *owner, const Table &table)
-        : ContextActionList<T>(owner, createActions(this, table),
-                               [this] { return slowLoadClearTimer.isActive() ? T() : record; })
+        : ContextActionList<T>(owner, createActions(this, table), [this] { return recordForActions(); })
         , fields(new FieldTable(
               this, table.fields + createdAndModifiedFields(QVariant::fromValue(T()), table.changeInfoRecordName)))
         , table(table)
     {
+        const auto saveThenRun = [this](const Callback<> &next) {
+            afterSave = next;
+            this->run("save");
+        };
         new UnsavedChanges(this, {.isModified = [this] { return isInEditMode && fields->isModified(); },
                                   .discard = [this] { discardEdits(); },
-                                  .save =
-                                      [this](const Callback<> &saved) {
-                                          afterSave = saved;
-                                          this->run("save");
-                                      }});
+                                  .save = saveThenRun});
         slowLoadClearTimer.setSingleShot(true);
         slowLoadClearTimer.setInterval(300);
         this->connect(&slowLoadClearTimer, &QTimer::timeout, this, [this] {
@@ -93,31 +91,12 @@ public:
         auto *grid = list->grid;
         focusWidgetAfterEditing = grid;
         this->showSelectionInQuestions(grid);
-        table.revertToSavedRecord = [this, grid] {
-            const auto row = grid->selectedItem();
-            show(row.isValid() ? record : T());
-            if (!row.isValid())
-                return;
-            slowLoadClearTimer.start();
-            load(row, {this, latestRequest([this](const std::optional<T> &found) {
-                           if (found)
-                               show(*found);
-                           else
-                               TheAlert::show(Language::text(table.recordStore.deletedRecordError));
-                       })});
-        };
+        table.revertToSavedRecord = [this] { loadSelectedRecord(); };
         this->connect(grid, &Grid::rowSelectionChanged, this, [this] {
             if (!isInEditMode)
-                table.revertToSavedRecord();
+                loadSelectedRecord();
         });
-        this->connect(list, &ListView::displayedRowsChanged, this, [this, grid] {
-            if (const auto key = std::exchange(rowKeyToSelect, {}); !key.isEmpty())
-                grid->selectRowWithKey(key);
-            if (const auto oldKeys = std::exchange(rowKeysBeforeSave, std::nullopt))
-                return grid->selectAddedRow(*oldKeys);
-            if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
-                grid->selectRow(0);
-        });
+        this->connect(list, &ListView::displayedRowsChanged, this, [this] { selectSavedOrFirstRow(); });
         this->connect(this, &ActionList::statesUpdated, list, [this, list] { list->setEnabled(!isInEditMode); });
         this->connect(this, &ActionList::actionFinished, list, [list] { list->reloadAfterChange(); });
     }
@@ -152,6 +131,39 @@ public:
 
 private:
     bool isNew(const T &record) const { return table.recordStore.isNew(record); }
+    // While a record is being loaded, the previous one is still visible, but no action may use it.
+    T recordForActions() const { return slowLoadClearTimer.isActive() ? T() : record; }
+
+    // Loads and displays the record of the list's selected row.
+    void loadSelectedRecord()
+    {
+        const auto row = list->grid->selectedItem();
+        show(row.isValid() ? record : T());
+        if (!row.isValid())
+            return;
+        slowLoadClearTimer.start();
+        const auto showLoadedRecord = [this](const std::optional<T> &found) {
+            if (found)
+                show(*found);
+            else
+                TheAlert::show(Language::text(table.recordStore.deletedRecordError));
+        };
+        load(row, {this, latestRequest(showLoadedRecord)});
+    }
+
+    // Called when the list was reloaded.
+    void selectSavedOrFirstRow()
+    {
+        auto *grid = list->grid;
+        const auto savedRowKey = std::exchange(rowKeyToSelect, {});
+        if (!savedRowKey.isEmpty())
+            grid->selectRowWithKey(savedRowKey);
+        const auto previousKeys = std::exchange(rowKeysBeforeSave, std::nullopt);
+        if (previousKeys)
+            return grid->selectAddedRow(*previousKeys);
+        if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
+            grid->selectRow(0);
+    }
 
     void load(const QVariant &row, const Callback<std::optional<T>> &found) const
     {
@@ -170,19 +182,19 @@ private:
                                  .shortcut = 'N',
                                  .permission = table.addPermission,
                                  .execute = [form] { form->edit(form->table.createRecord()); }};
+        const auto isEditable = [form, isRecordEditable = table.isRecordEditable](const T &record) {
+            return !form->isNew(record) && (!isRecordEditable || isRecordEditable(record));
+        };
         actions << Action<T>{.caption = "modify_label",
                              .icon = "edit",
                              .shortcut = 'U',
-                             .isEnabled =
-                                 [form, canEdit = table.isRecordEditable](const T &record) {
-                                     return !form->isNew(record) && (!canEdit || canEdit(record));
-                                 },
+                             .isEnabled = isEditable,
                              .permission = table.editPermission,
                              .execute = [form](const T &record) { form->edit(record); }}
                 << table.additionalActions;
         for (auto &action : actions)
-            action.isShown = [form, shows = action.isShown](const T &record) {
-                return !form->isInEditMode && (!shows || shows(record));
+            action.isShown = [form, isShownInViewMode = action.isShown](const T &record) {
+                return !form->isInEditMode && (!isShownInViewMode || isShownInViewMode(record));
             };
         const auto isShownWhileEditing = [form](const T &) { return form->isInEditMode; };
         return actions << Action<T>{.caption = "save",
@@ -202,35 +214,35 @@ private:
         latestRequest.discardPending();
         slowLoadClearTimer.stop();
         record = newRecord;
-        const bool isFinished = isInEditMode && mode == View;
+        const bool isEditingFinished = isInEditMode && mode == View;
         isInEditMode = mode == Edit;
-        // After editing, the buttons "Save" and "Cancel" disappear. If one of them has the focus, Qt would move it to
-        // an arbitrary widget.
         const auto *screen = qobject_cast<QWidget *>(this->parent());
-        const bool hadFocus = isFinished && screen && screen->isAncestorOf(QApplication::focusWidget());
+        const bool hadFocus = screen && screen->isAncestorOf(QApplication::focusWidget());
         fields->show(record);
         fields->lockAllFields("read", !isInEditMode);
         fields->lock("saved", !isNew(record));
         this->refresh();
-        if (hadFocus && focusWidgetAfterEditing)
+        // After editing, the buttons "Save" and "Cancel" disappear. If one of them had the focus, Qt has moved it to an
+        // arbitrary widget.
+        if (isEditingFinished && hadFocus && focusWidgetAfterEditing)
             OCContainer::focusAfterAction(focusWidgetAfterEditing);
     }
 
     void save(const CompletionHandler &done)
     {
         const auto runAfterSave = std::exchange(afterSave, {});
+        const auto handleSaved = [this, done, runAfterSave, isAdded = isNew(record)](const T &saved) {
+            show(saved);
+            rowKeyToSelect = valueToText(value(QVariant::fromValue(saved), table.recordStore.key));
+            if (rowKeyToSelect.isEmpty() && list)
+                rowKeysBeforeSave = list->grid->rowKeys();
+            done();
+            if (isAdded && focusWidgetAfterEditing && focusWidgetAfterEditing->hasFocus())
+                Q_EMIT this->recordAdded();
+            runAfterSave();
+        };
         const ActionCallScope scope(done.failureCallback());
-        table.recordStore.save(
-            {fields}, {this, [this, done, runAfterSave, isAdded = isNew(record)](const T &saved) {
-                           show(saved);
-                           rowKeyToSelect = valueToText(value(QVariant::fromValue(saved), table.recordStore.key));
-                           if (rowKeyToSelect.isEmpty() && list)
-                               rowKeysBeforeSave = list->grid->rowKeys();
-                           done();
-                           if (isAdded && focusWidgetAfterEditing && focusWidgetAfterEditing->hasFocus())
-                               Q_EMIT this->recordAdded();
-                           runAfterSave();
-                       }});
+        table.recordStore.save({fields}, {this, handleSaved});
     }
 
     Table table;
@@ -264,10 +276,13 @@ class ListWithFormScreen : public HistroyClient
 {
 public:
     using Form = RecordForm<T>;
-    ListWithFormScreen(const ListView::Table &rows, const typename Form::Table &table, int pairsPerRow = 2)
+    // The form shows `pairsPerRow` captions with their fields beside each other.
+    ListWithFormScreen(const ListView::Table &listDefinition, const typename Form::Table &formDefinition,
+                       int pairsPerRow = 2)
     {
-        createListAndForm(rows, table);
-        Column{{Row{noMargin, {list, 2}, {form->page(pairsPerRow), 2 * pairsPerRow}}, 1}}.attachTo(this);
+        createListAndForm(listDefinition, formDefinition);
+        const int listStretch = 2, formStretch = 2 * pairsPerRow;
+        Column{{Row{noMargin, {list, listStretch}, {form->page(pairsPerRow), formStretch}}, 1}}.attachTo(this);
     }
 
     void opened() override
@@ -281,11 +296,11 @@ protected:
     // Use this constructor and createListAndForm() for a screen with its own layout, or if its tables refer to members
     // of the screen.
     ListWithFormScreen() = default;
-    void createListAndForm(const ListView::Table &rows, const typename Form::Table &table)
+    void createListAndForm(const ListView::Table &listDefinition, const typename Form::Table &formDefinition)
     {
         setRefreshButtonEnabled(true);
-        list = new ListView(rows);
-        form = new Form(this, table);
+        list = new ListView(listDefinition);
+        form = new Form(this, formDefinition);
         form->bindToList(list);
     }
 

@@ -13,8 +13,8 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
             run(defaultAction);
         });
     connect(this, &ActionList::actionFinished, grid, [this, grid] {
-        // Ignores the next Enter, because the user may have pressed it twice to run the action or to confirm its form.
-        // After a shortcut without a form, the next Enter is the first one.
+        // The user may have pressed Enter twice to run the action or to confirm its form, so the next Enter has no
+        // effect. This isn't needed if a shortcut has run the action without a form.
         const bool isCompletedByShortcut = hasActedAtOnce() && !rowActivation.isLatest();
         if (grid->hasFocus() && !isCompletedByShortcut)
             OCContainer::focusAfterAction(grid);
@@ -24,8 +24,10 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
 void ActionList::bindToSelection(ListView *list, const char *defaultAction)
 {
     bindToSelection(list->grid, defaultAction);
-    connect(this, &ActionList::actionFinished, list, [this, list](const QString &caption) {
-        list->reloadAfterChange(!isOutcomeUnknown, actionsThatAddRow.contains(caption));
+    connect(this, &ActionList::actionFinished, list, [list](const QString &caption, Outcome outcome) {
+        const bool isSuccessKnown = outcome == Successful;
+        const bool isRowAdded = actionsThatAddRow.contains(caption);
+        list->reloadAfterChange(isSuccessKnown, isRowAdded);
     });
 }
 

@@ -70,7 +70,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , cashier(new QLabel)
     , mailButton(makeToolButton("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
     , tray(makeToolButton("tray", "tray_manager_title", mainWindowDependencies.openUnfinishedRecords))
-    , dayUse(makeToolButton("alarm", "day_use_room_str", mainWindowDependencies.dayUse))
+    , dayUse(makeToolButton("alarm", "day_use_room_str", mainWindowDependencies.openEndingDayUses))
     , user(makePanelOpeningButton<UserMenu>("user", "user_info"))
     , about(makePanelOpeningButton<AboutPanel>("info", "about"))
 {
