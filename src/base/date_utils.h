@@ -25,6 +25,12 @@ inline constexpr QLatin1String MM_DD{"MM-DD"};
 inline constexpr QLatin1String YYMMDD_NO_SLASH{"YYMMDD"};
 inline constexpr QLatin1String HHMMSS_NO_SLASH{"JJNNSS"};
 
+inline constexpr auto dateAndTimeMask = "YYYY-MM-DD JJ:NN";
+inline constexpr auto dateAndSecondsMask = "YYYY-MM-DD JJ:NN:SS";
+inline constexpr auto shortDateAndTimeMask = "YY-MM-DD JJ:NN";
+inline constexpr auto dayAndTimeMask = "MM-DD JJ:NN";
+inline constexpr auto timeMask = "JJ:NN";
+
 // Returns the timestamp of the server's latest reply. It doesn't advance until the next reply.
 QDateTime serverTime();
 void setServerTimestamp(qint64 milliseconds);

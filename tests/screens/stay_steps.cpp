@@ -599,7 +599,7 @@ private Q_SLOTS:
             QCOMPARE(bool(qobject_cast<NumericTextinput *>(QApplication::focusWidget())), mayChange);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
             QCOMPARE(bool(qobject_cast<NumericTextinput *>(QApplication::focusWidget())), mayChange);
-            panel.close(false);
+            panel.dismiss();
         }
         roomStep->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));

@@ -405,7 +405,7 @@ private Q_SLOTS:
         for (const auto order : {Qt::Key_N, Qt::Key_R, Qt::Key_Return}) {
             pressTwoKeys(order, Qt::Key_A);
             QTRY_VERIFY(name && name->text() == "a");
-            form->close(false);
+            form->dismiss();
         }
         pressTwoKeys(Qt::Key_Q, Qt::Key_Return);
         QTest::qWait(50);
@@ -434,7 +434,7 @@ private Q_SLOTS:
         busy.reset();
         QTRY_VERIFY(form->isOpen());
         QTRY_COMPARE(amount->text(), "17");
-        form->close(false);
+        form->dismiss();
     }
 
     // The dialog sends a request that doesn't block the window. Meanwhile, the user presses Enter again and clicks OK.
@@ -880,12 +880,12 @@ private Q_SLOTS:
             auto inputPause = TypeAhead::pauseInput();
             QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, next.geometry().topLeft() + QPoint(5, 5));
             if (closes)
-                form->close(false);
+                form->dismiss();
             inputPause.reset();
             QTRY_VERIFY(!TypeAhead::queuesNewInput());
             QCOMPARE(clickCount, 1);
             if (!closes)
-                form->close(false);
+                form->dismiss();
             waitForTypingPause();
         }
     }
@@ -1072,7 +1072,7 @@ private Q_SLOTS:
         waitForTypingPause();
         pressKeyAndPause(Qt::Key_Return);
         QCOMPARE(paymentCount, 1);
-        form->close(false);
+        form->dismiss();
     }
 
     // The user types a charge although the button of the next action has the focus. Its Tab and Enter must not press a

@@ -40,7 +40,7 @@ MivoMenuBar::MivoMenuBar()
         commandButtons.append({&command, button});
         connect(button, &QPushButton::clicked, this, [this, &command] {
             if (command.run())
-                callout->close(false);
+                callout->dismiss();
         });
     }
     addToBar(moreMenuButton);

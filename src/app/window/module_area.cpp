@@ -129,8 +129,10 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
 void MiddleContent::openView(const QString &key, const QVariant &data)
 {
     const bool isReopened = key == currentScreenKey() && !data.isValid();
-    if (!isScreenImplemented(key))
-        return void(TheAlert::show(Language::text("no_such_screen")));
+    if (!isScreenImplemented(key)) {
+        TheAlert::show(Language::text("no_such_screen"));
+        return;
+    }
     if (isReopened && !currentScreen->restartsIfAlreadyOpen())
         return;
     const auto open = [this, key, data, isReopened] {

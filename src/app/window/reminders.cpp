@@ -151,7 +151,7 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     for (const auto &alarm : std::as_const(alarms))
         notices << NoticeBar::Notice{
             noticeNameOf(alarm),
-            Language::text("notice_reminder", DateUtils::format(alarm.times, "MM-DD JJ:NN"), alarm.body),
+            Language::text("notice_reminder", DateUtils::format(alarm.times, DateUtils::dayAndTimeMask), alarm.body),
             {{"yes_deal",
               {this,
                [alarm] {

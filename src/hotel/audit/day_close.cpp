@@ -130,7 +130,7 @@ void DayClose::continueWithNextProcess()
                             if (today > dayBeingClosed) {
                                 setState(Idle);
                                 BusinessDay::setBusinessDate(today);
-                                return void(Q_EMIT finished());
+                                return Q_EMIT finished();
                             }
                             setState(Running);
                             sendNextProcess();

@@ -60,7 +60,7 @@ void ReportRebuild::fetchAndRunAuditProcesses()
          [this](const QList<AuditProcess> &due) {
              dueProcesses = due;
              if (dueProcesses.isEmpty())
-                 return void(Q_EMIT finishedWithResult(NothingToRebuild));
+                 return Q_EMIT finishedWithResult(NothingToRebuild);
              runNextAuditProcess();
          }},
         {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
@@ -109,7 +109,7 @@ void ReportRebuild::handleAuditProcessFailure(const Fault &fault)
     const auto delayText = fault.faultDetail.trimmed();
     const bool isFromServer = fault.extendedData.value("from") == QVariant("VY");
     if (!isFromServer || fault.faultCode != retryLaterFaultCode || delayText.isEmpty())
-        return void(Q_EMIT finishedWithResult(Failed, {}, fault));
+        return Q_EMIT finishedWithResult(Failed, {}, fault);
     constexpr double longestShownDelay = 359999; // 99:59:59
     bool isNumber;
     const double requestedDelay = delayText.toDouble(&isNumber);
@@ -123,7 +123,7 @@ void ReportRebuild::countDownAndRetry()
 {
     --secondsToRetry;
     if (secondsToRetry > 0 && ++secondsSinceFailure < maxRetryDelay)
-        return void(Q_EMIT progressChanged());
+        return Q_EMIT progressChanged();
     retryTimer.stop();
     secondsToRetry = 0;
     runNextAuditProcess();

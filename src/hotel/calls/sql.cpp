@@ -35,7 +35,8 @@ static QString formatSqlValue(const QVariant &value)
     case QMetaType::ULongLong:
         return value.toString();
     case QMetaType::QDateTime:
-        return value.toDateTime().isValid() ? quoteSqlText(DateUtils::format(value, "YYYY-MM-DD JJ:NN:SS")) : null;
+        return value.toDateTime().isValid() ? quoteSqlText(DateUtils::format(value, DateUtils::dateAndSecondsMask))
+                                            : null;
     }
     if (value.typeId() == QMetaType::Double || value.metaType() == QMetaType::fromType<Num>()) {
         const Num number = value.value<Num>();

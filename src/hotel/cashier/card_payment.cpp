@@ -50,7 +50,7 @@ void setPreAuthorisationReference(PosSt &st, const Accredit &hold)
     st.referNo = hold.curExchgNo;
     st.cardNo = hold.cardNo;
     st.creditId = hold.id.toString();
-    st.oldDate = DateUtils::format(hold.createDatetime, "YYYY-MM-DD JJ:NN:SS");
+    st.oldDate = DateUtils::format(hold.createDatetime, DateUtils::dateAndSecondsMask);
     // If the user hasn't entered the card's expiry date, `expiryDate` is the time at which the record was created.
     if (hold.expiryDate > hold.createDatetime.addDays(1))
         st.validDate = DateUtils::format(hold.expiryDate, "YYMM");

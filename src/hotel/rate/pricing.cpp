@@ -291,7 +291,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         if (rsvClass == stayClassInForm(base)) {
             restoreRateTerms(*std::exchange(replacedTerms.ofSavedStayClass, {}));
             Q_EMIT stayDatesAdjustedToRate();
-            return void(Q_EMIT rateFieldsRecalculated());
+            return Q_EMIT rateFieldsRecalculated();
         }
     }
     setDatesForStayClass(byHour, classDefaults->nights);

@@ -129,7 +129,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
         return;
     card.isRatecodeFixed = benefits.hasOwnRatecode || ::isCardRatecodeFixed(benefits.ratecodes);
     if (benefits.ratecodes.size() > 1)
-        return void(Q_EMIT ratecodeSelectionRequired(benefits.ratecodes));
+        return Q_EMIT ratecodeSelectionRequired(benefits.ratecodes);
     const auto code =
         benefits.ratecodes.value(0, isBlock() ? QString() : optionValue("ratecode", StaticConst::MEMBER_RATECODE));
     if (!code.isEmpty() || (isBlock() && !usesGuestType()))
@@ -201,7 +201,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     if (hasNegotiatedRate()) {
         base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
         card.holderName = member.name;
-        return void(Q_EMIT rateFieldsRecalculated());
+        return Q_EMIT rateFieldsRecalculated();
     }
     if (base.rsvClass != StayClass::ORDINARY || rateKind().isLongStay())
         return;
@@ -230,13 +230,13 @@ void Pricing::removeMember()
     if (usesGuestType())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual);
     if (isLongStayOrDayUse())
-        return void(Q_EMIT rateFieldsRecalculated());
+        return Q_EMIT rateFieldsRecalculated();
     if (const auto previous = std::exchange(replacedTerms.beforeCard, {})) {
         restoreRateTerms(previous->terms);
         card = {};
         lastPriceQuery = previous->priceQuery; // the room and the dates may have changed since
         handleEditedRateFields();
-        return void(Q_EMIT rateFieldsRecalculated());
+        return Q_EMIT rateFieldsRecalculated();
     }
     const auto applyDefault = [](const char *item, QString &field) {
         if (const auto code = optionValue("walkin", item); !code.isEmpty())

@@ -197,7 +197,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
                  return allowed();
              }
              if (!allowed)
-                 return void(Q_EMIT enteredPriceRejected());
+                 return Q_EMIT enteredPriceRejected();
              pricedFields().realRate = lastAcceptedPrice.hasValue() ? lastAcceptedPrice : pricedFields().negoRate;
              clearUnneededPriceReason();
              Q_EMIT rateFieldsRecalculated();

@@ -36,7 +36,7 @@ QString roomConflictError(const QString &rmno, const RoomToopTip &room, const St
     const auto conflictMessage = [&](const char *key, const auto &...arguments) {
         return Language::text(key, rmno, arguments...);
     };
-    const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, "MM-DD JJ:NN"); };
+    const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, DateUtils::dayAndTimeMask); };
     const auto &base = stay.masterBase;
     const auto isSameRoomGuest = [&](const RoomInfoDto &guest) {
         const bool areInHouse = base.sta == StaySta::IN_HOUSE && guest.sta == StaySta::IN_HOUSE;

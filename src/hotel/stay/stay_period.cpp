@@ -101,11 +101,10 @@ QString pastDepartureDateError(const QDateTime &departure, const QDateTime &load
 
 QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &loaded)
 {
-    const auto timeFormat = QStringLiteral("JJ:NN");
-    const bool isTimeChanged =
-        loaded.dep.isValid() && DateUtils::format(edited.dep, timeFormat) != DateUtils::format(loaded.dep, timeFormat);
+    const bool isTimeChanged = loaded.dep.isValid() && DateUtils::format(edited.dep, DateUtils::timeMask) !=
+                                                           DateUtils::format(loaded.dep, DateUtils::timeMask);
     return isTimeChanged && edited.sta == StaySta::IN_HOUSE && edited.dep < DateUtils::serverTime()
-               ? Language::text("departure_over", DateUtils::format(edited.dep, "YYYY-MM-DD JJ:NN"))
+               ? Language::text("departure_over", DateUtils::format(edited.dep, DateUtils::dateAndTimeMask))
                : QString();
 }
 

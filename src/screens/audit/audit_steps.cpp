@@ -77,7 +77,7 @@ ListView::Table guestTableDefinition(const Service &fetchGuests, const QList<Gri
 
 GridColumn dateTimeColumn(const char *field, const char *title)
 {
-    return {field, title, 96, GridColumn::Text, "MM-DD JJ:NN"};
+    return {field, title, 96, GridColumn::Text, DateUtils::dayAndTimeMask};
 }
 
 const GridColumn balanceColumn{.title = "balance", .width = 80, .text = [](const QVariant &row) {

@@ -229,9 +229,8 @@ struct ListBursarItemWnd : AbstractWnd
             "modify_label");
         accountingItemList->setMinimumSize(Theme::size(460), Theme::size(300));
         quitBtn = accountingItemList->grid;
-        Column{
-            accountingItemList,
-            Row{noMargin, {new ActionBar(actions), 1}, createPushButton("close_label", this, [this] { close(false); })}}
+        Column{accountingItemList,
+               Row{noMargin, {new ActionBar(actions), 1}, createPushButton("close_label", this, [this] { dismiss(); })}}
             .attachTo(content());
     }
 };

@@ -80,7 +80,7 @@ struct PosDishDetailWnd : AbstractWnd
                                                                createAmountColumn("fee", "amount", 80)}}),
                                      "pd.menu_id = ?");
         billLineList->setMinimumSize(Theme::size(720), Theme::size(240));
-        quitBtn = createPushButton("close_label", this, [this] { close(false); });
+        quitBtn = createPushButton("close_label", this, [this] { dismiss(); });
         Column{billLineList, Row{noMargin, stretch, quitBtn}}.attachTo(content());
     }
 };
@@ -106,8 +106,10 @@ void openChangedAccount(const QVariant &record)
     } else if (kind == memberCardAccount) {
         CardFacadeService::findCardInfoDtoByInnerCardNo(
             accnt, {session, [](const std::optional<CardInfoDto> &card) {
-                        if (!card || card->cardBase.innerCardNo.isEmpty())
-                            return void(TheAlert::show(Language::text("deal_record_no_card")));
+                        if (!card || card->cardBase.innerCardNo.isEmpty()) {
+                            TheAlert::show(Language::text("deal_record_no_card"));
+                            return;
+                        }
                         if (!Views::hasScreen(StaticConst::CLIENT_CARDACCOUNT))
                             return showMissingFeatureMessage("card_accnt");
                         Views::openClient(StaticConst::CLIENT_CARDACCOUNT,

@@ -55,7 +55,7 @@ private:
     {
         FAuditFacadeService::updateAuditProcessesOrder(dg->rows<AuditProcess>(),
                                                        {contextWhileOpen(), [this] {
-                                                            close(false);
+                                                            dismiss();
                                                             constexpr bool chooseFlag = true;
                                                             NightAuditReBuildReportFlowProcessWnd::open(chooseFlag);
                                                         }});
@@ -130,7 +130,7 @@ void NightAuditReBuildReportFlowProcessWnd::opened() { rebuild->start(); }
 
 void NightAuditReBuildReportFlowProcessWnd::handleCloseRequest()
 {
-    close(false);
+    dismiss();
     Views::openClient(StaticConst::CLIENT_HOME);
 }
 
@@ -158,7 +158,7 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
                                                                 const QDateTime &finishedAt, const Fault &fault)
 {
     const auto closeWithMessage = [this](const char *text) {
-        close(false);
+        dismiss();
         TheAlert::show(Language::text(text));
     };
     switch (result) {
@@ -167,7 +167,7 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
     case ReportRebuild::AuditInProgress:
         return closeWithMessage("night_auditing_canot_handle_report");
     case ReportRebuild::NothingToRebuild:
-        close(false);
+        dismiss();
         if (chooseFlag)
             (new NightAuditReBuildReportChooseWnd)->AbstractWnd::open();
         return;
@@ -175,12 +175,12 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
         progressBarLabel->setText(faultText(fault));
         MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button) {
                                                         if (rebuild->processes().isEmpty())
-                                                            close(false); // the window is empty
+                                                            dismiss(); // the window is empty
                                                     }});
         return;
     case ReportRebuild::Completed:
-        TheAlert::show(
-            Language::text("night_auditing_report_success") + DateUtils::format(finishedAt, DateUtils::timeformat),
-            Language::infoAlert(), TheAlert::OK, nullptr, {this, [this](TheAlert::Button) { close(false); }});
+        TheAlert::show(Language::text("night_auditing_report_success") +
+                           DateUtils::format(finishedAt, DateUtils::timeformat),
+                       Language::infoAlert(), TheAlert::OK, nullptr, {this, [this](TheAlert::Button) { dismiss(); }});
     }
 }

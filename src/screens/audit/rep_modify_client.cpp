@@ -130,8 +130,10 @@ void RepModifyClient::showAmountChanges()
 void RepModifyClient::rebuildReportsOfDay()
 {
     const auto dayToRebuild = reDate->selectedDate();
-    if (!dayToRebuild.isValid() || dayToRebuild >= DateUtils::bizDate)
-        return void(TheAlert::show(Language::text("rep_jour_custom_date_error")));
+    if (!dayToRebuild.isValid() || dayToRebuild >= DateUtils::bizDate) {
+        TheAlert::show(Language::text("rep_jour_custom_date_error"));
+        return;
+    }
     const auto sendRebuildRequest = [this, dayToRebuild] {
         updateReBuildReport(dayToRebuild, {contextWhileOpen(), [this] {
                                                refresh();

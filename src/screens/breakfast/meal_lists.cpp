@@ -1,6 +1,7 @@
 #include "screens/breakfast/meal_lists.h"
 
 #include "app/records/selected_row_actions.h"
+#include "base/date_utils.h"
 #include "hotel/housekeeping/breakfast_service.h"
 
 using namespace PosInterfaceQuellanFacadeService;
@@ -62,7 +63,7 @@ ListView::Table todaysConsumedMealsTableDefinition(const QString &sta)
                         {"descript", "descript", 150},
                         createNumberColumn("quantity", "vuz_hasbeen_used", 70),
                         {"createUser", "create_user", 90},
-                        {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}},
+                        {"createDatetime", "datetime", 110, GridColumn::Text, DateUtils::dayAndTimeMask}},
             .rowNameFields = "rmno descript"};
 }
 

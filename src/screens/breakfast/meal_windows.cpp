@@ -107,8 +107,10 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
             pay(payment);
         };
         const auto verifyMember = [=](const std::optional<MemberWithCardDto> &member) {
-            if (!member || member->cardInfoDto.cardBase.points() < Money(payment.points.toDouble()))
-                return void(rejectField(points, "card_point_not_enough"));
+            if (!member || member->cardInfoDto.cardBase.points() < Money(payment.points.toDouble())) {
+                rejectField(points, "card_point_not_enough");
+                return;
+            }
             verifyCardHolder(*member, PaymentKind::Points, {}, {points, confirmPayment});
         };
         CardFacadeService::findPersonWithCardByCardNo(payment.cardNo, "F", {points, verifyMember},

@@ -251,8 +251,10 @@ void PackagesBlendClient::startOrQueueMealCheck(const MealCheck &guest)
 {
     if (!stationSettings)
         return showCheckResult(Unknown, Language::text("meal_no_station"));
-    if (mealCheckSettings.checksSingleGuest && guest.accnt.isEmpty())
-        return void(TheAlert::show(Language::text("meal_needs_card"), {}));
+    if (mealCheckSettings.checksSingleGuest && guest.accnt.isEmpty()) {
+        TheAlert::show(Language::text("meal_needs_card"), TheAlert::noTitle);
+        return;
+    }
     if (currentMealCheck)
         return waitingMealChecks.append(guest);
     currentMealCheck = guest;

@@ -205,8 +205,10 @@ void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
         const auto amountText = Money(amount->value()).toString();
         const auto targetCard = targetCardInput->member().cardInfoDto.cardBase;
         const auto sendTransfer = [=](const std::optional<CardAccountMaster> &account) {
-            if (!account)
-                return void(rejectField(targetCardInput, "card_target_missing"));
+            if (!account) {
+                rejectField(targetCardInput, "card_target_missing");
+                return;
+            }
             auto change = view.makeBalanceChangeRequest("card_transfer_of", amountText, startedAt, formValues);
             change.resultingEntryQuery =
                 CardEntryQuery::forAccount(view.selectedAccount, -Money(amountText.toDouble()));
@@ -316,8 +318,10 @@ void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const 
             };
             const bool isCredit = hasEntryAmount(definition.creditAmountField),
                        isDebit = hasEntryAmount(definition.debitAmountField);
-            if (!isCredit && !isDebit)
-                return void(TheAlert::show(Language::text("choise_a_exp_note")));
+            if (!isCredit && !isDebit) {
+                TheAlert::show(Language::text("choise_a_exp_note"));
+                return;
+            }
             return BillUtil::print({.code = isCredit ? definition.creditBillName : definition.debitBillName,
                                     .printedRecordId = "-1",
                                     .parameters = {{"id", valueToText(value(view.selectedEntry, "id"))}}});

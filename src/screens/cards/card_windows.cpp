@@ -80,8 +80,10 @@ void verifyHolderIfRequired(const ShownCard &view, Money amount, const Callback<
             isOptionOn("member", "password_empty")))
         return passed();
     const auto promptHolderSecret = [=](const std::optional<MemberWithCardDto> &member) {
-        if (!member)
-            return void(TheAlert::show(Language::text("card_unavailable")));
+        if (!member) {
+            TheAlert::show(Language::text("card_unavailable"));
+            return;
+        }
         if (isOptionOn("member", "use_pay_code_validate"))
             EditVerifyCardPayCodeWnd::open(*member, amount, passed);
         else

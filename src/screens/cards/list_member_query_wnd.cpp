@@ -62,7 +62,7 @@ struct MemberSearchWnd : AbstractWnd
     void closeWithResult(const QString &action, const QVariant &card = {})
     {
         const auto callback = std::exchange(selectionCallback, {});
-        close(false);
+        dismiss();
         callback(action, card);
     }
 

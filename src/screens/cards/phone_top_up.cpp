@@ -1,5 +1,6 @@
 #include "screens/cards/phone_top_up.h"
 
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/pending_request.h"
@@ -91,13 +92,13 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
 
 void openPhonePaymentsWindow(const ShownCard &view, const CompletionHandler &done)
 {
-    auto *list =
-        new ListView({.source = {"listScanPayForCard", phonePaymentsToCardCondition(view)},
-                      .columns = {{"biz_date", "biz_date", 95},
-                                  {"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                                  {"ta_descript|ta_descript_en", "descript", 150},
-                                  createAmountColumn("pay", "pay_label", 90)},
-                      .loadsWhenOpened = true});
+    auto *list = new ListView(
+        {.source = {"listScanPayForCard", phonePaymentsToCardCondition(view)},
+         .columns = {{"biz_date", "biz_date", 95},
+                     {"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, DateUtils::dateAndTimeMask},
+                     {"ta_descript|ta_descript_en", "descript", 150},
+                     createAmountColumn("pay", "pay_label", 90)},
+         .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(510), Theme::size(240));
     openListWindowForCard(
         "card_phone_payments", view, list,

@@ -49,7 +49,7 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
     availableReportsGrid->setFixedSize(Theme::size(310), Theme::size(150));
     availableReportsGrid->hide();
     connect(availableReportsGrid, &Grid::rowActivated, this, [this](const QVariant &report) {
-        close(false);
+        dismiss();
         ReportUtil::previewReportByCode(value(report, "code").toString());
     });
     // The reports come last, so that Enter moves from the amount to OK.
@@ -85,7 +85,7 @@ SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
     hotelGrid->setRowIdentity("code");
     hotelGrid->setFixedSize(Theme::size(340), Theme::size(180));
     connect(hotelGrid, &Grid::rowActivated, this, [this](const QVariant &hotel) {
-        close(false);
+        dismiss();
         logout(nullptr, value(hotel, "code").toString());
     });
     Column{hotelGrid}.attachTo(content());

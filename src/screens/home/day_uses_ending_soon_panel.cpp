@@ -27,8 +27,8 @@ DayUsesEndingSoonPanel::DayUsesEndingSoonPanel(QWidget *owner)
     guestGrid =
         new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
                   {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
-                  {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
-                  {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
+                  {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, DateUtils::timeMask},
+                  {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, DateUtils::timeMask},
                   createAmountColumn("balance", "leav_money_vy_note_hourroom_coming", 90),
                   {.title = "time_remaining_vy_note_hourroom_coming", .width = 110, .text = timeUntilDepartureText}});
     arrowStyle = "top";
@@ -46,7 +46,7 @@ DayUsesEndingSoonPanel::DayUsesEndingSoonPanel(QWidget *owner)
         openStay(value(row, "masterId").toDouble(), StayScreenChoice::CheckIn, {},
                  [panel = QPointer(this)](FMasterDto &) {
                      if (panel)
-                         panel->close(false);
+                         panel->dismiss();
                  });
     });
     connect(&DayUseShow::getInstance(), &DayUseShow::endingDayUsesChanged, this, &DayUsesEndingSoonPanel::showGuests);

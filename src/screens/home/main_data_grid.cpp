@@ -2,6 +2,7 @@
 
 #include "app/open_stay.h"
 #include "app/window/module_area.h"
+#include "base/date_utils.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/stay/lists/include_yesterday_arrivals_toggle.h"
@@ -29,7 +30,7 @@ GridColumn computedColumn(const QString &title, int width, Text (*text)(const QV
 
 GridColumn dateTimeColumn(const QByteArray &field, const QString &title)
 {
-    return {field, title, 110, GridColumn::Text, "MM-DD JJ:NN"};
+    return {field, title, 110, GridColumn::Text, DateUtils::dayAndTimeMask};
 }
 
 const struct
@@ -44,7 +45,7 @@ const struct
       {"rmno", "rmno_gridColumn_vy_today_no_arrive", 78},
       {"rmnum", "roomNum_gridColumn_vy_today_no_arrive", 64},
       computedColumn("arrive_leave", 100, stayPeriodText, "arr"),
-      {"keepTime", "remain_datetime_vy_today_no_arrive", 85, GridColumn::Text, "JJ:NN"},
+      {"keepTime", "remain_datetime_vy_today_no_arrive", 85, GridColumn::Text, DateUtils::timeMask},
       {"realRate", "real_rate_gridColumn_vy_today_no_arrive", 88},
       computedColumn("rsv_type2_gridColumn_vy_today_no_arrive", 88, stayTypeText),
       {"rsvNo", "res_mark_vy_today_no_arrive", 118},

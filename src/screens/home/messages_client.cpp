@@ -18,7 +18,7 @@ QString messageTime(const QVariant &row)
 {
     const auto dueTime = value(row, "times").toDateTime();
     const auto creationTime = QDateTime::fromMSecsSinceEpoch(value(row, "timestamp").toLongLong());
-    return DateUtils::format(dueTime.isValid() ? dueTime : creationTime, "YYYY-MM-DD JJ:NN");
+    return DateUtils::format(dueTime.isValid() ? dueTime : creationTime, DateUtils::dateAndTimeMask);
 }
 
 QString messageStatusText(const QVariant &row)

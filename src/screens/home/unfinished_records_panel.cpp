@@ -146,7 +146,7 @@ UnfinishedRecordsPanel::UnfinishedRecordsPanel(QWidget *owner)
         auto *button = createOpenScreenButton(buttonDefinition.caption, icon(buttonDefinition.icon, Theme::Accent));
         connect(button, &QPushButton::clicked, this, [this, &buttonDefinition] {
             if (openScreenIfPermitted(buttonDefinition.screenToOpen))
-                close(false);
+                dismiss();
         });
         buttonRow->addWidget(button, 1);
         openScreenButtonsByScreenName.append({buttonDefinition.screenToOpen, button});
@@ -186,7 +186,7 @@ void UnfinishedRecordsPanel::showRecordCards()
     for (const auto &item : items) {
         auto *card = new UnfinishedRecordCard(item);
         connect(card, &QPushButton::clicked, this, [this, item] {
-            close(false);
+            dismiss();
             TrayManager::openItem(item);
         });
         cardLayout->addWidget(card);

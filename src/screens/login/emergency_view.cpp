@@ -68,7 +68,7 @@ void EmergencyView::showDownloadedLists()
         status->setText(BasicLanguage::text("action_opened_but_not_data"));
     else
         status->setText(BasicLanguage::text("system_last_sync") +
-                        DateUtils::format(archiveFile.lastModified(), "YYYY-MM-DD JJ:NN:SS"));
+                        DateUtils::format(archiveFile.lastModified(), DateUtils::dateAndSecondsMask));
     archiveWithLists = isDownloadEnabled ? EmergencyPlanUtil::decryptoFile(archiveFilePath) : ZipArchiveReader();
     QVariantList rows;
     for (const auto &entry : archiveWithLists.names())

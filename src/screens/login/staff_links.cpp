@@ -126,7 +126,7 @@ MessagingAccountLinkWindow::MessagingAccountLinkWindow()
         if (step == Linked)
             StaticVar::wxHasLink = true;
         if (step == Linked || step == LinkRemoved)
-            return close(false);
+            return dismiss();
         promptMsg->hide();
         qrPane->showTextInsteadOfCode(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));
     };

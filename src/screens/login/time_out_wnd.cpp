@@ -121,7 +121,7 @@ void TimeOutWnd::opened()
     okButton->show();
     password->setFocus();
     // Closes this window if the login ends.
-    connect(UserManager::sessionContext(), &QObject::destroyed, contextWhileOpen(), [this] { close(false); });
+    connect(UserManager::sessionContext(), &QObject::destroyed, contextWhileOpen(), [this] { dismiss(); });
 }
 
 // Sends typed characters to the password field, even if another widget has the focus.
@@ -152,7 +152,7 @@ void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
 {
     if (result == SessionUnlocker::Unlocked) {
         password->clear();
-        close(false);
+        dismiss();
         LogUtil::clean();
         constexpr bool autoCheckResource = true;
         if (VersionUtil::getInstance().system)

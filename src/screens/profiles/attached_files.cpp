@@ -2,6 +2,7 @@
 
 #include "app/records/action_views.h"
 #include "app/records/selected_row_actions.h"
+#include "base/date_utils.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
@@ -68,12 +69,12 @@ void download(const QVariant &file)
 void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
 {
     auto *filesWindow = new AbstractWnd("attachment");
-    auto *fileList =
-        new ListView({.source = [=](const ListCallback &answer) { list(kind, id, answer); },
-                      .columns = {{"realName", "file_name", 260},
-                                  {"createUser", "user", 80},
-                                  {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}},
-                      .rowNameFields = "realName"});
+    auto *fileList = new ListView({.source = [=](const ListCallback &answer) { list(kind, id, answer); },
+                                   .columns = {{"realName", "file_name", 260},
+                                               {"createUser", "user", 80},
+                                               {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text,
+                                                DateUtils::shortDateAndTimeMask}},
+                                   .rowNameFields = "realName"});
     auto *actions = new SelectedRowActions(
         fileList,
         {createAddAction([=](const CompletionHandler &done) {

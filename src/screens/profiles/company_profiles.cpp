@@ -338,8 +338,10 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
 
 void CompanyClient::saveNewCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved)
 {
-    if (CompanyProfileRules::doesNewContractStartInPast(company))
-        return void(rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon"));
+    if (CompanyProfileRules::doesNewContractStartInPast(company)) {
+        rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon");
+        return;
+    }
     if (company.companyType.sysCat == CompanyType::BookingCentre && !UserManager::checkAuthAndAlert("company!addS"))
         return;
     CompanyProfileFacadeService::saveCompanyProfile(company,
@@ -389,8 +391,10 @@ void openReceivableAccountOfCompany(const CompanyProfileDto &company)
 {
     auto *session = UserManager::sessionContext();
     const auto openFirstAccount = [session](const QVariantList &accounts) {
-        if (accounts.isEmpty())
-            return void(TheAlert::show(Language::text("scan_log_no_receivable")));
+        if (accounts.isEmpty()) {
+            TheAlert::show(Language::text("scan_log_no_receivable"));
+            return;
+        }
         ArAccountFacade::findArAccountInfo(valueToText(value(accounts[0], "id")),
                                            {session, [](const QList<ArAccountDto> &found) {
                                                 if (!found.isEmpty())

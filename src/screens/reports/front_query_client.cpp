@@ -33,7 +33,6 @@ namespace {
 
 enum FrontQueryPage { FolioPage, OutletBillsPage }; // in the order of the tabs
 constexpr int pageSize = 30;
-constexpr auto dayAndTimeFormat = "MM-DD JJ:NN";
 const QString allOutlets = QStringLiteral("all");
 
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
@@ -90,24 +89,24 @@ QWidget *FrontQueryClient::createFolioPage()
     auto *page = new OCContainer;
     lblTotal = new QLabel;
     setStyleClass(lblTotal, "muted");
-    dg = new ListView(
-        {.source = fetchMatchingFolioLines,
-         .columns = {{"accnt", "accnt_gridColumn_vy_front_query_label", 90},
-                     {"rmno", "rmno_gridColumn_vy_front_query_label", 75},
-                     {"name", "name_gridColumn_vy_front_query_label", 115},
-                     {"ta_code", "item_gridColumn_vy_front_query_label", 50},
-                     {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 115},
-                     createAmountColumn("charge", "charge_gridColumn_vy_front_query_label", 75),
-                     createAmountColumn("pay", "pay_gridColumn_vy_front_query_label", 75),
-                     {"gen_date", "gen_date_gridColumn_vy_front_query_label", 98, GridColumn::Text, dayAndTimeFormat},
-                     {"create_user", "user_gridColumn_vy_front_query_label", 55},
-                     {"cashier", "cashier_gridColumn_vy_front_query_label", 45},
-                     {"ta_no", "ta_code_gridColumn_vy_front_query_label", 95},
-                     {.field = "ta_remark",
-                      .title = "taremark_gridColumn_vy_front_query_label",
-                      .width = 95,
-                      .text = lineRemark}},
-         .pageSize = pageSize});
+    dg = new ListView({.source = fetchMatchingFolioLines,
+                       .columns = {{"accnt", "accnt_gridColumn_vy_front_query_label", 90},
+                                   {"rmno", "rmno_gridColumn_vy_front_query_label", 75},
+                                   {"name", "name_gridColumn_vy_front_query_label", 115},
+                                   {"ta_code", "item_gridColumn_vy_front_query_label", 50},
+                                   {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 115},
+                                   createAmountColumn("charge", "charge_gridColumn_vy_front_query_label", 75),
+                                   createAmountColumn("pay", "pay_gridColumn_vy_front_query_label", 75),
+                                   {"gen_date", "gen_date_gridColumn_vy_front_query_label", 98, GridColumn::Text,
+                                    DateUtils::dayAndTimeMask},
+                                   {"create_user", "user_gridColumn_vy_front_query_label", 55},
+                                   {"cashier", "cashier_gridColumn_vy_front_query_label", 45},
+                                   {"ta_no", "ta_code_gridColumn_vy_front_query_label", 95},
+                                   {.field = "ta_remark",
+                                    .title = "taremark_gridColumn_vy_front_query_label",
+                                    .width = 95,
+                                    .text = lineRemark}},
+                       .pageSize = pageSize});
     auto *queryBtn = new QPushButton;
     setText(queryBtn, "search_label");
     setStyleClass(queryBtn, "primary");
@@ -256,8 +255,10 @@ void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
         {PaymentKind::StoredValue, ListPosMenuAccntCT::CardMoney},
         {PaymentKind::Points, ListPosMenuAccntCT::CardPoints}};
     chargedAccountLinesWindow->ctType = accountKindByPayment.value(paymentKindByPostingCategory(*transaction));
-    if (chargedAccountLinesWindow->ctType.isEmpty())
-        return void(TheAlert::show(Language::text("front_query_other_account", transaction->descript)));
+    if (chargedAccountLinesWindow->ctType.isEmpty()) {
+        TheAlert::show(Language::text("front_query_other_account", transaction->descript));
+        return;
+    }
     chargedAccountLinesWindow->accnt = fieldText(dish, "accnt");
     chargedAccountLinesWindow->accntId = fieldText(dish, "link_accnt_id");
     chargedAccountLinesWindow->bizDate =

@@ -53,7 +53,7 @@ QWidget *createPromptField(PromptKind kind)
         return new DateField;
     case DateTime: {
         auto *field = new DateField;
-        field->setFormatString("YYYY-MM-DD JJ:NN:SS");
+        field->setFormatString(DateUtils::dateAndSecondsMask);
         return field;
     }
     case Code:
@@ -162,8 +162,10 @@ ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
     spec.completeValues = [=](const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready) {
         for (const auto &[setting, missingError] :
              {std::pair("remoteUrl", "report_no_remote_url"), std::pair("remoteMode", "report_no_remote_mode")})
-            if (remoteSettings->value(setting).toString().isEmpty())
-                return void(TheAlert::show(Language::text(missingError)));
+            if (remoteSettings->value(setting).toString().isEmpty()) {
+                TheAlert::show(Language::text(missingError));
+                return;
+            }
         values.insert({{"REMOTE_URL", remoteSettings->value("remoteUrl")},
                        {"REMOTE_DATA_SOURCE", remoteSettings->value("remoteMode")},
                        {"PAGE_SIZE", remoteSettings->value("pageSize")}});
@@ -189,8 +191,8 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
                  QVariantList shiftRows;
                  for (const auto &row : rows) {
                      const auto time = [&row](const char *field) { return value(row, field).toDateTime(); };
-                     const auto hours = DateUtils::format(time("open_datetime"), "JJ:NN") + " - " +
-                                        DateUtils::format(time("close_datetime"), "JJ:NN");
+                     const auto hours = DateUtils::format(time("open_datetime"), DateUtils::timeMask) + " - " +
+                                        DateUtils::format(time("close_datetime"), DateUtils::timeMask);
                      shiftRows << QVariantMap{{"code", QString::number(shiftRows.size() + 1)},
                                               {"opened", formatDateTime(time("open_datetime"))},
                                               {"closed", formatDateTime(time("close_datetime"))},

@@ -1,5 +1,6 @@
 #include "screens/reports/list_pos_menu_accnt_ct.h"
 
+#include "base/date_utils.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_query.h"
@@ -55,7 +56,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
           new ListView({.source = [this](const ListCallback &show) { fetchLinesOfChargedAccount(show); },
                         .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
                                     {"name", "name_gridColumn_vy_front_query_label", 115},
-                                    {"gen_date", "datetime", 100, GridColumn::Text, "MM-DD JJ:NN"},
+                                    {"gen_date", "datetime", 100, GridColumn::Text, DateUtils::dayAndTimeMask},
                                     {"ta_code", "item_gridColumn_vy_front_query_label", 60},
                                     {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 150},
                                     createAmountColumn("charge", "charge_gridColumn_vy_front_query_label", 90),
@@ -64,7 +65,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     , openMasterBaseBtn(createPushButton("front_query_open", this, [this] {
         const auto line = chargedAccountLineListView->selected().value(0);
         if (line.isValid())
-            close(false);
+            dismiss();
         Q_EMIT openStayOfLineRequested(line);
     }))
 {
@@ -75,7 +76,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     connect(chargedAccountLineListView->grid, &Grid::rowActivated, openMasterBaseBtn, &QPushButton::click);
     quitBtn = chargedAccountLineListView->grid;
     Column{chargedAccountLineListView,
-           Row{openMasterBaseBtn, stretch, createPushButton("close_label", this, [this] { close(false); })}}
+           Row{openMasterBaseBtn, stretch, createPushButton("close_label", this, [this] { dismiss(); })}}
         .attachTo(content());
 }
 

@@ -135,8 +135,10 @@ void fetchReceptionStatistics(const FieldTable &, QVariantMap values, const Call
                  const auto text = field.value(&figures).toString().trimmed();
                  bool isNumber = true;
                  const double figure = text.isEmpty() ? 0 : text.toDouble(&isNumber);
-                 if (!isNumber)
-                     return void(TheAlert::show(Language::text("data_error") + '\n' + field.name + ": " + text));
+                 if (!isNumber) {
+                     TheAlert::show(Language::text("data_error") + '\n' + field.name + ": " + text);
+                     return;
+                 }
                  values[field.name] = Money(figure).toDouble();
              }
              ready(values);

@@ -275,7 +275,7 @@ FieldRules limitedDateRangeRules(const char *beginKey)
     }};
 }
 
-QVariant formatDateTime(const QVariant &moment) { return DateUtils::format(moment, "YYYY-MM-DD JJ:NN:SS"); }
+QVariant formatDateTime(const QVariant &moment) { return DateUtils::format(moment, DateUtils::dateAndSecondsMask); }
 
 std::pair<QDateTime, QDateTime> firstAndLastDayOfMonth(const QDateTime &day)
 {

@@ -70,7 +70,7 @@ RepAuditClient::RepAuditClient()
                        {.field = "auditDatetime",
                         .title = "operate_datetime_vy_acc_list",
                         .width = 140,
-                        .format = "YYYY-MM-DD JJ:NN"}},
+                        .format = DateUtils::dateAndTimeMask}},
            .search = {{"biz_date_colon", new DateField, "bizDate", {}, yesterday},
                       {"status",
                        new ChoiceBox({{"", "all"},

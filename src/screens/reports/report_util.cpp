@@ -37,8 +37,10 @@ void promptAndPreview(const ReportCenter &report, const RunParameters &options)
     const auto dialogSpec = parameterDefinition ? ReportDialogRegistry::lookup(parameterDefinition->dialogClass,
                                                                                parameterDefinition->parameters)
                                                 : std::nullopt;
-    if (!dialogSpec)
-        return void(TheAlert::show(Language::text("arg_input_win_mb_no_succ_load")));
+    if (!dialogSpec) {
+        TheAlert::show(Language::text("arg_input_win_mb_no_succ_load"));
+        return;
+    }
     promptForParams(*dialogSpec, {UserManager::sessionContext(), [=](const QVariantMap &parameters) {
                                       openReportViewer(report, options, parameters);
                                   }});

@@ -3,6 +3,7 @@
 #include "app/main_window_dependencies.h"
 #include "app/open_stay.h"
 #include "app/records/selected_row_actions.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/scan_log.h"
@@ -45,7 +46,7 @@ ScanPayLogWnd::ScanPayLogWnd()
           {.source = [this](const ListQuery &query, const ListCallback &show) { fetchUnpostedPayments(query, show); },
            .columns = {{.title = "scan_log_channel", .width = 90, .text = ScanLog::paymentChannelText},
                        {.title = "status", .width = 100, .text = ScanLog::statusText},
-                       {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
+                       {"createDatetime", "datetime", 155, GridColumn::Text, DateUtils::dateAndSecondsMask},
                        {.title = "scan_log_kind", .width = 170, .text = ScanLog::transactionTypeText},
                        {.title = "scan_log_account", .width = 90, .text = ScanLog::accountTypeText},
                        {"accnt", "accounts", 95},
@@ -83,8 +84,10 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
 {
     const auto postedPayment = std::exchange(lastPostedPayment, {});
     const auto searchedDay = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
-    if (const auto error = ScanLog::periodError(searchedDay("from"), searchedDay("to")); !error.isEmpty())
-        return void(TheAlert::show(error, {}));
+    if (const auto error = ScanLog::periodError(searchedDay("from"), searchedDay("to")); !error.isEmpty()) {
+        TheAlert::show(error, TheAlert::noTitle);
+        return;
+    }
     const auto from = searchedDay("from").startOfDay(), end = searchedDay("to").addDays(1).startOfDay();
     const auto status = query.fields["status"].toString();
     const Callback<QVariantList> showPayments{contextWhileOpen(), [=](const QVariantList &rows) {
@@ -110,15 +113,17 @@ void ScanPayLogWnd::checkAccountAndPostPayment(const QVariant &row)
     if (ScanLog::permissionToPostMissingPhonePayment(row).isEmpty() || ScanLog::accountTypeText(row).isEmpty())
         return;
     const Callback<QString> handleResult{contextWhileOpen(), [this, row](const QString &error) {
-                                             if (!error.isEmpty())
-                                                 return void(TheAlert::show(error, {}));
+                                             if (!error.isEmpty()) {
+                                                 TheAlert::show(error, TheAlert::noTitle);
+                                                 return;
+                                             }
                                              lastPostedPayment = row;
                                              paymentListView->reload();
                                          }};
     const Callback<> postMissingPayment{
         contextWhileOpen(),
         [=] { ScanLog::postMissingPhonePayment(row, handleResult, createFaultMessageCallback(qApp)); }};
-    const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
+    const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), TheAlert::noTitle); };
     if (value(row, "accntType").toString() == AccntType::Receivable)
         return fetchReceivableAccountOfPayment(row, {contextWhileOpen(), [=](const QList<ArAccountDto> &accounts) {
                                                          if (accounts.isEmpty())
@@ -143,7 +148,7 @@ void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
         return fetchReceivableAccountOfPayment(
             row, {contextWhileOpen(), [](const QList<ArAccountDto> &accounts) {
                       if (accounts.isEmpty())
-                          TheAlert::show(Language::text("scan_log_no_receivable"), {});
+                          TheAlert::show(Language::text("scan_log_no_receivable"), TheAlert::noTitle);
                       else if (!Views::hasScreen(StaticConst::CLIENT_ARACCOUNT))
                           showMissingFeatureMessage("ar_manage_model");
                       else

@@ -188,10 +188,14 @@ void BlockFields::handleArrivalEdited()
 {
     auto days = pricing.pricedFields().stayPeriod();
     const auto arrival = arrDF->selectedDate();
-    if (arrival < DateUtils::bizDate.value())
-        return void(rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
-    if (const auto error = arrivalTooFarError(arrival.date()); !error.isEmpty())
-        return void(rejectField(arrDF->ddf, error));
+    if (arrival < DateUtils::bizDate.value()) {
+        rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime");
+        return;
+    }
+    if (const auto error = arrivalTooFarError(arrival.date()); !error.isEmpty()) {
+        rejectField(arrDF->ddf, error);
+        return;
+    }
     if (arrival.date() != days.arr.date())
         currentBlock().length.setArrivalAndKeepLength(days, arrival, DateUtils::bizDate.value(),
                                                       stay.loadedRecord().masterBase.dep.time());
@@ -212,8 +216,10 @@ void BlockFields::handleDepartureEdited()
         currentBlock().length = {.departureSelectedByUser = days.dep.date()};
     if (previousDays.nights() == 0 && days.nights() > 0)
         days.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
-    if (const auto error = tooManyNightsError(days, maxNights(currentBlock(), stay.loadedRecord())); !error.isEmpty())
-        return void(rejectField(leaveDate->ddf, error));
+    if (const auto error = tooManyNightsError(days, maxNights(currentBlock(), stay.loadedRecord())); !error.isEmpty()) {
+        rejectField(leaveDate->ddf, error);
+        return;
+    }
     showDates(days);
     if (days.dep.date() <= days.arr.date())
         rejectField(leaveDate->ddf, "outhotel_no_lg_inlivetime");

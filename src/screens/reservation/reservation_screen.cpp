@@ -104,11 +104,15 @@ void ReservationScreen::printCurrentReservation()
 {
     if (stay->isNew())
         return;
-    if (!UserManager::hasRights("bill!fo"))
-        return void(TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert()));
+    if (!UserManager::hasRights("bill!fo")) {
+        TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert());
+        return;
+    }
     getStepValues();
-    if (stay.hasUnsavedEdits())
-        return void(TheAlert::show(Language::text("resrv_save_first")));
+    if (stay.hasUnsavedEdits()) {
+        TheAlert::show(Language::text("resrv_save_first"));
+        return;
+    }
     // Prints the server's current version, because another user may have changed the reservation. The lower half
     // of the printout shows the server's data anyway.
     const auto printReservation = [this](const FMasterDto &current) {

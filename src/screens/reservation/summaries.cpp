@@ -18,7 +18,7 @@ auto createGuestFieldGetter(QString MasterGuest::*field)
     return [field](const FMasterDto &stay) { return stay.masterGuest.*field; };
 }
 
-QString formatDateTime(const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD JJ:NN"); }
+QString formatDateTime(const QDateTime &date) { return DateUtils::format(date, DateUtils::dateAndTimeMask); }
 
 // Returns the number of rooms by type, for example "2 × ST, 1 × SU".
 QString roomCountByTypeText(const FMasterDto &stay)

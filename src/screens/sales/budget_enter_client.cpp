@@ -190,7 +190,7 @@ public:
         setTitleText(Language::text("budget_days", value(item, "item"),
                                     QLocale().toString(month, Language::text("calendar_title"))));
         Column{{dailyBudgetSheet, 1},
-               Row{"total", totalLabel, stretch, createPushButton("close_label", this, [this] { close(false); })}}
+               Row{"total", totalLabel, stretch, createPushButton("close_label", this, [this] { dismiss(); })}}
             .attachTo(content());
         dailyBudgetSheet->load(dailyBudgetSheetName(month, budgetItemKey(item)));
     }

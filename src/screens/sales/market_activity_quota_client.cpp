@@ -281,8 +281,10 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
                 for (const auto &day : parseQuotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
                     input.periods.append({day, day});
             const auto quotaRecords = input.toRecords(quotaKind.begin, quotaKind.end);
-            if (quotaRecords.isEmpty())
-                return void(TheAlert::show(Language::text("wjb_selectweed")));
+            if (quotaRecords.isEmpty()) {
+                TheAlert::show(Language::text("wjb_selectweed"));
+                return;
+            }
             const auto sendQuotas = [=, this] { quotaKind.save(marketActivity, quotaRecords, saved); };
             if (hasOpenDayWithoutRooms(typed))
                 TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendQuotas});

@@ -33,8 +33,10 @@ void confirmAndSaveWeekdayAvailability(bool editsOpenDays, const QVariant &produ
 {
     const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
     const auto rows = weekdayAvailabilityRecordsToSave(product, begin, end, editsOpenDays, typed);
-    if (rows.isEmpty())
-        return void(TheAlert::show(Language::text("wjb_selectweed")));
+    if (rows.isEmpty()) {
+        TheAlert::show(Language::text("wjb_selectweed"));
+        return;
+    }
     const auto channel = value(product, "ota").toString();
     const auto confirmAndSend = [=](bool needsConfirmation, const char *question) {
         const auto sendChanges = [=] {

@@ -78,7 +78,7 @@ void FormDialog::handleSaveFailure(Fault fault)
 // that is shown behind the dialog.
 void FormDialog::closeAndCallFailureCallback()
 {
-    close(false);
+    dismiss();
     if (!lastSaveFault)
         return;
     lastSaveFault->isUserInformed = true;

@@ -1,5 +1,6 @@
 #include "ui/lists/change_log.h"
 
+#include "base/date_utils.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/system_service.h"
 #include "ui/lists/list_view.h"
@@ -8,7 +9,7 @@
 
 QList<GridColumn> ChangeLog::columns()
 {
-    return {{"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+    return {{"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, DateUtils::dateAndTimeMask},
             {"createUser", "user", 70},
             {"descript|descriptEn", "log_field", 120},
             {"oldValue", "log_before", 160},

@@ -43,6 +43,7 @@ public:
     void open(QWidget *anchor = nullptr, bool modal = false, Callback<> closeFunc = {});
     // Closes the dialog. By default, also calls the `closeFunc` of open().
     void close(bool callsCloseFunc = true);
+    void dismiss() { close(false); }
 
     // Creates a row with the buttons OK and Cancel, for the end of a dialog. OK is the default button. It calls `ok` if
     // no field shows an error. Cancel does the same as Esc.
@@ -54,7 +55,7 @@ protected:
     // Called when the user presses Esc or the close button in the title. Override it to ask the user before the dialog
     // closes, or to return a result.
     void handleCloseRequest() override;
-    void handleOutsideClick() override { close(false); }
+    void handleOutsideClick() override { dismiss(); }
     void updatePosition() override;
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -93,7 +94,7 @@ protected:
     void closeWithResult(const Result &...result)
     {
         const auto callback = std::exchange(resultCallback, {});
-        close(false);
+        dismiss();
         callback(result...);
     }
 

@@ -29,6 +29,7 @@ public:
     };
 
     static const Options defaultOptions;
+    static inline const QString noTitle;
 
     // With a parent, the box is smaller, has no title, and covers the parent instead of the middle of the window.
     static TheAlert *show(const QString &text, const QString &title = Language::infoAlert(), Buttons flags = OK,

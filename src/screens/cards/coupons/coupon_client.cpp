@@ -239,8 +239,10 @@ struct CouponSaleScreen : ListScreen<>
     static void openSaleForm(const QVariant &type, const CompletionHandler &done)
     {
         const auto openSaleIfValid = [done](const std::optional<CouponInfoDto> &type) {
-            if (!type || type->coupon.isHalt == u'T')
-                return void(TheAlert::show(Language::text("coupon_halted")));
+            if (!type || type->coupon.isHalt == u'T') {
+                TheAlert::show(Language::text("coupon_halted"));
+                return;
+            }
             if (UserManager::checkAuthAndAlert("coupon!saleCoupon"))
                 openCouponSaleForm(type->coupon, done);
         };
@@ -284,12 +286,16 @@ struct CouponPackageSaleScreen : ListScreen<>
             if (!pack)
                 return;
             const auto openSaleIfValid = [=, pack = *pack](const QVariantList &details) {
-                if (pack.isHalt == u'T')
-                    return void(TheAlert::show(Language::text("coupon_package_halted")));
+                if (pack.isHalt == u'T') {
+                    TheAlert::show(Language::text("coupon_package_halted"));
+                    return;
+                }
                 if (!UserManager::checkAuthAndAlert("coupon!saleCoupon"))
                     return;
-                if (details.isEmpty())
-                    return void(TheAlert::show(Language::text("coupon_package_empty")));
+                if (details.isEmpty()) {
+                    TheAlert::show(Language::text("coupon_package_empty"));
+                    return;
+                }
                 openCouponPackageSaleForm(pack, details, done);
             };
             FCommonFacadeService::listBySyslistMeta("couponPacksDetailList",
@@ -332,7 +338,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                                   createChoiceTextColumn("sta", "status", 80, couponStates),
                                   {"sale_card_no", "card_no", 110},
                                   {"sale_card_mobile", "mobile_gridColumn", 110},
-                                  {"use_date", "coupon_used_on", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                  {"use_date", "coupon_used_on", 130, GridColumn::Text, DateUtils::dateAndTimeMask},
                                   {"e_date", "valid_date_gridColumn", 90}},
                       .search = couponSearchFields(card),
                       .allowsMultiSelection = true,

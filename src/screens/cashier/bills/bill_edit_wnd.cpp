@@ -1,5 +1,6 @@
 #include "screens/cashier/bills/bill_edit_wnd.h"
 
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/calls/sql.h"
@@ -68,7 +69,7 @@ BillEditWnd::BillEditWnd(const BillView &bill)
     billLineGrid->setColumns(
         {createEditableDateColumn("date", "date", 110, "YYYY-MM-DD"), createEditableTextColumn("code", "code", 110),
          createEditableTextColumn("text", "descript", 220),
-         createEditableDateColumn("time", "bill_line_time", 170, "YYYY-MM-DD JJ:NN:SS"),
+         createEditableDateColumn("time", "bill_line_time", 170, DateUtils::dateAndSecondsMask),
          createEditableAmountColumn("charge", "bill_charge"), createEditableAmountColumn("pay", "payment")});
     connect(headerFields, &FieldTable::edited, this, [this] { hasUnsavedChanges = true; });
     connect(billLineGrid, &Grid::edited, this, &BillEditWnd::markAsEdited);

@@ -191,7 +191,9 @@ void BillViewerClient::promptUserToAcceptGuestSignature(const BillView &signedBi
 void BillViewerClient::startSignatureOnPad()
 {
     const auto signaturePlaceholderParameters = SignaturePlaceholderParameters::fromXml(view->xml());
-    if (!signaturePlaceholderParameters.error.isEmpty())
-        return void(TheAlert::show(signaturePlaceholderParameters.error));
+    if (!signaturePlaceholderParameters.error.isEmpty()) {
+        TheAlert::show(signaturePlaceholderParameters.error);
+        return;
+    }
     ESignatureUtil::getInstance().wacomSignature(createBillRequestForGateway(bill), signaturePlaceholderParameters);
 }

@@ -2,6 +2,7 @@
 
 #include "app/desk_devices.h"
 #include "app/records/selected_row_actions.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
@@ -64,16 +65,16 @@ void deleteOldPreviews(qint64 now)
 ListBillFile::ListBillFile()
     : downloadProgressBar(new QProgressBar)
 {
-    const QString timeFormat = "YYYY-MM-DD JJ:NN";
-    list = new ListView({.source = fetchSignedBills,
-                         .columns = {{"guestName", "guest_name", 180},
-                                     {"masterId", "accounts", 100},
-                                     {"fileName", "file_name", 260},
-                                     {"createUser", "create_user", 100},
-                                     {"createDatetime", "file_created", 150, GridColumn::Text, timeFormat},
-                                     {"modifyDatetime", "file_modified", 150, GridColumn::Text, timeFormat}},
-                         .identity = "fileId",
-                         .rowNameFields = "guestName createDatetime"});
+    list = new ListView(
+        {.source = fetchSignedBills,
+         .columns = {{"guestName", "guest_name", 180},
+                     {"masterId", "accounts", 100},
+                     {"fileName", "file_name", 260},
+                     {"createUser", "create_user", 100},
+                     {"createDatetime", "file_created", 150, GridColumn::Text, DateUtils::dateAndTimeMask},
+                     {"modifyDatetime", "file_modified", 150, GridColumn::Text, DateUtils::dateAndTimeMask}},
+         .identity = "fileId",
+         .rowNameFields = "guestName createDatetime"});
     downloadProgressBar->hide();
 
     auto *actions = new SelectedRowActions(

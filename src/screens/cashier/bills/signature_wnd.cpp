@@ -80,7 +80,7 @@ void SignatureWnd::openSignatureField()
 {
     const auto signaturePlaceholderParameters = SignaturePlaceholderParameters::fromXml(reportView->xml(), "MASTER");
     if (!signaturePlaceholderParameters.error.isEmpty())
-        return void(Q_EMIT signatureRequestFailed(signaturePlaceholderParameters.error));
+        return Q_EMIT signatureRequestFailed(signaturePlaceholderParameters.error);
     signwnd->open(signaturePlaceholderParameters);
     signwnd->raise();
 }

@@ -215,8 +215,10 @@ void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
 void printArchivedStayBill(Num stay)
 {
     fetchSettlementsOfStay(stay, [stay](const QVariantList &settlements) {
-        if (settlements.isEmpty())
-            return void(TheAlert::show(Language::text("print_account_not_exists")));
+        if (settlements.isEmpty()) {
+            TheAlert::show(Language::text("print_account_not_exists"));
+            return;
+        }
         openSingleRowSelectionDialog("print_check_bill", settlements, [stay](const QString &settlement) {
             const auto settlementId = settlement.mid(1);
             printFolioLines(stay, "checkOutBillHis", addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()}),

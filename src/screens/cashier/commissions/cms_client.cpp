@@ -15,7 +15,6 @@ using namespace CommissionSta;
 namespace {
 
 constexpr int noRowLimit = 10000000;
-constexpr auto timestampFormat = "YYYY-MM-DD JJ:NN";
 
 const ChoiceBox::Choices commissionStateChoices{
     {New, "ar_weishenhe"}, {Audited, "no_pay"}, {Paid, "payed"}, {Cancelled, "deleted"}};
@@ -174,31 +173,32 @@ struct CommissionListScreen : ListScreen<QVariantList>
 struct CommissionPaymentListScreen : ListScreen<>
 {
     CommissionPaymentListScreen()
-        : ListScreen({.source = [](const ListCallback &answer) { listCmsPay(CmsPay(), 0, noRowLimit, answer); },
-                      .columns = {{"payNo", "zf_no", 110},
-                                  {"companyName", "return_money_to_guest", 160},
-                                  {"dateBegin", "begin_date", 100},
-                                  {"dateEnd", "end_date", 100},
-                                  createAmountColumn("amount", "brokerage_money", 100),
-                                  {"payUser", "cms_pay_user_label", 90},
-                                  {"payDatetime", "cms_pay_date_lable", 130, GridColumn::Text, timestampFormat},
-                                  {.title = "status", .width = 90, .text = paymentStatusText}},
-                      .startsUnselected = true},
-                     {{.caption = "cancel_pay",
-                       .icon = "undo",
-                       .isEnabled = isPaymentActive,
-                       .permission = "cms!list!pay",
-                       .question =
-                           [](const QVariant &row) {
-                               return Language::text("commission_pay_cancel", value(row, "payNo").toString());
-                           },
-                       .execute =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               auto payment = toRecord<CmsPay>(row);
-                               payment.sta = Cancelled;
-                               cmsListPay({}, payment, done, createServerRefusalHandler("cms_cancel_error", done));
-                           }},
-                      createReturnToHomeScreenAction()})
+        : ListScreen(
+              {.source = [](const ListCallback &answer) { listCmsPay(CmsPay(), 0, noRowLimit, answer); },
+               .columns = {{"payNo", "zf_no", 110},
+                           {"companyName", "return_money_to_guest", 160},
+                           {"dateBegin", "begin_date", 100},
+                           {"dateEnd", "end_date", 100},
+                           createAmountColumn("amount", "brokerage_money", 100),
+                           {"payUser", "cms_pay_user_label", 90},
+                           {"payDatetime", "cms_pay_date_lable", 130, GridColumn::Text, DateUtils::dateAndTimeMask},
+                           {.title = "status", .width = 90, .text = paymentStatusText}},
+               .startsUnselected = true},
+              {{.caption = "cancel_pay",
+                .icon = "undo",
+                .isEnabled = isPaymentActive,
+                .permission = "cms!list!pay",
+                .question =
+                    [](const QVariant &row) {
+                        return Language::text("commission_pay_cancel", value(row, "payNo").toString());
+                    },
+                .execute =
+                    [](const QVariant &row, const CompletionHandler &done) {
+                        auto payment = toRecord<CmsPay>(row);
+                        payment.sta = Cancelled;
+                        cmsListPay({}, payment, done, createServerRefusalHandler("cms_cancel_error", done));
+                    }},
+               createReturnToHomeScreenAction()})
     {
         auto *commissionsOfPaymentListView =
             new ListView({.source =

@@ -2,6 +2,7 @@
 
 #include "app/open_stay.h"
 #include "app/window/module_area.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/guest/face_match.h"
 #include "hotel/guest/face_scan_service.h"
@@ -46,8 +47,8 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
                                     {"rsvMan", "res_person", 115},
                                     {"rmno", "room_no", 80},
                                     {"rmtype", "room_type", 90},
-                                    {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
-                                    {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+                                    {"arr", "arr_date", 100, GridColumn::Text, DateUtils::dayAndTimeMask},
+                                    {"dep", "dep_date", 100, GridColumn::Text, DateUtils::dayAndTimeMask}},
                         .identity = "accnt",
                         .search = {{"face_scan_search", searchTextTi, "typed"}}}))
 {
@@ -58,7 +59,7 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     connect(reservationListView->grid, &Grid::rowActivated, this, &EditTaobaoMatchMasterWnd::assignFaceScanToStay);
     setStyleClass(assignFaceScanButton, "primary");
     Column{reservationListView,
-           Row{createLb, stretch, assignFaceScanButton, createPushButton("quit", this, [this] { close(false); })}}
+           Row{createLb, stretch, assignFaceScanButton, createPushButton("quit", this, [this] { dismiss(); })}}
         .attachTo(content());
 }
 
@@ -73,13 +74,15 @@ void EditTaobaoMatchMasterWnd::openForFaceScan(const TaobaoFacescan &scan)
 
 void EditTaobaoMatchMasterWnd::assignFaceScanToStay(const QVariant &stay)
 {
-    if (!stay.isValid())
-        return void(TheAlert::show(Language::text("face_scan_no_stay"), {}));
+    if (!stay.isValid()) {
+        TheAlert::show(Language::text("face_scan_no_stay"), TheAlert::noTitle);
+        return;
+    }
     const Num accnt = value(stay, "accnt").toDouble();
     auto matchedScan = faceScan;
     matchedScan.accnt = accnt.toString();
     const Callback<> openAssignedStay{this, [this, accnt] {
-                                          close(false);
+                                          dismiss();
                                           openStay(accnt);
                                       }};
     runAfterConfirmation(
@@ -94,7 +97,7 @@ void EditTaobaoMatchMasterWnd::startCheckInWithoutReservation()
                                                     stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
                                                     stay.masterGuest.idNo = faceScan.certificateNum;
                                                     FaceMatch::saveFaceScanUntilCheckIn(faceScan, stay);
-                                                    close(false);
+                                                    dismiss();
                                                     Views::openClient(StaticConst::CLIENT_MASTER,
                                                                       QVariant::fromValue(stay));
                                                 }});

@@ -1,6 +1,7 @@
 #include "screens/cashier/invoices/invoice_client.h"
 
 #include "app/records/selected_row_actions.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
@@ -71,7 +72,7 @@ InvoiceClient::InvoiceClient()
                                     {"close_id", "j_acc_no_vy_bill_list", 110},
                                     {"remark", "remark", 110},
                                     {"create_user", "user_gridColumn_vy_bill_list", 70},
-                                    {"create_datetime", "datetime", 132, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+                                    {"create_datetime", "datetime", 132, GridColumn::Text, DateUtils::dateAndTimeMask}},
                         .identity = "recepitDetailId",
                         .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
                         .rowCountTextKey = "invoices_counted"}))

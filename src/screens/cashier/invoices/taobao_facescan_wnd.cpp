@@ -1,6 +1,7 @@
 #include "screens/cashier/invoices/taobao_facescan_wnd.h"
 
 #include "app/records/selected_row_actions.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/guest/face_match.h"
 #include "hotel/guest/face_scan_service.h"
@@ -48,7 +49,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
                 {.title = "status", .width = 105, .text = faceScanAssignmentStatusText},
                 {"orderId", "face_scan_order", 160},
                 {"accnt", "accounts", 90},
-                {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+                {"createDatetime", "datetime", 130, GridColumn::Text, DateUtils::dateAndTimeMask}},
            .rowCountTextKey = "face_scans_counted"}))
     , stayMatchWnd(new EditTaobaoMatchMasterWnd(this))
 {

@@ -114,7 +114,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     detailForm = new FieldTable(this, detailFields);
     auto *issueInvoiceButton = createPushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
     setStyleClass(issueInvoiceButton, "primary");
-    quitBtn = createPushButton("quit", this, [this] { detailPanel->close(false); });
+    quitBtn = createPushButton("quit", this, [this] { detailPanel->dismiss(); });
     Column{detailForm->form(2), Row{stretch, issueInvoiceButton, quitBtn}}.attachTo(detailPanel->content());
     detailPanel->content()->setMinimumWidth(Theme::size(780));
     detailPanel->showTopCloseButton(true);
@@ -135,7 +135,7 @@ void TaobaoInvoiceWnd::refresh() { list->search(); }
 void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler &done)
 {
     const auto handleInvoiceIssued = [this, done] {
-        detailPanel->close(false);
+        detailPanel->dismiss();
         done();
     };
     const auto handleIssueError = [done](const Fault &fault) {

@@ -139,8 +139,10 @@ void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHa
     if (const auto payer = bill.selectedLines.value(0).accnt;
         !settlesWholeBill && !ShownFolio{bill.stay}.findGuestByAccount(payer)) {
         const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
-            if (!payerStay)
-                return void(TheAlert::show(Language::text("stay_gone")));
+            if (!payerStay) {
+                TheAlert::show(Language::text("stay_gone"));
+                return;
+            }
             auto extendedBill = bill;
             extendedBill.stay.masterLinkList.append(*payerStay);
             openSettlementDialog(extendedBill, done);
@@ -232,8 +234,10 @@ void checkOutWithMarketplacePayment(const ShownFolio &view, const CompletionHand
                     auto bill = defaults;
                     bill.insert(reply);
                     const Num balance = bill["balance"].toDouble();
-                    if (const Money credit = -balance.orZero(); credit > Money(0))
-                        return void(TheAlert::show(Language::text("marketplace_not_owed", credit)));
+                    if (const Money credit = -balance.orZero(); credit > Money(0)) {
+                        TheAlert::show(Language::text("marketplace_not_owed", credit));
+                        return;
+                    }
                     const auto handleCheckOut = [=] {
                         refreshStayScreens();
                         updateNoticesAfterCheckOut(view, view.accountsInRooms({accnt}));
@@ -334,8 +338,10 @@ void addRoomCharge(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto postRoomCharge = [=](const AccountDto &request) {
         const auto days = request.fixedCharge->amount;
-        if (days != Money(PreviewRoomCharge::HalfDay) && days != Money(PreviewRoomCharge::WholeDay))
-            return void(TheAlert::show(Language::text("room_charge_wrong")));
+        if (days != Money(PreviewRoomCharge::HalfDay) && days != Money(PreviewRoomCharge::WholeDay)) {
+            TheAlert::show(Language::text("room_charge_wrong"));
+            return;
+        }
         FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, createUniqueTimestamp(),
                                     done.withReplyHandler([] { refreshFolioLines({}); }), done);
     };

@@ -86,7 +86,8 @@ void CardHolds::release(const ShownFolio &view, const QList<Num> &accounts, cons
         if (held.isEmpty()) { // a colleague has released them
             for (const auto accnt : accounts)
                 NoticeBar::removeNotice(holdNoticeId(accnt));
-            return void(TheAlert::show(Language::text("card_held_none")));
+            TheAlert::show(Language::text("card_held_none"));
+            return;
         }
         // The list may include amounts of other guests who are still staying. In this case, the default answer is No.
         const bool isSingleAccount =

@@ -36,8 +36,10 @@ void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &do
     auto *login = UserManager::sessionContext();
     const auto startRefunds = [=](const QVariantList &transactions) {
         const auto cardReversal = RequiredCardReversals::fromTransactions(transactions);
-        if (cardReversal.hasIrreversiblePayment)
-            return void(TheAlert::show(Language::text("cant_done_code")));
+        if (cardReversal.hasIrreversiblePayment) {
+            TheAlert::show(Language::text("cant_done_code"));
+            return;
+        }
         const Callback<> refund{
             login, [=] { refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, closeId.toDouble(), done); }};
         const Callback<> confirmAndRefund{login, [=] {

@@ -1,5 +1,6 @@
 #include "screens/cashier/payments/check_out_accredit_online_wnd.h"
 
+#include "base/date_utils.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_summary.h"
@@ -66,11 +67,12 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
     , onPaid(paid)
     , onPaymentFailed(failed)
     , remainingDue(bill.line.pay)
-    , dg(new Grid({{.field = "cardNo", .title = "card_no_gridColumn", .width = 110, .text = maskedCardNumber},
-                   {"authNo", "simple_m_creditNo", 90},
-                   {.field = "createDatetime", .title = "datetime", .width = 125, .format = "YY-MM-DD JJ:NN"},
-                   {"amount", "amount", 80},
-                   {.field = "amountUse", .title = "card_held_rest", .width = 80, .text = remainingHoldAmount}}))
+    , dg(new Grid(
+          {{.field = "cardNo", .title = "card_no_gridColumn", .width = 110, .text = maskedCardNumber},
+           {"authNo", "simple_m_creditNo", 90},
+           {.field = "createDatetime", .title = "datetime", .width = 125, .format = DateUtils::shortDateAndTimeMask},
+           {"amount", "amount", 80},
+           {.field = "amountUse", .title = "card_held_rest", .width = 80, .text = remainingHoldAmount}}))
     , dg1(new Grid({{"rmno", "room_no", 75}, {"name", "name", 170}, {"idno", "id_no_gridColumn", 190}}))
     , authAmountLB(new QLabel)
     , unDealAmount(new QLabel)
@@ -273,7 +275,7 @@ void CheckOutAccreditOnlineWnd::closeAndReportResult(const QString &error)
     const auto paid = this->onPaid;
     const auto failed = this->onPaymentFailed;
     const auto payments = this->collectedPayments;
-    close(false);
+    dismiss();
     if (!payments.isEmpty())
         paid(payments);
     if (payments.isEmpty() || !error.isEmpty())

@@ -282,7 +282,7 @@ FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, co
         form.send(stay, lines, entry,
                   {this,
                    [this, done](const QList<Num> &posted) {
-                       close(false);
+                       dismiss();
                        done(posted);
                    }},
                   {this, [=, this](const Fault &fault) {
@@ -302,11 +302,13 @@ FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, co
                                EventTypes::DATAGRID_REFRESH,
                                FolioOperationParameters::parseIds(folioLineIds(lines).join(u',')));
                        if (PendingRequest::isDuplicateOfProcessedRequest(fault)) {
-                           close(false);
+                           dismiss();
                            done({});
                        }
-                       if (hasOwnMessage)
-                           return void(MivoUtil::showFaultMessage(fault));
+                       if (hasOwnMessage) {
+                           MivoUtil::showFaultMessage(fault);
+                           return;
+                       }
                        errorLabel->setText(faultText(fault));
                        // If the session was lost, the lock window already tells the user.
                        errorLabel->setHidden(fault.kind == Fault::NoSession);

@@ -69,18 +69,18 @@ public:
         : AbstractWnd("offline_stay_credit")
     {
         const auto text = [](const QString &text) { return new QLabel(text); };
-        const auto day = [](const QDateTime &day) { return DateUtils::format(day, "YYYY-MM-DD JJ:NN"); };
+        const auto day = [](const QDateTime &day) { return DateUtils::format(day, DateUtils::dateAndTimeMask); };
         const auto button = [=, this](const char *caption,
                                       void (*press)(const FMasterDto &, const OfflineCreditMainDto &)) {
             auto *button = new QPushButton;
             setText(button, caption);
             connect(button, &QPushButton::clicked, this, [=, this] {
-                close(false);
+                dismiss();
                 press(stay, order);
             });
             return button;
         };
-        auto *closeBtn = createPushButton("close_label", this, [this] { close(false); });
+        auto *closeBtn = createPushButton("close_label", this, [this] { dismiss(); });
         Column{Form{"face_scan_order", text(order.outOrderId), lineBreak, "guest_name", text(order.guests), lineBreak,
                     "arriving_colon", text(day(order.checkIn)), lineBreak, "leaving_colon", text(day(order.checkOut)),
                     lineBreak, "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), lineBreak,

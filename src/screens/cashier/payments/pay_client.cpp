@@ -3,6 +3,7 @@
 #include "app/commands.h"
 #include "app/records/selected_row_actions.h"
 #include "app/window/notice_bar.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "base/user_action.h"
 #include "hotel/calls/pending_request.h"
@@ -145,7 +146,7 @@ PayClient::PayClient()
     , okBtn(new QPushButton)
     , cancelBtn(new QPushButton)
     , closedSaleList(new ListView({.source = fetchClosedSales,
-                                   .columns = {{"genDate", "datetime", 97, GridColumn::Text, "MM-DD JJ:NN"},
+                                   .columns = {{"genDate", "datetime", 97, GridColumn::Text, DateUtils::dayAndTimeMask},
                                                {"item|itemEn", "goods", 111},
                                                createAmountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
                                                createAmountColumn("price", "amount", 72),
@@ -350,8 +351,10 @@ void PayClient::refresh()
 
 void PayClient::confirmLeave(const Callback<> &leave)
 {
-    if (isPosting || (isEnteringSale && !enteredOrSelectedSale.terminalPayments().isEmpty()))
-        return void(TheAlert::show(Language::text("sale_card_charged")));
+    if (isPosting || (isEnteringSale && !enteredOrSelectedSale.terminalPayments().isEmpty())) {
+        TheAlert::show(Language::text("sale_card_charged"));
+        return;
+    }
     if (!isEnteringSale)
         return leave();
     if (enteredOrSelectedSale.articles.isEmpty())
@@ -385,8 +388,10 @@ void PayClient::tryStartNewSale()
         return postSale();
     if (isOutcomeUnknown)
         return confirmLeave(startNextSale);
-    if (isPosting || isCharged)
-        return void(TheAlert::show(Language::text("sale_card_charged")));
+    if (isPosting || isCharged) {
+        TheAlert::show(Language::text("sale_card_charged"));
+        return;
+    }
     if (isEnteringSale)
         ensureNoCardPaymentPending(startNextSale);
     else
@@ -477,18 +482,25 @@ void PayClient::addArticle()
 {
     if (focusFirstInvalidField(dg) || focusFirstInvalidField(quantity->parentWidget()))
         return;
-    if (businessPro->text().isEmpty())
-        return void(rejectField(businessPro, "select_operating_item"));
+    if (businessPro->text().isEmpty()) {
+        rejectField(businessPro, "select_operating_item");
+        return;
+    }
     const auto selected = article->selectedItem<CodeArticle>();
-    if (selected.code.isEmpty())
-        return void(rejectField(article, "folio_article_missing"));
+    if (selected.code.isEmpty()) {
+        rejectField(article, "folio_article_missing");
+        return;
+    }
     for (const auto &line : std::as_const(enteredOrSelectedSale.articles))
         if (line.code == selected.code) {
             quantity->setValue(1);
-            return void(rejectField(article, "sale_twice"));
+            rejectField(article, "sale_twice");
+            return;
         }
-    if (quantity->value() == 0 || std::isnan(quantity->value()))
-        return void(rejectField(quantity, "folio_quantity_missing"));
+    if (quantity->value() == 0 || std::isnan(quantity->value())) {
+        rejectField(quantity, "folio_quantity_missing");
+        return;
+    }
     SoldArticle line;
     line.code = selected.code;
     line.descript = selected.descript;
@@ -588,8 +600,10 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
     enteredOrSelectedSale.remark = fields->text("remark");
     if (payment->paymentCode().code.isEmpty() && !payment->validate())
         return;
-    if (businessPro->text().isEmpty())
-        return void(rejectField(businessPro, "select_operating_item"));
+    if (businessPro->text().isEmpty()) {
+        rejectField(businessPro, "select_operating_item");
+        return;
+    }
     // If the user has entered an article without adding it, adds it first, so that they see the new total.
     if (!isPaid && !article->text().isEmpty())
         return addArticle();

@@ -614,8 +614,10 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
 // entering the next guest.
 static void showPaymentFault(const Fault &fault, const QString &guestName)
 {
-    if (guestName.isEmpty())
-        return void(MivoUtil::showFaultMessage(fault));
+    if (guestName.isEmpty()) {
+        MivoUtil::showFaultMessage(fault);
+        return;
+    }
     auto actions = MivoUtil::recoveryActions(fault);
     if (actions.size() > 1 && !PendingRequest::isPhonePaymentFault(fault) &&
         !PendingRequest::isFaultAboutEarlierRequest(fault))

@@ -43,6 +43,6 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
         });
         buttons->addWidget(button);
     }
-    buttons->addWidget(createPushButton("cancelLabel", this, [this] { close(false); }));
+    buttons->addWidget(createPushButton("cancelLabel", this, [this] { dismiss(); }));
     Column{list, buttons}.attachTo(content());
 }

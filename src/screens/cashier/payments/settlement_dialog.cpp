@@ -465,7 +465,7 @@ void SettlementDialog::closeAfterSettlement(Num number)
     const auto departed = departingAccounts();
     const auto outcome = checkedOutOrSettledRoomsText(bill, departed);
     const bool mustPrint = !printBillCheckBox->isHidden() && printBillCheckBox->isChecked();
-    close(false);
+    dismiss();
     settled(departed);
     if (!outcome.isEmpty())
         showToast(outcome);

@@ -1,6 +1,7 @@
 #include "screens/cashier/receivables/ar_account_client.h"
 
 #include "app/records/action_views.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_service.h"
@@ -53,8 +54,8 @@ const QList<GridColumn> receivableEntryColumns{
     {.field = "taRemark", .title = "remark", .width = 120, .text = lineReasonAndRemarkText}};
 const QList<GridColumn> detailedEntryColumns{
     {"number", "account_num_gridColumn", 60},
-    {"genDate", "ar_posted_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-    {"createDatetime", "ar_entered_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+    {"genDate", "ar_posted_at", 125, GridColumn::Text, DateUtils::dateAndTimeMask},
+    {"createDatetime", "ar_entered_at", 125, GridColumn::Text, DateUtils::dateAndTimeMask},
     {"createUser", "user", 70},
     {"cashier", "cashier", 50},
     {"taNo", "taNo", 90},
@@ -177,8 +178,10 @@ void ArAccountClient::loadAccount(const QString &id)
 {
     ArAccountFacade::findArByArid(
         id, "0", {contextWhileOpen(), latestAccountRequest([this](const QList<ArAccountDto> &found) {
-                      if (found.isEmpty())
-                          return void(TheAlert::show(Language::text("find_fault_data_exists")));
+                      if (found.isEmpty()) {
+                          TheAlert::show(Language::text("find_fault_data_exists"));
+                          return;
+                      }
                       setAccount(found.first());
                       loadEntries();
                   })},

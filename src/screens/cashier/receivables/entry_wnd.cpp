@@ -1,6 +1,7 @@
 #include "screens/cashier/receivables/entry_wnd.h"
 
 #include "app/records/selected_row_actions.h"
+#include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/folio/folio_summary.h"
@@ -39,7 +40,7 @@ AbstractWnd *createEntryDetailsWindow(const ArAccount &entry, const char *title,
         ArAccountFacade::findArDetailByAccount(id, show);
     };
     auto *lines = new ListView({.source = fetchDetails,
-                                .columns = {{"genDate", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                .columns = {{"genDate", "datetime", 130, GridColumn::Text, DateUtils::dateAndTimeMask},
                                             {"rmno", "room_no", 70},
                                             {"taDescript|taDescriptEn", "descript", 190},
                                             createAmountColumn("charge", "charge_label", 90),
@@ -116,7 +117,7 @@ void showReceivableEntryDetails(const ArAccount &entry)
     if (entry.isEntryFromFolio() && entry.closeId.toDouble() > 0)
         buttons->addWidget(createPrintBillButton(entry, window));
     buttons->addStretch();
-    buttons->addWidget(createPushButton("close_label", window, [window] { window->close(false); }));
+    buttons->addWidget(createPushButton("close_label", window, [window] { window->dismiss(); }));
     content->addLayout(buttons);
     content.attachTo(window->content());
     window->open();
@@ -140,7 +141,7 @@ void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandle
                                         originalRemark.fullTextAfterEdit(remark->text()),
                                         {window,
                                          [=] {
-                                             window->close(false);
+                                             window->dismiss();
                                              audited();
                                          }},
                                         {window, handleAuditError});

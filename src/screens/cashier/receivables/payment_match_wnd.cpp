@@ -1,6 +1,7 @@
 #include "screens/cashier/receivables/payment_match_wnd.h"
 
 #include "app/records/selected_row_actions.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/folio/folio_summary.h"
@@ -151,9 +152,11 @@ private:
     void sendPaymentMatch(const CompletionHandler &written)
     {
         const auto pairs = paymentMatch.paymentAssignments();
-        if (pairs.isEmpty())
-            return void(TheAlert::show(Language::text(
-                paymentMatch.selectedPaymentTotal() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
+        if (pairs.isEmpty()) {
+            TheAlert::show(Language::text(paymentMatch.selectedPaymentTotal() == Money(0) ? "ar_write_off_choose"
+                                                                                          : "ar_write_off_none"));
+            return;
+        }
         // The timestamp lets the server recognise a repeated request. A retry after a lost reply keeps the timestamp,
         // unless the user has changed the selection.
         if (lastSentPaymentAssignments != pairs) {
@@ -162,7 +165,7 @@ private:
         }
         defaultButton()->setEnabled(false);
         const auto handleWritten = [this, written] {
-            close(false);
+            dismiss();
             written();
         };
         const auto handleMatchError = [this, written](const Fault &fault) {
@@ -170,7 +173,7 @@ private:
             written.failureCallback()(fault);
             if (fault.kind != Fault::Business)
                 return;
-            close(false); // the server refuses outdated entries, so the user has to select them again
+            dismiss(); // the server refuses outdated entries, so the user has to select them again
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
         ReceivableChanges::postPaymentMatch(pairs, uniqueTimestamp, {this, handleWritten}, {this, handleMatchError});
@@ -214,7 +217,7 @@ void showEarlierPaymentMatches(const QString &account, const Callback<> &changed
     auto *window = new AbstractWnd("hexiao_history_lable");
     auto *list = new ListView(
         {.source = [account](const ListCallback &show) { ArAccountFacade::findArApplyByAccount(account, show); },
-         .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
+         .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, DateUtils::shortDateAndTimeMask},
                      createAmountColumn("charge", "yihexiao_label", 90),
                      {"createUser", "user", 60}},
          .identity = "closeId",

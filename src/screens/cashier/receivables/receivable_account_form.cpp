@@ -172,8 +172,10 @@ void ReceivableAccountForm::offerToCopyCompanyData()
     const auto copyCompanyValues = [this, company](const std::optional<CompanyProfileDto> &found) {
         if (fields->value("profileId").toDouble() != company.toDouble())
             return;
-        if (!found)
-            return void(TheAlert::show(Language::text("has_not_exstis"), {}));
+        if (!found) {
+            TheAlert::show(Language::text("has_not_exstis"), TheAlert::noTitle);
+            return;
+        }
         TheAlert::confirmDefaultNo(Language::text("is_over_info"),
                                    {this, [this, found = *found] {
                                         fields->set("name", found.companyBase.name);

@@ -262,13 +262,14 @@ QWidget *createCardHoldList(const ArAccountDto &account)
         CardHolds::release(toRecord<Accredit>(row), name, handleReleased, handleReleased.failureCallback());
     };
     const auto cardNo = [](const QVariant &row) { return maskCardAndIdNumbers(value(row, "cardNo").toString()); };
-    auto *list = new ListView({.source = fetchCardHolds,
-                               .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
-                                           {.field = "cardNo", .title = "card_no", .width = 150, .text = cardNo},
-                                           createAmountColumn("amount", "amount", 90),
-                                           {"remark", "remark", 110}},
-                               .loadsWhenOpened = true,
-                               .emptyText = "ar_hold_none"});
+    auto *list = new ListView(
+        {.source = fetchCardHolds,
+         .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, DateUtils::shortDateAndTimeMask},
+                     {.field = "cardNo", .title = "card_no", .width = 150, .text = cardNo},
+                     createAmountColumn("amount", "amount", 90),
+                     {"remark", "remark", 110}},
+         .loadsWhenOpened = true,
+         .emptyText = "ar_hold_none"});
     auto *actions = new SelectedRowActions(
         list, {{.caption = "ar_release",
                 .icon = "undo",

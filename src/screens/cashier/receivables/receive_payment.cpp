@@ -97,7 +97,7 @@ private:
         const PaymentForm::ResultCallbacks paymentCallbacks{
             {this,
              [this](const QList<Num> &) {
-                 close(false);
+                 dismiss();
                  onPaymentReceived();
              }},
             {this, [this](const QString &error) {

@@ -198,8 +198,10 @@ void ReservationPage::updateBlockRows(int from)
 
 void ReservationPage::addBlock()
 {
-    if (stay->rsvSrcList.size() >= maxBlocks)
-        return void(TheAlert::show(Language::text("beyong_most_limit")));
+    if (stay->rsvSrcList.size() >= maxBlocks) {
+        TheAlert::show(Language::text("beyong_most_limit"));
+        return;
+    }
     getPageValues();
     auto newBlock = copyAsNewBlock(stay->rsvSrcList.last());
     newBlock.packages = stay->rsvSrcList.last().packages;

@@ -332,7 +332,7 @@ void MasterCheckInByPolice::opened()
 void MasterCheckInByPolice::handleCloseRequest()
 {
     if (!isCheckInRunning)
-        UnsavedChanges::confirmLeave(detailStep, {this, [this] { close(false); }});
+        UnsavedChanges::confirmLeave(detailStep, {this, [this] { dismiss(); }});
 }
 
 void MasterCheckInByPolice::handlePoliceSystemReply(const DeviceReply &reply)
@@ -603,8 +603,10 @@ void MasterCheckInByPolice::validateAndCheckIn()
         return;
     const auto guest = shownGuest;
     const bool hasReservation = listResrv->selectedItem().isValid();
-    if (const auto *errorKey = RegisteredGuests::checkInError(guest, hasReservation))
-        return void(TheAlert::show(Language::text(errorKey)));
+    if (const auto *errorKey = RegisteredGuests::checkInError(guest, hasReservation)) {
+        TheAlert::show(Language::text(errorKey));
+        return;
+    }
     const bool isRoomOccupied = RegisteredGuests::joinsOccupiedRoom(*guest);
     const auto quotedStay = stay->masterBase;
     // The user may have selected the guest long ago, so the arrival is set to the current time. If a field is invalid,
@@ -661,9 +663,11 @@ void MasterCheckInByPolice::ensureGuestsNotInOtherRooms(const QStringList &idNum
     const auto rejectIfInOtherRoom = [=, this](const QVariantList &stays) {
         for (const auto &other : stays)
             if (const auto room = value(other, "rmno").toString();
-                value(other, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno)
-                return void(TheAlert::show(TheAlert::formatQuestionWithNames(
-                    Language::text("no_one_ucard_to_more_house"), {room + u' ' + value(other, "name").toString()})));
+                value(other, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno) {
+                TheAlert::show(TheAlert::formatQuestionWithNames(Language::text("no_one_ucard_to_more_house"),
+                                                                 {room + u' ' + value(other, "name").toString()}));
+                return;
+            }
         ensureGuestsNotInOtherRooms(idNumbers.mid(1), proceed);
     };
     MasterIdNoLiving::fetchStaysAndReservationsByIdNo({}, idNumbers.first(), {this, rejectIfInOtherRoom});
@@ -680,7 +684,8 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
                                                   const std::optional<FMasterDto> &current) {
         if (!current || current->masterBase.sta != StaySta::IN_HOUSE) {
             setCheckInRunning(false);
-            return void(TheAlert::show(Language::text("police_stay_gone")));
+            TheAlert::show(Language::text("police_stay_gone"));
+            return;
         }
         auto sharedStay = *current;
         const auto joinedGuest = RegisteredGuests::addOrUpdateGuestInStay(sharedStay, guest, enteredStay).masterBase;

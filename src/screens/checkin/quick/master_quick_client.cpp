@@ -360,8 +360,10 @@ void MasterQuickClient::saveOrDiscardEditsThenShowRoom(int roomIndex)
 {
     if (roomIndex == shownRoomIndex())
         return;
-    if (roomIndex < 0 || roomIndex >= resrvDetailList.size())
-        return void(TheAlert::show(Language::text(roomIndex < 0 ? "yet_is_first" : "yet_is_last")));
+    if (roomIndex < 0 || roomIndex >= resrvDetailList.size()) {
+        TheAlert::show(Language::text(roomIndex < 0 ? "yet_is_first" : "yet_is_last"));
+        return;
+    }
     confirmLeave({contextWhileOpen(), [this, roomIndex] {
                       noticeLabel->clear(); // the notice was about the previous room
                       stayIdShownBeforeScan = {};
@@ -436,8 +438,10 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
                    {contextWhileOpen(), latestRoomRequest([this, proceed](const std::optional<FMasterDto> &stay) {
                         // Released when the room is shown.
                         const auto inputPauseForLoad = std::exchange(inputPauseToken, nullptr);
-                        if (!stay)
-                            return void(TheAlert::show(Language::text("data_error")));
+                        if (!stay) {
+                            TheAlert::show(Language::text("data_error"));
+                            return;
+                        }
                         showStay(*stay);
                         proceed();
                     })},
@@ -543,10 +547,11 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
                  guestStep->disallowReplacingWithoutAsking();
                  save(then, true);
              });
-             if (lacksDocument && !isConfirmed)
-                 return void(TheAlert::confirmDefaultNo(
-                     Language::text("no_document_check_in", shownRoomStay->roomAndGuestName()),
-                     {contextWhileOpen(), saveConfirmed}));
+             if (lacksDocument && !isConfirmed) {
+                 TheAlert::confirmDefaultNo(Language::text("no_document_check_in", shownRoomStay->roomAndGuestName()),
+                                            {contextWhileOpen(), saveConfirmed});
+                 return;
+             }
              inputPauseToken = inputPauseForSave;
              confirmAndSaveGuests(then);
          })});
@@ -556,8 +561,10 @@ void MasterQuickClient::confirmAndSaveGuests(const std::function<void()> &then)
 {
     const auto &base = shownRoomStay.loadedRecord().masterBase;
     const auto inputPauseForSave = std::exchange(inputPauseToken, nullptr); // released if this room isn't saved
-    if (const auto refusalReason = earlyCheckInRefusalReason(shownRoomStay.loadedRecord()); !refusalReason.isEmpty())
-        return void(TheAlert::show(Language::text(refusalReason)));
+    if (const auto refusalReason = earlyCheckInRefusalReason(shownRoomStay.loadedRecord()); !refusalReason.isEmpty()) {
+        TheAlert::show(Language::text(refusalReason));
+        return;
+    }
     const Callback<> proceed{contextWhileOpen(), latestSaveCheck([this, then, inputPauseForSave] {
                                  inputPauseToken = inputPauseForSave;
                                  saveConfirmedGuests(then);

@@ -104,7 +104,7 @@ void MasterQuickClieckStepContainer2::removeShownGuest()
         return;
     const auto &sta = shownGuest().masterBase.sta;
     if (sta == StaySta::DELETED && !shownGuest().isNew())
-        TheAlert::show(Language::text("yet_delete_sta"), {});
+        TheAlert::show(Language::text("yet_delete_sta"), TheAlert::noTitle);
     else if (sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED || shownGuest().isNew())
         guests->remove(shownGuestIndex, "u_ok_delete_com_p");
 }

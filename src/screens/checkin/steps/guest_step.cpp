@@ -325,8 +325,10 @@ void MasterStepContainer2::showOrCreateMemberCard()
     if (hasOtherMemberSystem)
         return applyForNewMemberCard();
     const auto snapshot = shownGuest();
-    if (!snapshot.masterBase.memberNo.isEmpty())
-        return void(ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list"));
+    if (!snapshot.masterBase.memberNo.isEmpty()) {
+        ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list");
+        return;
+    }
     openMemberRegistration(
         snapshot.masterGuest, snapshot.masterBase.salesman,
         {this, [this, snapshot](const QString &cardNo) { guests->assignMemberCard(snapshot, "self", cardNo); }},
@@ -336,10 +338,14 @@ void MasterStepContainer2::showOrCreateMemberCard()
 void MasterStepContainer2::applyForNewMemberCard()
 {
     const auto person = shownGuest().masterGuest;
-    if (person.mobile.isEmpty())
-        return void(rejectField(guestForm->inputOfField("mobile"), "vqcard_member_mobile"));
-    if (person.idNo.isEmpty())
-        return void(rejectField(guestForm->inputOfField("idNo"), "vqcard_member_idno"));
+    if (person.mobile.isEmpty()) {
+        rejectField(guestForm->inputOfField("mobile"), "vqcard_member_mobile");
+        return;
+    }
+    if (person.idNo.isEmpty()) {
+        rejectField(guestForm->inputOfField("idNo"), "vqcard_member_idno");
+        return;
+    }
     TheAlert::confirmDefaultNo(Language::text("vqcard_member_message", person.name, person.mobile),
                                {this, [this, person] {
                                     CardFacadeService::vqApplySliverCard(

@@ -166,8 +166,10 @@ void StayLiveView::acceptExtensionIfValid()
         closeWithResult({dateTimeAt(day, editedStay.masterBase.dep.time()), addedNightsWithPrices()});
     };
     const auto checkEnteredRate = [this, finishExtension] {
-        if (pricePerNightInput->text().trimmed().isEmpty())
-            return void(rejectField(pricePerNightInput, "houseprice_input_illeg"));
+        if (pricePerNightInput->text().trimmed().isEmpty()) {
+            rejectField(pricePerNightInput, "houseprice_input_illeg");
+            return;
+        }
         checkPricePermission(finishExtension);
     };
     if (!usesRateCodeForAddedNights())

@@ -82,13 +82,15 @@ void ListRatecodeAdjustAudit::approveOrRejectAdjustment(const QVariant &row, con
                                                         const CompletionHandler &done)
 {
     auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
-    RatecodeFacadeService::checkRuleHotel(
-        adjustment, {contextWhileOpen(), [=, this](bool isAllowed) mutable {
-                         if (!isAllowed)
-                             return void(TheAlert::show(Language::text("sorry_adjust_group_audit_beyond")));
-                         adjustment.isAudit = state;
-                         saveApprovalDecision(adjustment, done);
-                     }});
+    RatecodeFacadeService::checkRuleHotel(adjustment,
+                                          {contextWhileOpen(), [=, this](bool isAllowed) mutable {
+                                               if (!isAllowed) {
+                                                   TheAlert::show(Language::text("sorry_adjust_group_audit_beyond"));
+                                                   return;
+                                               }
+                                               adjustment.isAudit = state;
+                                               saveApprovalDecision(adjustment, done);
+                                           }});
 }
 
 void ListRatecodeAdjustAudit::saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment,

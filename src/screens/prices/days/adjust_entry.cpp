@@ -140,8 +140,10 @@ void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
 void EditRatecodeAdjustWnd::submitAdjustment(CodeRatecodeDetailAdjust adjustment)
 {
     const auto overlapsAdjustment = [&](const auto &period) { return periodsOverlap(adjustment, period); };
-    if (std::ranges::any_of(subList, overlapsAdjustment))
-        return void(rejectField(fields->control("beginDate"), "rates_periods_overlap"));
+    if (std::ranges::any_of(subList, overlapsAdjustment)) {
+        rejectField(fields->control("beginDate"), "rates_periods_overlap");
+        return;
+    }
     adjustment.hotelRange = "";
     adjustment.isGroup = adjustment.isAudit = "F";
     saveRateAdjustment(adjustment, subList, entryStartedAt,

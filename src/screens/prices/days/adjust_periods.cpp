@@ -32,8 +32,10 @@ void CodeRatecodeDetailAdjustDataAdd::addPeriod()
                                          const CodeRatecodeDetailAdjustSub &newPeriod) {
         auto periods = periodGrid->rows<CodeRatecodeDetailAdjustSub>();
         const auto overlapsNewPeriod = [&](const auto &period) { return periodsOverlap(newPeriod, period); };
-        if (std::ranges::any_of(periods, overlapsNewPeriod))
-            return void(rejectField(fields->control("beginDate"), "rates_periods_overlap"));
+        if (std::ranges::any_of(periods, overlapsNewPeriod)) {
+            rejectField(fields->control("beginDate"), "rates_periods_overlap");
+            return;
+        }
         periods.append(newPeriod);
         periodGrid->setRows(periods);
     };

@@ -84,12 +84,12 @@ bool EditRoomOverQuanWnd::isLimitModified(const QString &type) const
 void EditRoomOverQuanWnd::saveOverbookingLimits()
 {
     if (loadedOverbookingLimits.roomTypes.isEmpty())
-        return close(false);
+        return dismiss();
     const auto saveEdits = [this](const FormEdits &formEdits) {
         const bool isAnyLimitModified = std::ranges::any_of(
             loadedOverbookingLimits.roomTypes, [this](const RoomType &type) { return isLimitModified(type.code); });
         if (formEdits.edits.isEmpty() && !isAnyLimitModified)
-            close(false);
+            dismiss();
         else
             fetchLimitsAndMergeEdits(formEdits);
     };

@@ -380,8 +380,10 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
     StayPeriod hourlyStayTime{DateUtils::serverTime(), {}};
     hourlyStayTime.setHours(liveTime->value());
     for (const auto *rate : std::as_const(roomTypeRateEditors))
-        if (const auto error = rate->hourlyBookingError(hourlyStayTime); !error.isEmpty())
-            return void(rejectField(liveTime, error));
+        if (const auto error = rate->hourlyBookingError(hourlyStayTime); !error.isEmpty()) {
+            rejectField(liveTime, error);
+            return;
+        }
     pricing.checkRatecodeIsOffered(
         {contextWhileOpen(), releaseAfter(TypeAhead::pauseInput(parentWidget()), [this] { checkInSelectedRooms(); })});
 }
@@ -389,8 +391,10 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
 void QuickBookingPanel::checkInSelectedRooms()
 {
     if (const auto error = QuickStays::documentInSeveralRoomsError(stayTemplate, selectedRooms.size());
-        !error.isEmpty())
-        return void(TheAlert::show(error));
+        !error.isEmpty()) {
+        TheAlert::show(error);
+        return;
+    }
     QHash<QString, QuickStays::RoomTypeRate> rateByRoomType;
     for (const auto *rate : std::as_const(roomTypeRateEditors))
         rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->currentRate()});

@@ -107,8 +107,8 @@ QList<GridColumn> createRequestColumns()
             {"groupName", "group", 120},
             {"creditCompany", "company", 120},
             {"hasInterest", "guest_info4_interest", 75},
-            {"arr", "arr", 100, GridColumn::Text, "MM-DD JJ:NN"},
-            {"dep", "dep", 100, GridColumn::Text, "MM-DD JJ:NN"}};
+            {"arr", "arr", 100, GridColumn::Text, DateUtils::dayAndTimeMask},
+            {"dep", "dep", 100, GridColumn::Text, DateUtils::dayAndTimeMask}};
 }
 
 // The requests to which an action applies. These are the selected requests that have the same type as the one that was

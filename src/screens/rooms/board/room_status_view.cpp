@@ -268,9 +268,11 @@ void RoomStatusView::loadTileStyleAndRooms()
 {
     FRoomFacadeService::findRoomStaClass({contextWhileOpen(), [this](const std::optional<RoomStaClass> &found) {
                                               tileStyle = found;
-                                              if (!tileStyle)
-                                                  return void(
-                                                      TheAlert::show(Language::text("no_query_house_sta_style"), {}));
+                                              if (!tileStyle) {
+                                                  TheAlert::show(Language::text("no_query_house_sta_style"),
+                                                                 TheAlert::noTitle);
+                                                  return;
+                                              }
                                               RoomBoard::clampTileSizes(*tileStyle);
                                               StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
                                               roomBoardWidget->setTileStyle(*tileStyle);
@@ -392,8 +394,10 @@ void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomState
     }
     const auto skippedText =
         skippedRooms.isEmpty() ? QString() : Language::text("board_rooms_unfit", skippedRooms.join(u','));
-    if (applicableRooms.isEmpty())
-        return void(TheAlert::show(skippedText));
+    if (applicableRooms.isEmpty()) {
+        TheAlert::show(skippedText);
+        return;
+    }
     const auto &change = *currentStateChange;
     endRoomSelection();
     focusAfterAction(roomBoardWidget); // a second Enter must not open a room

@@ -83,7 +83,7 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
         connect(guestLink, &QPushButton::clicked, this,
                 [this, id = Num(stay.accntId.toDouble())] { Q_EMIT openStayRequested(id); });
         linesLayout->addWidget(guestLink);
-        addTextLine(formatPeriod(stay.arr, stay.dep, "MM-DD JJ:NN"));
+        addTextLine(formatPeriod(stay.arr, stay.dep, DateUtils::dayAndTimeMask));
         addTextLine(stay.companyName, "muted");
         if (!stay.blance.isEmpty())
             addTextLine(Language::text("balance") + u' ' + stay.blance);

@@ -128,7 +128,7 @@ DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
     list->setFixedSize(Theme::size(890), Theme::size(420));
     quitBtn = list->grid;
     Column{list,
-           Row{stretch, createClearSearchButton(list), createPushButton("close_label", this, [this] { close(false); })}}
+           Row{stretch, createClearSearchButton(list), createPushButton("close_label", this, [this] { dismiss(); })}}
         .attachTo(content());
 }
 

@@ -24,15 +24,13 @@
 
 namespace {
 
-const QString dateAndTimeFormat = QStringLiteral("YYYY-MM-DD JJ:NN");
-
 // Creates a column for the begin or, with `isEnd`, the end of a card's validity. The end can't be after the departure.
 GridColumn createValidityStartOrEndColumn(const char *field, const char *title, bool isEnd = false)
 {
-    GridColumn column{field, title, 135, GridColumn::Text, dateAndTimeFormat};
+    GridColumn column{field, title, 135, GridColumn::Text, DateUtils::dateAndTimeMask};
     column.createEditor = [isEnd](QWidget *parent, const QVariant &row) {
         auto *field = new DoubleDateField(parent);
-        field->setFormatString(dateAndTimeFormat);
+        field->setFormatString(DateUtils::dateAndTimeMask);
         if (isEnd)
             field->selectableRange = {value(row, "arr").toDate(), value(row, "masterDep").toDate()};
         return field;
@@ -160,8 +158,10 @@ void DoorCardMake::openForStay(const FMasterDto &stay, bool makesRoomCardAtOnce)
     StayDesk::load(stay.masterBase.id,
                    {login,
                     [makesRoomCardAtOnce](const std::optional<FMasterDto> &current) {
-                        if (!current)
-                            return void(TheAlert::show(Language::text("stay_gone")));
+                        if (!current) {
+                            TheAlert::show(Language::text("stay_gone"));
+                            return;
+                        }
                         (new DoorCardMake(DoorCardScope::fromStay(*current), makesRoomCardAtOnce))->open();
                     }},
                    createFaultMessageCallback(login));
@@ -254,13 +254,13 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
            Row{noMargin,
                markDoorCard,
                {new ActionBar(cardActions), 1},
-               createPushButton("close_label", this, [this] { close(false); })}}
+               createPushButton("close_label", this, [this] { dismiss(); })}}
         .attachTo(content());
 }
 
 void DoorCardMake::opened()
 {
-    cardManager->loadSettingsAndFindEncoder({this, [this] { showAvailableTabs(); }}, {this, [this] { close(false); }});
+    cardManager->loadSettingsAndFindEncoder({this, [this] { showAvailableTabs(); }}, {this, [this] { dismiss(); }});
 }
 
 void DoorCardMake::showAvailableTabs()
@@ -488,7 +488,7 @@ void DoorCardMake::makeSelectedCards(CardsToWrite cards)
     QStringList expiredCards;
     for (const auto &row : rows)
         if (row.selected && row.dep.isValid() && row.dep <= serverNow)
-            expiredCards << row.rmno + "  " + DateUtils::format(row.dep, dateAndTimeFormat);
+            expiredCards << row.rmno + "  " + DateUtils::format(row.dep, DateUtils::dateAndTimeMask);
     expiredCards.removeDuplicates();
     if (expiredCards.isEmpty())
         return cardManager->makeCards(rows, options);
@@ -571,7 +571,7 @@ Popup *ReadDoorCardDialog::readCard()
     auto *doorCardManager = DoorCardManager::instance();
     if (!doorCardManager->isBusy())
         doorCardManager->loadSettingsAndFindEncoder({window, [] { window->readCardOnEncoder(); }},
-                                                    {window, [] { window->close(false); }});
+                                                    {window, [] { window->dismiss(); }});
     return window;
 }
 
@@ -597,7 +597,7 @@ ReadDoorCardDialog::ReadDoorCardDialog()
     setStyleClass(readButton, "primary");
     quitBtn = readButton;
     auto *logButton = createPushButton("door_card_log", this, [this] {
-        close(false);
+        dismiss();
         (new DoorcardLogDiolog)->open();
     });
     auto *encoderBusyLabel = new QLabel;
@@ -605,6 +605,6 @@ ReadDoorCardDialog::ReadDoorCardDialog()
     encoderBusyLabel->setMinimumWidth(Theme::size(200));
     Column{encoderLabel, encoderBusyLabel,
            Row{noMargin, readButton, cancelButton, logButton, stretch,
-               createPushButton("close_label", this, [this] { close(false); })}}
+               createPushButton("close_label", this, [this] { dismiss(); })}}
         .attachTo(content());
 }

@@ -1,6 +1,7 @@
 #include "screens/rooms/doorcard/door_card_owner_window.h"
 
 #include "app/open_stay.h"
+#include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/housekeeping/room_check.h"
@@ -19,8 +20,8 @@ DoorCardOwnerWindow::DoorCardOwnerWindow(const QString &title, const QString &te
     , noGuestLabel(new QLabel)
     , possibleCardOwnersGrid(new Grid({{"rmno", "room_no", 80},
                                        {"name", "guest_name", 150},
-                                       {"arr", "arr", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                                       {"dep", "dep", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                       {"arr", "arr", 140, GridColumn::Text, DateUtils::dateAndTimeMask},
+                                       {"dep", "dep", 140, GridColumn::Text, DateUtils::dateAndTimeMask},
                                        {"cardNum", "door_card_made", 60}}))
 {
     setTitleText(title);
@@ -35,7 +36,7 @@ DoorCardOwnerWindow::DoorCardOwnerWindow(const QString &title, const QString &te
         actions->addWidget(button);
         guestActionButtons.append(button);
     }
-    actions->addWidget(createPushButton("close_label", this, [this] { close(false); }));
+    actions->addWidget(createPushButton("close_label", this, [this] { dismiss(); }));
     setStyleClass(guestActionButtons[0], "primary");
     setDefaultButton(guestActionButtons[0]);
     connect(possibleCardOwnersGrid, &Grid::rowActivated, this,
@@ -67,7 +68,7 @@ void DoorCardOwnerWindow::runGuestAction(const GuestAction &action)
     if (action.keepsOpen)
         setInitialFocus();
     else
-        close(false);
+        dismiss();
     runAction(toRecord<DoorcardReadMasterDto>(guest));
 }
 
@@ -78,7 +79,7 @@ void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *reader)
     const auto openStayAndCloseReader = [reader = QPointer(reader)](const QLatin1String &step) {
         return [=](const DoorcardReadMasterDto &guest) {
             if (reader)
-                reader->close(false);
+                reader->dismiss();
             openStay(guest.id.toDouble(), StayScreenChoice::Automatic, step);
         };
     };

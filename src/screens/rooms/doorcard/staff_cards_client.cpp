@@ -178,8 +178,10 @@ void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
     if (selectedCardType == LockSetting && !lockOfEnteredRoom)
         return showMissingRoomLockError();
     if (selectedCardType != LockSetting &&
-        cardFields->value("end").toDateTime() <= cardFields->value("begin").toDateTime())
-        return void(rejectField(cardFields->control("end"), "staff_card_times_error"));
+        cardFields->value("end").toDateTime() <= cardFields->value("begin").toDateTime()) {
+        rejectField(cardFields->control("end"), "staff_card_times_error");
+        return;
+    }
     findDoorcardConfigByType(
         staffCardKinds[selectedCardType].settingsCode, "F",
         {contextWhileOpen(), [=, this, requestedType = selectedCardType](const std::optional<DoorcardConfig> &rules) {

@@ -90,7 +90,7 @@ struct CleaningLogListScreen : ListScreen<>
                            createCleaningScoreColumn("score", "house_keep_score", 70),
                            {"taRemark", "remark", 180},
                            {"createUser", "create_user", 90},
-                           {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+                           {"createDatetime", "datetime", 130, GridColumn::Text, DateUtils::dateAndTimeMask}},
                .search =
                    {{"begin_date", new DateField, "beginDate", {}, [] { return QVariant(DateUtils::bizDate.value()); }},
                     {"end_date", new DateField, "endDate", FieldRules{.rangeStartField = {"beginDate"}}},

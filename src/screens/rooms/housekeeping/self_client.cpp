@@ -22,7 +22,6 @@ namespace {
 
 constexpr int defaultPollingSeconds = 15;
 constexpr std::chrono::milliseconds blinkInterval{800};
-constexpr auto dateTimeFormat = "MM-DD JJ:NN";
 constexpr QLatin1String pendingRequest("I"), completedRequest("O");               // values of `sta`
 constexpr QLatin1String checkInRequest("CHECK_IN"), checkOutRequest("CHECK_OUT"); // values of `type`
 
@@ -151,11 +150,11 @@ SelfClient::SelfClient()
                               {"name", "guest_name", 130},
                               {"rmno", "room_no", 70},
                               {"rmtype", "room_type", 80},
-                              {"arr", "arriving", 100, GridColumn::Text, dateTimeFormat},
-                              {"dep", "leaving", 100, GridColumn::Text, dateTimeFormat},
+                              {"arr", "arriving", 100, GridColumn::Text, DateUtils::dayAndTimeMask},
+                              {"dep", "leaving", 100, GridColumn::Text, DateUtils::dayAndTimeMask},
                               createAmountColumn("realRate", "real_price", 80),
                               {"modifyUser", "self_by", 80},
-                              {"modifyDatetime", "datetime", 100, GridColumn::Text, dateTimeFormat}},
+                              {"modifyDatetime", "datetime", 100, GridColumn::Text, DateUtils::dayAndTimeMask}},
                   .rowNameFields = "rmno name",
                   .search = createSearchFields(),
                   .pageSize = 200},

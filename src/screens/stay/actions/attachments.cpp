@@ -1,5 +1,6 @@
 #include "screens/stay/actions/attachments.h"
 
+#include "base/date_utils.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/texts/row_texts.h"
@@ -35,7 +36,7 @@ StayRecordListDefinition attachmentListDefinition()
 {
     return {.columns = {{"realName", "file_name", 190},
                         {"createUser", "user", 60},
-                        {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+                        {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, DateUtils::dayAndTimeMask}},
             .rowNameFields = "realName",
             .fetchRows = [](const FMasterDto &stay,
                             const ListCallback &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },

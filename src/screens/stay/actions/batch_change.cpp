@@ -1,5 +1,6 @@
 #include "screens/stay/actions/batch_change.h"
 
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/room/room_demand.h"
@@ -152,7 +153,7 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
     auto *list = new Grid({{.field = {}, .width = 34, .kind = GridColumn::SelectionCheckBox},
                            {"rmno", "room_no", 75},
                            {"name", "guest_name", 170},
-                           {"dep", "leaving_colon", 110, GridColumn::Text, "MM-DD JJ:NN"},
+                           {"dep", "leaving_colon", 110, GridColumn::Text, DateUtils::dayAndTimeMask},
                            {"rateCode", "rate_code_gridColumn", 90},
                            {"realReat", "house_price", 75},
                            {"market", "market", 65},

@@ -310,8 +310,10 @@ Tile *createPayWithPointsForm(ShownStay &shownStay)
                                                                 done);
                                  }};
             const auto confirmPayment = [=](const std::optional<MemberWithCardDto> &member) {
-                if (!member)
-                    return void(TheAlert::show(Language::text("card_unavailable")));
+                if (!member) {
+                    TheAlert::show(Language::text("card_unavailable"));
+                    return;
+                }
                 const auto &card = member->cardInfoDto.cardBase;
                 TheAlert::confirm(Language::text("points_pay_nights",
                                                  card.cardNo + u' ' + member->memberInfoDto.memberBase.name,

@@ -32,8 +32,6 @@
 
 namespace {
 
-constexpr auto dayAndTimeFormat = "MM-DD JJ:NN";
-
 // Returns a new record of this hotel and user.
 template <class T>
 T createRecordWithAuthor()
@@ -149,7 +147,7 @@ StayRecordListDefinition guestMessageListDefinition()
 {
     // The form shows the whole text, so a narrow column is enough.
     return {
-        .columns = {{"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTimeFormat},
+        .columns = {{"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, DateUtils::dayAndTimeMask},
                     {"createUser", "user", 60},
                     {"content", "content_gridColumn", 120}},
         .rowNameFields = "content",
@@ -181,7 +179,7 @@ StayRecordListDefinition guestMessageListDefinition()
 StayRecordListDefinition wakeUpCallListDefinition()
 {
     auto *time = new DateTimeField;
-    return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTimeFormat},
+    return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, DateUtils::dayAndTimeMask},
                         {"body", "content_gridColumn", 90},
                         {.field = "timeToLive",
                          .title = "status",
@@ -242,7 +240,7 @@ StayRecordListDefinition rentalListDefinition()
     return {
         .columns = {{"thing", "rental_thing", 85},
                     {"quantity", "count", 45},
-                    {"beginDatetime", "date_time_gridColumn", 92, GridColumn::Text, dayAndTimeFormat},
+                    {"beginDatetime", "date_time_gridColumn", 92, GridColumn::Text, DateUtils::dayAndTimeMask},
                     {.field = "sta",
                      .title = "status",
                      .width = 78,
@@ -322,7 +320,7 @@ StayRecordListDefinition fixedChargeListDefinition()
 // Asks housekeeping to check the room, and lists their answers.
 StayRecordListDefinition roomCheckListDefinition()
 {
-    return {.columns = {{"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTimeFormat},
+    return {.columns = {{"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, DateUtils::dayAndTimeMask},
                         {"remarkAsk", "room_check_asked", 90},
                         {"remarkAnswer", "room_check_answer", 100},
                         {"answerUser", "user", 60}},
@@ -371,7 +369,7 @@ StayRecordListDefinition linkedRoomListDefinition()
         .columns = {{"masterBase.rmno", "room_no", 75},
                     {"masterGuest.name", "guest_name", 120},
                     {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
-                    {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTimeFormat}},
+                    {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, DateUtils::dayAndTimeMask}},
         .rowNameFields = "masterBase.rmno masterGuest.name",
         .identity = "masterBase.id",
         .fetchRows =
@@ -423,8 +421,10 @@ StayRecordListDefinition couponList()
                     const auto number = value(coupon, "no").toString();
                     const auto useCoupon = [=, base = stay.masterBase](const QVariantList &couponRows) {
                         if (const auto fault = CouponRules::couponUseError(couponRows, DateUtils::serverTime());
-                            !fault.isEmpty())
-                            return void(TheAlert::show(fault));
+                            !fault.isEmpty()) {
+                            TheAlert::show(fault);
+                            return;
+                        }
                         CouponFacadeService::saveCouponUse({number}, value(coupon, "couponCode").toString(),
                                                            base.memberNo, base.rmtype, base.ratecode, {}, {}, {}, {},
                                                            "BACKUSE", done);

@@ -29,7 +29,7 @@ TourPlanWnd::TourPlanWnd(const QString &tourNo)
                                      {"dep", "leaving", 95}}});
     list->setFixedSize(Theme::size(680), Theme::size(320));
     connect(list->grid, &Grid::rowActivated, this, [this](const QVariant &row) {
-        close(false);
+        dismiss();
         openStay(value(row, "id").toDouble());
     });
     Column{list}.attachTo(content());

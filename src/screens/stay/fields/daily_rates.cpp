@@ -41,8 +41,10 @@ void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> 
                                       {UserManager::sessionContext(), [=](const QList<RsvRate> &rows) {
                                            const auto nights =
                                                removePastNights(DailyRates::removePromotionDiscountRows(rows));
-                                           if (nights.isEmpty())
-                                               return void(TheAlert::show(Language::text("nights_none")));
+                                           if (nights.isEmpty()) {
+                                               TheAlert::show(Language::text("nights_none"));
+                                               return;
+                                           }
                                            auto *panel =
                                                isLong ? new EditRsvRateForLBF(stay, nights, isEditable)
                                                       : new ResrvEditRsvRateCalloutPanel(stay, nights, isEditable);
@@ -113,7 +115,7 @@ void ResrvEditRsvRateCalloutPanel::validateAndSavePrices()
         changedNights.append(night);
     }
     if (changedNights.isEmpty())
-        return close(false);
+        return dismiss();
     checkPricePermissionsAndSave(changedNights, changedNights);
 }
 

@@ -15,7 +15,7 @@ QPointer<FormDialog> rateCodeDialog;
 void RateCodeSelectView::closeDialog()
 {
     if (rateCodeDialog)
-        rateCodeDialog->close(false);
+        rateCodeDialog->dismiss();
 }
 
 void RateCodeSelectView::openDialog(const QString &rateCodeStr, Callback<QString> proceed)

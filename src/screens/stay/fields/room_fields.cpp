@@ -378,8 +378,10 @@ void RoomFields::handleArrivalEdited()
     auto days = selectedPeriod();
     if (!days.arr.isValid())
         return;
-    if (const auto error = arrivalTooFarError(days.arr.date()); !error.isEmpty())
-        return void(rejectField(arrDf, error));
+    if (const auto error = arrivalTooFarError(days.arr.date()); !error.isEmpty()) {
+        rejectField(arrDf, error);
+        return;
+    }
     selectedStayLength.setArrivalAndKeepLength(days, days.arr, DateUtils::serverTime(),
                                                stay.loadedRecord().masterBase.dep.time());
     if (isBookedByHour())

@@ -46,7 +46,11 @@ QVariant postingTime(const QVariant &line)
 
 GridColumn createPostingTimeColumn(int width)
 {
-    return {.field = "genDate", .title = "datetime", .width = width, .format = "YY-MM-DD JJ:NN", .text = postingTime};
+    return {.field = "genDate",
+            .title = "datetime",
+            .width = width,
+            .format = DateUtils::shortDateAndTimeMask,
+            .text = postingTime};
 }
 
 QString postingUser(const QVariant &line)

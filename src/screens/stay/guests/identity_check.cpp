@@ -79,7 +79,7 @@ void IdentityCheck::fetchGuestByIdNo(const FMasterDto &guest, HolderName holderN
     const auto idNo = guest.masterGuest.idNo;
     fetchProfile(idNo, {this, [=, this](const QVariant &profile) {
                             if (!profile.isNull())
-                                return void(Q_EMIT guestDataFetched(guest, GuestDataSource::Profile, profile));
+                                return Q_EMIT guestDataFetched(guest, GuestDataSource::Profile, profile);
                             const LookupScope background(this);
                             if (holderName == HolderName::Unknown)
                                 GuestInfoFacadeService::validateIdCardNo(

@@ -75,17 +75,15 @@ int assignedRoomCount(const QVariant &row)
     return value(row, "rmno").toString().isEmpty() ? 0 : value(row, "rmnum").toInt();
 }
 
-constexpr auto dayAndTimeFormat = "MM-DD JJ:NN", fullDateTimeFormat = "YYYY-MM-DD JJ:NN";
-
 // Returns the arrival and, for a reservation, the time until which the room is held, for example "12-24 14:00/18:00".
 QString arrivalAndHoldTimeText(const QVariant &row)
 {
     const auto day = DateUtils::toDateTime(value(row, "arr"));
     if (!DateUtils::canOmitYear(day))
-        return DateUtils::format(day, fullDateTimeFormat);
-    const auto arrivalText = DateUtils::format(day, dayAndTimeFormat);
+        return DateUtils::format(day, DateUtils::dateAndTimeMask);
+    const auto arrivalText = DateUtils::format(day, DateUtils::dayAndTimeMask);
     const bool isReserved = value(row, "sta").toString() == StaySta::RESERVED;
-    const auto heldUntil = isReserved ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
+    const auto heldUntil = isReserved ? DateUtils::format(value(row, "keepTime"), DateUtils::timeMask) : "";
     return heldUntil.isEmpty() ? arrivalText : arrivalText + u'/' + heldUntil;
 }
 
@@ -116,9 +114,9 @@ const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
           .width = 80,
           .text = [](const QVariant &row) { return QVariant::fromValue(balance(row)); }}},
         {"arr_time_gridColumn", {.field = "arr", .width = 136, .text = arrivalAndHoldTimeText}},
-        {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTimeFormat}},
-        {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, dayAndTimeFormat}},
-        {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTimeFormat}},
+        {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, DateUtils::dayAndTimeMask}},
+        {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, DateUtils::dayAndTimeMask}},
+        {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, DateUtils::dayAndTimeMask}},
         {"sex_gridColumn", {.field = "sex", .width = 66, .text = sexText}},
         {"join_house", {.field = "linkCount", .width = 66, .text = linkedRoomCount}},
         {"link", {.field = "linkCount", .width = 66, .text = linkedRoomCount}},
@@ -204,7 +202,7 @@ QList<GridColumn> createStayListColumns(List list)
             column.format.clear();
         // These two lists go back for years, so they show the year.
         if ((list == InHouseAndDeparted || list == History) && (column.field == "arr" || column.field == "dep"))
-            column = {column.field, column.title, 130, GridColumn::Text, fullDateTimeFormat};
+            column = {column.field, column.title, 130, GridColumn::Text, DateUtils::dateAndTimeMask};
         columnsOfList << column;
     }
     return columnsOfList;

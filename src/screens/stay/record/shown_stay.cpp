@@ -66,8 +66,10 @@ void ShownStay::fetchServerRecord(const Callback<FMasterDto> &proceed)
                    {this, [=, this, id = editedStay->masterBase.id](const std::optional<FMasterDto> &current) {
                         if (id != editedStay->masterBase.id)
                             return;
-                        if (!current)
-                            return void(TheAlert::show(Language::text("stay_gone")));
+                        if (!current) {
+                            TheAlert::show(Language::text("stay_gone"));
+                            return;
+                        }
                         // isStayEdited() always returns false if its first argument is a cancelled stay. Compares in
                         // both directions, so that a cancellation is noticed, too.
                         if (StayDesk::isStayEdited(loadedStay, *current) ||

@@ -558,8 +558,10 @@ void StayScreen::discardEditsAndReload()
     const auto step = stay->selectedStepName;
     StayDesk::load(stay->masterBase.id, stay->isHistory(),
                    {contextWhileOpen(), latestStayRequest([this, step](std::optional<FMasterDto> record) {
-                        if (!record)
-                            return void(TheAlert::show(Language::text("data_error")));
+                        if (!record) {
+                            TheAlert::show(Language::text("data_error"));
+                            return;
+                        }
                         record->selectedStepName = step;
                         showRecord(*record);
                     })});

@@ -58,7 +58,8 @@ StepSummaryPanel *createRoomSummary(ShownStay &stay, bool isBrief)
 {
     const auto time = [isBrief](QDateTime MasterBase::*date) {
         return [=](const FMasterDto &stay) {
-            return DateUtils::format(stay.masterBase.*date, isBrief ? "MM-DD JJ:NN" : "YYYY-MM-DD JJ:NN");
+            return DateUtils::format(stay.masterBase.*date,
+                                     isBrief ? DateUtils::dayAndTimeMask : DateUtils::dateAndTimeMask);
         };
     };
     return new StayFieldSummary(

@@ -93,8 +93,10 @@ static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &
                                                 : Language::text("record_gone"));
                 continue;
             }
-            if (const auto reason = earlyCheckInRefusalReason(*current); !reason.isEmpty())
-                return void(TheAlert::show(current->roomAndGuestName() + ": " + Language::text(reason)));
+            if (const auto reason = earlyCheckInRefusalReason(*current); !reason.isEmpty()) {
+                TheAlert::show(current->roomAndGuestName() + ": " + Language::text(reason));
+                return;
+            }
             const auto &base = current->masterBase;
             const auto &name = current->masterGuest.name;
             if (hasOtherGuestOrRoom(*current, seenStays[i]))
@@ -107,9 +109,11 @@ static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &
         const Callback<> stop{login, [=] { done(std::nullopt); }};
         const auto message = notReservedMessages.join(u'\n');
         // If no stay can be checked in, continues after the user has read the reason.
-        if (stays.isEmpty())
-            return void(TheAlert::show(message, Language::infoAlert(), TheAlert::OK, nullptr,
-                                       {login, [=](TheAlert::Button) { stop(); }}));
+        if (stays.isEmpty()) {
+            TheAlert::show(message, Language::infoAlert(), TheAlert::OK, nullptr,
+                           {login, [=](TheAlert::Button) { stop(); }});
+            return;
+        }
         const auto send = [=] {
             if (!message.isEmpty())
                 TheAlert::show(message);

@@ -57,7 +57,7 @@ struct DuplicateIdNoPanel : CalloutPanel
     void closeAndAnswer(bool proceed)
     {
         const auto pendingAnswer = std::exchange(answerCallback, {});
-        close(false);
+        dismiss();
         pendingAnswer(proceed);
     }
 

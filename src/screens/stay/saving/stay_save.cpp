@@ -129,7 +129,8 @@ void StaySave::sendSaveRequest()
                 Q_EMIT failed(fault);
                 deleteLater();
             };
-            return void(MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure}));
+            MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure});
+            return;
         }
         UnansweredCheckIns::showFaultAndCheckOutcome(fault);
         Q_EMIT failed(fault);
