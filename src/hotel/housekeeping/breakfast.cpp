@@ -13,7 +13,8 @@ static double parseQuantity(const QString &text)
 
 static double parseAndSubtractQuantities(const QString &all, const QString &used)
 {
-    return std::round((parseQuantity(all) - parseQuantity(used)) * 1e6) / 1e6;
+    const double difference = parseQuantity(all) - parseQuantity(used);
+    return std::round(difference * 1e6) / 1e6; // without rounding errors such as 0.30000000000000004
 }
 
 double PackageBfDetail::remainingPortions() const { return parseAndSubtractQuantities(quantity, quantityUsed); }

@@ -84,14 +84,14 @@ QString mealRequestSubject(const PackageBfDetail &meal)
 
 void fetchSimilarMealUses(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {
-    const auto fieldText = [&](const char *field) { return value(sent.what, field).toString(); };
-    const auto filterMatching = [=, code = fieldText("code"),
-                                 portions = fieldText("quantity").toDouble()](const QList<PosBfCost> &costs) {
-        uses(filterRows(
-            costs, [&](const PosBfCost &cost) { return cost.code == code && cost.quantity.toDouble() == portions; }));
+    const auto sentCost = toRecord<PosBfCost>(sent.what);
+    const auto filterSimilar = [=](const QList<PosBfCost> &costs) {
+        uses(filterRows(costs, [&](const PosBfCost &cost) {
+            return cost.code == sentCost.code && cost.quantity.toDouble() == sentCost.quantity.toDouble();
+        }));
     };
-    breakFastCostList(fieldText("accnt"), fieldText("rmno"), PosBfCost::Valid,
-                      {UserManager::sessionContext(), filterMatching}, failed);
+    breakFastCostList(sentCost.accnt, sentCost.rmno, PosBfCost::Valid, {UserManager::sessionContext(), filterSimilar},
+                      failed);
 }
 
 // Lists the breakfasts that were charged to the room, to find out whether a lost request has arrived.
@@ -99,8 +99,9 @@ void fetchBreakfastsChargedToRoom(const PendingRequest &sent, const Callback<QVa
                                   const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto filterByCode = [=, code = value(sent.what, "taCode").toString()](const QList<Account> &lines) {
-        posted(filterRows(lines, [&](const Account &line) { return line.taCode == code; }));
+    const auto breakfastCode = value(sent.what, "taCode").toString();
+    const auto filterByCode = [=](const QList<Account> &lines) {
+        posted(filterRows(lines, [&](const Account &line) { return line.taCode == breakfastCode; }));
     };
     const auto listLines = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
@@ -162,9 +163,13 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     const auto pending = makePendingMealRequest(
         mealRequestSubject(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
         toMap(QVariant::fromValue(cost)));
-    const auto sendRequest = std::bind_front(breakFastUsed, cost);
-    sendMealRequestWithRetry(std::bind_front(createRecordOnce, pending, sendRequest, fetchSimilarMealUses), used,
-                             failed);
+    const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        breakFastUsed(cost, requestDone, requestFailed);
+    };
+    const auto sendOnce = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        createRecordOnce(pending, sendRequest, fetchSimilarMealUses, requestDone, requestFailed);
+    };
+    sendMealRequestWithRetry(sendOnce, used, failed);
 }
 
 void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
@@ -176,11 +181,13 @@ void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callb
     if (!sent || sent->isDone)
         return countPortionsWithLostReply(meals.mid(1), eaten, failed, sum);
     const auto addPortions = [=](const QVariantList &uses) {
-        const bool isUsed = !sent->filterRowsCreatedSinceSending(uses).isEmpty();
-        if (isUsed)
+        int newSum = sum;
+        const bool hasServerRequest = !sent->filterRowsCreatedSinceSending(uses).isEmpty();
+        if (hasServerRequest) {
             sent->deleteFromStore();
-        countPortionsWithLostReply(meals.mid(1), eaten, failed,
-                                   sum + (isUsed ? value(sent->what, "quantity").toInt() : 0));
+            newSum += value(sent->what, "quantity").toInt();
+        }
+        countPortionsWithLostReply(meals.mid(1), eaten, failed, newSum);
     };
     fetchSimilarMealUses(*sent, {UserManager::sessionContext(), addPortions}, failed);
 }
@@ -195,8 +202,10 @@ void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Ca
         savePosAccntToMaster(DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              requestDone, requestFailed);
     };
-    sendMealRequestWithRetry(std::bind_front(createRecordOnce, pending, sendRequest, fetchBreakfastsChargedToRoom),
-                             posted, failed);
+    const auto sendOnce = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        createRecordOnce(pending, sendRequest, fetchBreakfastsChargedToRoom, requestDone, requestFailed);
+    };
+    sendMealRequestWithRetry(sendOnce, posted, failed);
 }
 
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,
@@ -208,14 +217,13 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
     const auto payFromCard = [=](const std::optional<CardInfoDto> &card) {
         if (!card)
             return sendRequest(paid, failed); // let the server return the error text
-        sendMealRequestWithRetry(
-            CardBalanceChangeRequest{.cardNumber = "breakfast " + rmno + ' ' + cardNo,
-                                     .description = Language::text("card_points_of", points, cardNo),
-                                     .formOpenedAt = createUniqueTimestamp(),
-                                     .resultingEntryQuery =
-                                         CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),
-                                     .send = sendRequest},
-            paid, failed);
+        const CardBalanceChangeRequest request{
+            .cardNumber = "breakfast " + rmno + ' ' + cardNo,
+            .description = Language::text("card_points_of", points, cardNo),
+            .formOpenedAt = createUniqueTimestamp(),
+            .resultingEntryQuery = CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),
+            .send = sendRequest};
+        sendMealRequestWithRetry(request, paid, failed);
     };
     CardFacadeService::findCardInfoDtoByCardNo(cardNo, {UserManager::sessionContext(), payFromCard}, failed);
 }

@@ -64,6 +64,6 @@ void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Ca
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,
                        const Callback<Fault> &failed);
 // Counts the portions that earlier requests have used although their reply got lost, to inform the user about them.
-// Each portion is only counted in the first call.
+// Each portion is only counted in the first call. The result is added to `sum`.
 void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
                                 const Callback<Fault> &failed, int sum = 0);

@@ -19,7 +19,8 @@ std::optional<RoomCheckQueue::Kind> RoomCheckQueue::kindOf(const RoomCheckReport
 
 bool RoomCheckQueue::isDone(const RoomCheckReportInfoDto &request)
 {
-    return request.sta == (kindOf(request) == GuestWaitingForRoom ? RoomCheck::RoomReady : RoomCheck::Done);
+    const auto stateWhenDone = kindOf(request) == GuestWaitingForRoom ? RoomCheck::RoomReady : RoomCheck::Done;
+    return request.sta == stateWhenDone;
 }
 
 bool RoomCheckQueue::matchesGuestClass(const RoomCheckReportInfoDto &request, GuestClass guests)
@@ -48,7 +49,8 @@ RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, 
         rooms[*checkKind].insert(request.rmno);
         ++counts[*checkKind].all;
         const bool isIgnored = withoutAnswered && *checkKind != GuestWaitingForRoom && request.isAnswered();
-        counts[*checkKind].waiting += !isDone(request) && !isIgnored;
+        if (!isDone(request) && !isIgnored)
+            ++counts[*checkKind].waiting;
     }
     return counts;
 }
@@ -58,8 +60,9 @@ QString RoomCheckQueue::waitingTimeText(const RoomCheckReportInfoDto &request, c
     const bool isWaiting =
         !request.isAnswered() && request.sta != RoomCheck::Done && request.sta != RoomCheck::RoomReady;
     const auto end = isWaiting ? DateUtils::toServerClockTime(now) : request.answerDatetime;
-    const auto seconds =
-        end.isValid() && request.createDatetime.isValid() ? std::max<qint64>(0, request.createDatetime.secsTo(end)) : 0;
+    qint64 seconds = 0;
+    if (end.isValid() && request.createDatetime.isValid())
+        seconds = std::max<qint64>(0, request.createDatetime.secsTo(end));
     return QStringLiteral("%1:%2:%3")
         .arg(seconds / 3600, 2, 10, QLatin1Char('0'))
         .arg(seconds / 60 % 60, 2, 10, QLatin1Char('0'))

@@ -6,7 +6,9 @@ RECORDS(AsyncMessage, AlarmClock, MessageLocator, Alerts)
 
 void AlarmClock::updateRoomNumber(const QString &guest)
 {
-    const auto previousRoom = body.section(u' ', 0, 0), rmno = guest.section(u' ', 0, 0);
-    if (!rmno.isEmpty() && rmno != guest && body.startsWith(previousRoom + guest.mid(rmno.size())))
-        body.replace(0, previousRoom.size(), rmno);
+    const auto previousRoom = body.section(u' ', 0, 0), currentRoom = guest.section(u' ', 0, 0);
+    const auto nameAfterBlank = guest.mid(currentRoom.size());
+    const bool isGuestKnown = !currentRoom.isEmpty() && !nameAfterBlank.isEmpty();
+    if (isGuestKnown && body.startsWith(previousRoom + nameAfterBlank))
+        body.replace(0, previousRoom.size(), currentRoom);
 }

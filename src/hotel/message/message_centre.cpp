@@ -52,11 +52,11 @@ void updateRoomsInReminders(QList<AlarmClock> calls, const Callback<QList<AlarmC
     if (accounts.isEmpty())
         return done(calls);
     auto *login = UserManager::sessionContext();
-    const auto addNames = [=](const QVariantList &stays) mutable {
+    const auto updateTexts = [=](const QVariantList &stays) mutable {
         for (auto &call : calls) {
-            const auto stay = filterRows(stays, [&](const QVariant &row) {
-                                  return value(row, "id").toDouble() == call.accnt.toDouble();
-                              }).value(0);
+            const auto staysOfCall = filterRows(
+                stays, [&](const QVariant &row) { return value(row, "id").toDouble() == call.accnt.toDouble(); });
+            const auto stay = staysOfCall.value(0);
             call.updateRoomNumber(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
             // Marks the reminder if its guest has already left, because there may be another guest in the room now.
             const bool hasGuestLeft = !stay.isValid() || value(stay, "sta").toString() == StaySta::LEFT_ACCOUNT_OPEN;
@@ -66,7 +66,7 @@ void updateRoomsInReminders(QList<AlarmClock> calls, const Callback<QList<AlarmC
         done(calls);
     };
     FCommonFacadeService::listBySyslistMeta("list_master_cur_f", bindSqlValues(u"a.id in (?)", {QVariant(accounts)}),
-                                            {login, addNames}, {login, [=](const Fault &) { done(calls); }});
+                                            {login, updateTexts}, {login, [=](const Fault &) { done(calls); }});
 }
 
 void updateTimeToLiveOfStoredMessage(AsyncMessage message, Num timeToLive)
@@ -83,38 +83,26 @@ MessageCentre &MessageCentre::getInstance()
     return centre;
 }
 
+enum MessageSource { DueAlarms, PastAlarms, UndeliveredGuestMessages, DeliveredGuestMessages, MessageSourceCount };
+
+struct MessageCentre::FetchedMessages
+{
+    std::array<std::optional<QVariantList>, MessageSourceCount> rowsBySource; // unset if the request has failed
+    int pendingReplyCount = MessageSourceCount;
+};
+
 void MessageCentre::fetchMessages()
 {
-    enum Source { DueAlarms, PastAlarms, Undelivered, Delivered, SourceCount };
-    struct Answers
-    {
-        std::array<std::optional<QVariantList>, SourceCount> rows;
-        int pendingReplyCount = SourceCount;
-    };
-    const auto answers = std::make_shared<Answers>();
     auto *owner = UserManager::sessionContext();
-    const auto showFetchedMessages = latestRefreshRequest([this, answers, owner] {
-        if (std::exchange(login, owner) != owner)
-            messagesBySource.clear();
-        messagesBySource.resize(SourceCount);
-        hasFetchedAllKinds = true;
-        for (int source = 0; source < SourceCount; ++source) {
-            hasFetchedAllKinds &= answers->rows[source].has_value();
-            if (answers->rows[source])
-                messagesBySource[source] = *answers->rows[source];
-        }
-        pendingRows = messagesBySource[DueAlarms] + messagesBySource[Undelivered];
-        doneRows = messagesBySource[PastAlarms] + messagesBySource[Delivered];
-        addMessagesFromLocalDatabase();
-        Q_EMIT messagesChanged();
-    });
-    const auto finishRequest = [answers, showFetchedMessages] {
-        --answers->pendingReplyCount;
-        if (answers->pendingReplyCount == 0)
-            showFetchedMessages();
+    const auto fetched = std::make_shared<FetchedMessages>();
+    const auto showIfLatest = latestRefreshRequest([this, fetched, owner] { showFetchedMessages(*fetched, owner); });
+    const auto finishRequest = [fetched, showIfLatest] {
+        --fetched->pendingReplyCount;
+        if (fetched->pendingReplyCount == 0)
+            showIfLatest();
     };
-    const auto storeRows = [answers, finishRequest](Source source, const QVariantList &rows) {
-        answers->rows[source] = rows;
+    const auto storeRows = [fetched, finishRequest](MessageSource source, const QVariantList &rows) {
+        fetched->rowsBySource[source] = rows;
         finishRequest();
     };
     const BackgroundCallScope backgroundScope({owner, [finishRequest](const Fault &) { finishRequest(); }});
@@ -131,9 +119,32 @@ void MessageCentre::fetchMessages()
     FAlarmClockFacadeService::findAlarmClockInvalid(
         "", {owner, [storeRows](const QList<AlarmClock> &alarms) { storeRows(PastAlarms, toVariantRows(alarms)); }});
     MessageLocatorFacadeService::auditMessageNotConvey(
-        {owner, [storeRows](const QVariantList &rows) { storeRows(Undelivered, guestMessagesToRows(rows)); }});
-    MessageLocatorFacadeService::auditMessageConvey(
-        {owner, [storeRows](const QVariantList &rows) { storeRows(Delivered, guestMessagesToRows(rows)); }});
+        {owner,
+         [storeRows](const QVariantList &rows) { storeRows(UndeliveredGuestMessages, guestMessagesToRows(rows)); }});
+    MessageLocatorFacadeService::auditMessageConvey({owner, [storeRows](const QVariantList &rows) {
+                                                         storeRows(DeliveredGuestMessages, guestMessagesToRows(rows));
+                                                     }});
+}
+
+void MessageCentre::showFetchedMessages(const FetchedMessages &fetched, QObject *currentLogin)
+{
+    const bool isOtherLogin = login != currentLogin;
+    login = currentLogin;
+    if (isOtherLogin)
+        messagesBySource.clear();
+    messagesBySource.resize(MessageSourceCount);
+    hasFetchedAllKinds = true;
+    for (int source = 0; source < MessageSourceCount; ++source) {
+        const auto &rows = fetched.rowsBySource[source];
+        if (rows)
+            messagesBySource[source] = *rows;
+        else
+            hasFetchedAllKinds = false;
+    }
+    pendingRows = messagesBySource[DueAlarms] + messagesBySource[UndeliveredGuestMessages];
+    doneRows = messagesBySource[PastAlarms] + messagesBySource[DeliveredGuestMessages];
+    addMessagesFromLocalDatabase();
+    Q_EMIT messagesChanged();
 }
 
 // Adds messages from the local database. It contains the messages of all users of this workstation, so they are
@@ -141,11 +152,15 @@ void MessageCentre::fetchMessages()
 void MessageCentre::addMessagesFromLocalDatabase()
 {
     const auto user = UserManager::getUser();
+    const auto messagesOfHotel = Database::getInstance().select<AsyncMessage>(
+        "WHERE hotelGroupId = ? AND hotelId = ? ORDER BY timestamp DESC", currentGroupAndHotelId());
     QVariantList pending, done;
-    for (const auto &message : Database::getInstance().select<AsyncMessage>(
-             "WHERE hotelGroupId = ? AND hotelId = ? ORDER BY timestamp DESC", currentGroupAndHotelId()))
-        if (user && AsyncMessageUtil::isAddressedToUser(message, user->code, user->deptCode))
-            (message.isDone() ? done : pending) << QVariant::fromValue(message);
+    for (const auto &message : messagesOfHotel) {
+        if (!user || !AsyncMessageUtil::isAddressedToUser(message, user->code, user->deptCode))
+            continue;
+        auto &rows = message.isDone() ? done : pending;
+        rows << QVariant::fromValue(message);
+    }
     pendingRows = pending + pendingRows;
     doneRows = done + doneRows;
 }
@@ -159,41 +174,54 @@ void MessageCentre::clearCachedMessages()
 
 void MessageCentre::markMessagesAsDone(const QVariantList &rows)
 {
-    const Callback<> refreshed{this, [this] { fetchMessages(); }};
-    const auto failed = [this](const Fault &fault) {
-        fetchMessages();
-        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, true);
-    };
     // The requests run in the background, so that they don't interrupt the user.
-    const BackgroundCallScope backgroundScope({this, failed});
+    const BackgroundCallScope backgroundScope(this, &MessageCentre::refreshAndReportFailure);
     for (const auto &row : rows) {
-        const Num id = value(row, "id").value<Num>();
-        if (row.metaType() == QMetaType::fromType<AlarmClock>()) {
-            // A colleague may have postponed the wake-up call after it rang here. Then it must not be marked as done.
-            const auto finishCall = [=, this, times = row.value<AlarmClock>().times](const QList<AlarmClock> &current) {
-                const BackgroundCallScope nestedBackground({this, failed});
-                if (std::ranges::any_of(current,
-                                        [&](const AlarmClock &call) { return call.id == id && call.times != times; }))
-                    fetchMessages();
-                else
-                    FAlarmClockFacadeService::updateAsyncMessageFalse(id, refreshed);
-            };
-            FAlarmClockFacadeService::findAlarmClockEffective("", {this, finishCall});
-        } else if (row.metaType() == QMetaType::fromType<AsyncMessage>()) {
-            const auto message = row.value<AsyncMessage>();
-            if (message.isDone())
-                continue;
-            updateTimeToLiveOfStoredMessage(message, AsyncMessage::Done);
-            AsyncMessageFacadeService::updateAsyncMessageFalse(id, refreshed, {this, [=](const Fault &fault) {
-                                                                                   updateTimeToLiveOfStoredMessage(
-                                                                                       message, message.timeToLive);
-                                                                                   failed(fault);
-                                                                               }});
-        } else {
-            MessageLocatorFacadeService::conveyMessage(id, refreshed);
-        }
+        if (row.metaType() == QMetaType::fromType<AlarmClock>())
+            markReminderAsDone(row.value<AlarmClock>());
+        else if (row.metaType() == QMetaType::fromType<AsyncMessage>())
+            markUserMessageAsDone(row.value<AsyncMessage>());
+        else
+            MessageLocatorFacadeService::conveyMessage(value(row, "id").value<Num>(),
+                                                       {this, &MessageCentre::fetchMessages});
     }
     fetchMessages();
+}
+
+void MessageCentre::refreshAndReportFailure(const Fault &fault)
+{
+    fetchMessages();
+    constexpr bool showAlert = true;
+    Q_EMIT Service::dispatcher()->remoteCallFailed(fault, showAlert);
+}
+
+// A colleague may have postponed the wake-up call after it rang here. Then it must not be marked as done.
+void MessageCentre::markReminderAsDone(const AlarmClock &reminder)
+{
+    const auto finishUnlessPostponed = [=, this](const QList<AlarmClock> &currentReminders) {
+        const BackgroundCallScope nestedBackground(this, &MessageCentre::refreshAndReportFailure);
+        const bool isPostponed = std::ranges::any_of(currentReminders, [&](const AlarmClock &current) {
+            return current.id == reminder.id && current.times != reminder.times;
+        });
+        if (isPostponed)
+            fetchMessages();
+        else
+            FAlarmClockFacadeService::updateAsyncMessageFalse(reminder.id, {this, &MessageCentre::fetchMessages});
+    };
+    FAlarmClockFacadeService::findAlarmClockEffective("", {this, finishUnlessPostponed});
+}
+
+void MessageCentre::markUserMessageAsDone(const AsyncMessage &message)
+{
+    if (message.isDone())
+        return;
+    updateTimeToLiveOfStoredMessage(message, AsyncMessage::Done);
+    const auto revertAndReportFailure = [=, this](const Fault &fault) {
+        updateTimeToLiveOfStoredMessage(message, message.timeToLive);
+        refreshAndReportFailure(fault);
+    };
+    AsyncMessageFacadeService::updateAsyncMessageFalse(message.id, {this, &MessageCentre::fetchMessages},
+                                                       {this, revertAndReportFailure});
 }
 
 void MessageCentre::deleteDoneMessages()

@@ -4,6 +4,10 @@
 
 #include <QVariant>
 
+struct AlarmClock;
+struct AsyncMessage;
+struct Fault;
+
 // All messages for the user, both open and done. There are three kinds: messages from other users, reminders such as a
 // guest's wake-up call, and messages that have to be passed on to guests. The rows are of the type AsyncMessage,
 // AlarmClock, or, for messages to guests, a map with the same fields.
@@ -31,7 +35,12 @@ Q_SIGNALS:
     void messagesChanged();
 
 private:
+    struct FetchedMessages;
+    void showFetchedMessages(const FetchedMessages &fetched, QObject *currentLogin);
     void addMessagesFromLocalDatabase();
+    void markReminderAsDone(const AlarmClock &reminder);
+    void markUserMessageAsDone(const AsyncMessage &message);
+    void refreshAndReportFailure(const Fault &fault);
 
     QVariantList pendingRows, doneRows;
     QList<QVariantList> messagesBySource;

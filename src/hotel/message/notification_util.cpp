@@ -20,7 +20,7 @@ static QString pollTimestampKey()
 }
 
 NotificationUtil::NotificationUtil()
-    : pollTask(1, [this] { pollServer(); })
+    : pollTask(1, [this] { pollServer(); }) // start() sets the interval
 {}
 
 NotificationUtil &NotificationUtil::getInstance()
@@ -59,17 +59,17 @@ void NotificationUtil::stop()
 
 void NotificationUtil::pollServer()
 {
-    if (std::exchange(isPollReplyPending, true))
+    if (isPollReplyPending)
         return;
+    isPollReplyPending = true;
     SyncDBUtil::clearCacheIfTablesChanged();
     auto *owner = UserManager::sessionContext();
     const auto stamp = getItem(pollTimestampKey());
-    AsyncMessageFacadeService::getMessagesByDate(stamp.isEmpty() ? QString() : stamp,
-                                                 {owner,
-                                                  [this](const QList<AsyncMessage> &messages) {
-                                                      isPollReplyPending = false;
-                                                      processMessages(messages);
-                                                  }},
+    const auto handleMessages = [this](const QList<AsyncMessage> &messages) {
+        isPollReplyPending = false;
+        processMessages(messages);
+    };
+    AsyncMessageFacadeService::getMessagesByDate(stamp.isEmpty() ? QString() : stamp, {owner, handleMessages},
                                                  {owner, [this](const Fault &) { isPollReplyPending = false; }});
     Q_EMIT pollRequestSent();
 }
@@ -86,8 +86,9 @@ void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
             Database::getInstance().insert(RecordType::of<AsyncMessage>(), &message, Database::Replace);
         }
     }
-    const auto last = getItem(pollTimestampKey());
-    if (const auto next = AsyncMessageUtil::latestTimestamp(messages, last); next != last)
-        setItem(pollTimestampKey(), next);
+    const auto previousTimestamp = getItem(pollTimestampKey());
+    const auto latestTimestamp = AsyncMessageUtil::latestTimestamp(messages, previousTimestamp);
+    if (latestTimestamp != previousTimestamp)
+        setItem(pollTimestampKey(), latestTimestamp);
     MessageCentre::getInstance().fetchMessages();
 }

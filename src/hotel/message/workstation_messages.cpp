@@ -10,10 +10,26 @@ static constexpr QLatin1String sharedSettingHeader{"LocalStoreDB"}, codeChangeHe
 static constexpr QLatin1String announcementHeaderPrefix{"MARQUEE"};
 static constexpr auto oneDayInMilliseconds = "86400000";
 
+// The positions of the fields in the text of a shared setting.
+enum SharedSettingField {
+    TitleField,
+    HotelGroupField,
+    HotelField,
+    SenderField,
+    SenderAddressesField,
+    ReceiversField,
+    HeaderField,
+    KeyField,
+    DescriptionField,
+    ValueField,
+    SharedSettingFieldCount
+};
+
 bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, const Callback<> &success)
 {
     const HotelIds hotel;
     const auto senderWorkStation = UserManager::getWorkStationCode();
+    // In the order of SharedSettingField.
     const QStringList fields{Language::text("kestrin_interface_set"),
                              hotel.group.toString(),
                              hotel.hotel.toString(),
@@ -25,7 +41,8 @@ bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, co
                              setting.description,
                              setting.value};
     const auto body = fields.join(SPLIT_CHAR);
-    if (!LocalSettings::isShareable(setting.key, setting.value) || body.count(SPLIT_CHAR) != fields.size() - 1)
+    const bool containsSplitChar = body.count(SPLIT_CHAR) != fields.size() - 1;
+    if (!LocalSettings::isShareable(setting.key, setting.value) || containsSplitChar)
         return false;
     AsyncMessageFacadeService::saveNormalMessage(senderWorkStation, receivers, sharedSettingHeader, body,
                                                  oneDayInMilliseconds, success);
@@ -34,12 +51,14 @@ bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, co
 
 std::optional<SharedSetting> parseSharedSetting(const AsyncMessage &message, const QString &workStation)
 {
-    const auto fields = message.body.split(SPLIT_CHAR); // in the order of saveAsyncMessage()
-    if (message.header != sharedSettingHeader || workStation.isEmpty() ||
-        !message.toClient.split(u',').contains(workStation) || fields.size() != 10)
+    const auto fields = message.body.split(SPLIT_CHAR);
+    const bool isForWorkStation = !workStation.isEmpty() && message.toClient.split(u',').contains(workStation);
+    if (message.header != sharedSettingHeader || !isForWorkStation || fields.size() != SharedSettingFieldCount)
         return {};
-    const SharedSetting setting{
-        .senderNetworkAddresses = fields[4], .key = fields[7], .description = fields[8], .value = fields[9]};
+    const SharedSetting setting{.senderNetworkAddresses = fields[SenderAddressesField],
+                                .key = fields[KeyField],
+                                .description = fields[DescriptionField],
+                                .value = fields[ValueField]};
     return LocalSettings::isShareable(setting.key, setting.value) ? std::optional(setting) : std::nullopt;
 }
 

@@ -9,7 +9,10 @@ int StringHelper::getEndDelimiterIndex(const QString &text, int start, QChar ope
 {
     int depth = 1;
     for (int i = start; i < text.size(); ++i) {
-        depth += (text[i] == open) - (text[i] == close);
+        if (text[i] == open)
+            ++depth;
+        else if (text[i] == close)
+            --depth;
         if (depth == 0)
             return i;
     }
@@ -18,8 +21,10 @@ int StringHelper::getEndDelimiterIndex(const QString &text, int start, QChar ope
 
 QString StringHelper::between(const QString &text, QChar open, QChar close)
 {
-    const int begin = int(text.indexOf(open)) + 1, end = getEndDelimiterIndex(text, begin, open, close);
-    return begin > 1 && end > 0 ? text.mid(begin, end - begin) : QString();
+    const int openingIndex = int(text.indexOf(open));
+    const bool hasKeyword = openingIndex > 0;
+    const int begin = openingIndex + 1, end = getEndDelimiterIndex(text, begin, open, close);
+    return hasKeyword && end > 0 ? text.mid(begin, end - begin) : QString();
 }
 
 namespace ReportUtil {
@@ -42,8 +47,9 @@ ReportParamDescriptors getParametersForSimpleScript(const QString &definition)
     ReportParamDescriptors parameters;
     for (const auto &statement : splitScriptIntoStatements(definition)) {
         const auto containsWord = [&](const char *word) { return statement.indexOf(QLatin1String(word)) > 0; };
-        if (!statement.startsWith(QLatin1String("parameter")) || !containsWord("(") || !containsWord(")") ||
-            !containsWord("name") || !containsWord("class"))
+        const bool isParameter = statement.startsWith(QLatin1String("parameter")) && containsWord("(") &&
+                                 containsWord(")") && containsWord("name") && containsWord("class");
+        if (!isParameter)
             continue;
         ReportParamDescriptor parameter;
         parameter.isPrompt = false;
@@ -70,22 +76,24 @@ ReportParamDescriptors getParametersForSimpleScript(const QString &definition)
 QString getParamterDialogClazzForSimpleScript(const QString &definition)
 {
     QString name;
-    for (const auto &item : StringHelper::between(definition, u'(', u')').split(u','))
-        if (const auto entry = item.trimmed(); entry.startsWith(QLatin1String("parameterDialog"))) {
-            const auto quoted = entry.section(u'=', 1).trimmed();
-            name = quoted.mid(1, qMax(qsizetype(0), quoted.size() - 2));
-        }
+    for (const auto &item : StringHelper::between(definition, u'(', u')').split(u',')) {
+        const auto entry = item.trimmed();
+        if (!entry.startsWith(QLatin1String("parameterDialog")))
+            continue;
+        const auto quotedName = entry.section(u'=', 1).trimmed();
+        name = quotedName.mid(1, qMax(qsizetype(0), quotedName.size() - 2));
+    }
     return name;
 }
 
 static ReportParamDescriptor readParameter(QXmlStreamReader &xml)
 {
     const auto header = xml.attributes();
-    const auto prompts = header.value(QLatin1String("isForPrompting")).trimmed();
+    const auto isForPrompting = header.value(QLatin1String("isForPrompting")).trimmed();
     ReportParamDescriptor parameter{.paramName = header.value(QLatin1String("name")).toString(),
                                     .className = header.value(QLatin1String("class")).toString(),
                                     .label = QStringLiteral(""),
-                                    .isPrompt = prompts.isEmpty() || prompts == u"true"};
+                                    .isPrompt = isForPrompting.isEmpty() || isForPrompting == u"true"};
     while (xml.readNextStartElement()) {
         const auto element = xml.name().toString();
         const auto attributes = xml.attributes();
@@ -132,9 +140,10 @@ std::optional<ParameterPromptData> parameterDialogSettings(const ReportCenter &r
     const auto parameters = isScript ? getParametersForSimpleScript(report.repDefine) : getParameters(report.repDefine);
     if (!parameters)
         return {};
-    const auto dialog = isScript ? getParamterDialogClazzForSimpleScript(report.repDefine) : report.paramWin;
-    return ParameterPromptData{*parameters,
-                               dialog.trimmed().isEmpty() ? QStringLiteral("EditParamDialog") : dialog.trimmed()};
+    const auto ownDialog =
+        (isScript ? getParamterDialogClazzForSimpleScript(report.repDefine) : report.paramWin).trimmed();
+    const auto standardDialog = QStringLiteral("EditParamDialog");
+    return ParameterPromptData{*parameters, ownDialog.isEmpty() ? standardDialog : ownDialog};
 }
 
 // The fields of a report in an export file, in this order. When a file is imported, the times in it are ignored.

@@ -80,7 +80,8 @@ std::optional<QList<QDate>> parseQuotaDates(const QString &text)
 QString QuotaFormData::encodePriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
 {
     const auto ruleText = ::value(row, operation).toString() + u'|' + ::value(row, value).toString();
-    return ruleText == u"|" ? QString() : ruleText;
+    const bool areBothEmpty = ruleText == u"|";
+    return areBothEmpty ? QString() : ruleText;
 }
 
 QVariantMap QuotaFormData::weekdayValuesFromQuota(const QVariant &quota)
@@ -101,9 +102,9 @@ QVariantList QuotaFormData::toRecords(const QByteArray &begin, const QByteArray 
             continue;
         // If there is no price rule, its two fields must contain empty texts. If they were null, the weekday would have
         // no quota.
-        const auto rule = (weekdayQuotaValues[weekdayFieldName(day)].toString() + u'|').split(u'|');
-        record.insert({{weekdayFieldName(day), rule[0]},
-                       {weekdayFieldName(day, "Value"), rule[1]},
+        const auto ruleParts = (weekdayQuotaValues[weekdayFieldName(day)].toString() + u'|').split(u'|');
+        record.insert({{weekdayFieldName(day), ruleParts[0]},
+                       {weekdayFieldName(day, "Value"), ruleParts[1]},
                        {weekdayFieldName(day, "Num"), rooms},
                        {weekdayFieldName(day, "Open"), weekdayQuotaValues[weekdayFieldName(day, "Open")]}});
     }
@@ -130,33 +131,39 @@ QString quotaTextForWeekday(const QVariant &quota, int day)
     return rule.isEmpty() ? rooms : rule + u'\n' + rooms;
 }
 
+// Returns a row for the group of `activity`, without children.
+static QVariantMap createPromotionGroupRow(const QVariant &activity)
+{
+    const auto group = value(activity, "codeGroup").toString();
+    QVariantMap row{{"codeGroup", group}};
+    if (const auto code = LocalDBUtil::getCodeBaseByKeyCode("mktact_group", group))
+        row.insert({{"descript", code->descript}, {"descriptEn", code->descriptEn}});
+    for (const auto *field : {"beginDatetime", "endDatetime", "hotelLowerLimitPer", "hotelUpperLimitPer"})
+        row[field] = value(activity, field);
+    return row;
+}
+
 QVariantList groupPromotionsIntoTree(const QVariantList &activities)
 {
     QVariantList tree;
-    QHash<QString, qsizetype> groupRows;
+    QHash<QString, qsizetype> groupRowIndexes;
     for (const auto &activity : activities) {
         const auto group = value(activity, "codeGroup").toString();
         if (group.isEmpty()) {
             tree << activity;
             continue;
         }
-        if (!groupRows.contains(group)) {
-            groupRows[group] = tree.size();
-            const auto code = LocalDBUtil::getCodeBaseByKeyCode("mktact_group", group);
-            QVariantMap row{{"codeGroup", group}};
-            if (code)
-                row.insert({{"descript", code->descript}, {"descriptEn", code->descriptEn}});
-            for (const auto *field : {"beginDatetime", "endDatetime", "hotelLowerLimitPer", "hotelUpperLimitPer"})
-                row[field] = value(activity, field);
-            tree << row;
+        if (!groupRowIndexes.contains(group)) {
+            groupRowIndexes[group] = tree.size();
+            tree << createPromotionGroupRow(activity);
         }
-        auto row = tree[groupRows[group]].toMap();
+        auto row = tree[groupRowIndexes[group]].toMap();
         row["children"] = row["children"].toList() << activity;
         // The group begins with its first promotion and ends with its last one.
         row["beginDatetime"] =
             std::min(row["beginDatetime"].toDateTime(), value(activity, "beginDatetime").toDateTime());
         row["endDatetime"] = std::max(row["endDatetime"].toDateTime(), value(activity, "endDatetime").toDateTime());
-        tree[groupRows[group]] = row;
+        tree[groupRowIndexes[group]] = row;
     }
     return tree;
 }

@@ -4,13 +4,13 @@
 
 QString salesChannelNamesOfProduct(const QVariant &product, const QList<MetaOtaDto> &channels)
 {
-    auto codes = value(product, "otasText").toString();
-    if (codes.isEmpty() || codes == u"null")
-        codes = value(product, "ota").toString();
+    auto codeText = value(product, "otasText").toString();
+    if (codeText.isEmpty() || codeText == u"null")
+        codeText = value(product, "ota").toString();
+    auto codes = codeText.split(u',');
+    codes.removeDuplicates();
     QStringList names;
-    auto uniqueCodes = codes.split(u',');
-    uniqueCodes.removeDuplicates();
-    for (const auto &code : std::as_const(uniqueCodes)) {
+    for (const auto &code : std::as_const(codes)) {
         const auto channel = std::ranges::find(channels, code, &MetaOtaDto::ota);
         names << (channel == channels.end() ? code : channel->name);
     }
@@ -80,7 +80,8 @@ QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, co
 bool wouldResumeStoppedRoomSales(const QVariantList &days, const QVariantMap &weekdays)
 {
     return std::ranges::any_of(days, [&](const QVariant &day) {
-        return isSaleStopped(day) &&
-               weekdays[QString::number(readRowDate(day).date().dayOfWeek() % 7)] == QVariant("F");
+        const int weekdayFromSunday = readRowDate(day).date().dayOfWeek() % 7;
+        const bool isResumed = weekdays[QString::number(weekdayFromSunday)] == QVariant("F");
+        return isSaleStopped(day) && isResumed;
     });
 }

@@ -12,15 +12,17 @@ struct FMasterDto;
 // Events by which screens notify each other.
 namespace EventTypes {
 
+inline constexpr bool AllowsSeveralHandlers = true;
+
 // Events of the window and the session.
-inline constexpr CommonEvent<QString> SWITCH_WINDOW{"SWITCH_WINDOW"}; // StaticConst::LOGIN, LOGOUT or EXIT
-inline constexpr CommonEvent<> LOGOUT{"LOGOUT", true};                // sent when the login form is shown again
+inline constexpr CommonEvent<QString> SWITCH_WINDOW{"SWITCH_WINDOW"};   // StaticConst::LOGIN, LOGOUT or EXIT
+inline constexpr CommonEvent<> LOGOUT{"LOGOUT", AllowsSeveralHandlers}; // sent when the login form is shown again
 // Sent after each login, as soon as the code tables are up to date.
-inline constexpr CommonEvent<> SYNC_SUCCESS{"SYNC_SUCCESS", true};
+inline constexpr CommonEvent<> SYNC_SUCCESS{"SYNC_SUCCESS", AllowsSeveralHandlers};
 // Sent after SYNC_SUCCESS, as soon as the hotel's settings are up to date, too.
-inline constexpr CommonEvent<> RESET_GETCODECACHE{"reset_get_codecache", true};
+inline constexpr CommonEvent<> RESET_GETCODECACHE{"reset_get_codecache", AllowsSeveralHandlers};
 inline constexpr CommonEvent<> MINSIZE_WINDOW{"minsize_window"};
-inline constexpr CommonEvent<> CLIENT_SESSION_INVALID{"CLIENT_SESSION_INVALID", true};
+inline constexpr CommonEvent<> CLIENT_SESSION_INVALID{"CLIENT_SESSION_INVALID", AllowsSeveralHandlers};
 inline constexpr CommonEvent<QString, QString, QString> // title, short and detailed error text
     CLIENT_ERROR_MSG{"CLIENT_ERROR_MSG"}, CLIENT_ERROR_BIZ_MSG{"CLIENT_ERROR_BIZ_MSG"};
 
@@ -42,7 +44,7 @@ inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{"company_delay_chec
 
 // Events for folios, receivables and members' cards. DATAGRID_REFRESH passes the ids of the lines to select after the
 // refresh.
-inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", true};
+inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", AllowsSeveralHandlers};
 // Sent after a line was transferred between accounts. The argument is the id of the account to open.
 inline constexpr CommonEvent<Num> OPEN_ACCOUNT_OF_TRANSFER{"openMe"};
 inline constexpr CommonEvent<ReceivableEntryFilter> SELECT_AR_ENTRIES{
