@@ -10,7 +10,8 @@ namespace {
 // "faultCode=1;faultDetail=...". Otherwise, the reply is a token, which contains neither "=" nor ";".
 std::optional<Fault> parseLoginFault(const QString &response)
 {
-    if (!response.isEmpty() && !response.contains(u';') && !response.startsWith("faultCode="))
+    const bool isToken = !response.isEmpty() && !response.contains(u';') && !response.startsWith("faultCode=");
+    if (isToken)
         return {};
     QHash<QString, QString> fields;
     for (const auto &piece : response.split(u';'))
@@ -21,7 +22,19 @@ std::optional<Fault> parseLoginFault(const QString &response)
     fault.faultCode = fields.value("faultCode");
     fault.faultString = fields.value("faultString");
     fault.faultDetail = fields.value("faultDetail");
-    fault.extendedData = {{"from", "VY"}};
+    fault.extendedData = {{"from", "VY"}}; // from the hotel's server, not from the connection
+    return fault;
+}
+
+Fault createConnectionFault(const Http::Response &response)
+{
+    Fault fault;
+    fault.kind = response.hasTimedOut ? Fault::TimedOut : Fault::Transport;
+    fault.faultCode = response.hasTimedOut ? "Client.Error.RequestTimeout" : "Channel.Call.Failed";
+    const bool isCertificateRefused = response.networkError == QNetworkReply::SslHandshakeFailedError;
+    fault.faultString =
+        isCertificateRefused ? Language::text("fault_certificate") : connectionFaultText(fault.faultCode);
+    fault.faultDetail = response.error;
     return fault;
 }
 
@@ -32,6 +45,14 @@ void LoginFacadeService::loginCenter(const QString &userName, const QString &pas
                                      Callback<Fault> failure)
 {
     const QString service = type == "LOGIN_YUN_HOTEL" ? "loginCenterInn" : "loginCenter";
+    const auto handleReply = [success, failure](const Http::Response &response) {
+        if (!response)
+            failure(createConnectionFault(response));
+        else if (const auto refusal = parseLoginFault(response.text()))
+            failure(*refusal);
+        else
+            success(response.text());
+    };
     Http::postForm(QUrl(RemoteConn::serverContextUrl() + service),
                    {{"userName", userName},
                     {"password", password},
@@ -39,23 +60,6 @@ void LoginFacadeService::loginCenter(const QString &userName, const QString &pas
                     {"type", type},
                     {"pwdMod", passwordMode},
                     {RemoteConn::LANGUAGE_HEADER, Language::locale()}},
-                   {Service::dispatcher(),
-                    [success, failure](const Http::Response &response) {
-                        if (!response) {
-                            Fault fault;
-                            fault.kind = response.hasTimedOut ? Fault::TimedOut : Fault::Transport;
-                            fault.faultCode =
-                                response.hasTimedOut ? "Client.Error.RequestTimeout" : "Channel.Call.Failed";
-                            fault.faultString = response.networkError == QNetworkReply::SslHandshakeFailedError
-                                                    ? Language::text("fault_certificate")
-                                                    : connectionFaultText(fault.faultCode);
-                            fault.faultDetail = response.error;
-                            failure(fault);
-                        } else if (const auto refusal = parseLoginFault(response.text())) {
-                            failure(*refusal);
-                        } else {
-                            success(response.text());
-                        }
-                    }},
+                   {Service::dispatcher(), handleReply},
                    {.timeout = std::chrono::seconds(30), .headers = {RemoteConn::languageURLRequestHeader()}});
 }

@@ -54,49 +54,67 @@ LoginUtil::Failure LoginUtil::toLoginFailure(const Fault &fault)
 {
     const bool isRefused = fault.kind == Fault::Business;
     const bool isTextInDetail = isRefused && fault.faultCode == "1" && !fault.faultDetail.isEmpty();
+    auto text = fault.faultString;
+    if (isTextInDetail)
+        text = fault.faultDetail;
     // For other requests, the message says that the request may have been processed although its reply got lost. That
     // doesn't matter here, because the user can simply log in again.
-    const auto text = isTextInDetail        ? fault.faultDetail
-                      : fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs)
-                                            : fault.faultString;
-    return {!isRefused, text.isEmpty() ? BasicLanguage::text("login_failed") : text};
+    else if (fault.isReplyLost())
+        text = connectionFaultText(u"Channel.Call.Failed"_qs);
+    if (text.isEmpty())
+        text = BasicLanguage::text("login_failed");
+    return {.isConnectionLost = !isRefused, .text = text};
+}
+
+static void storeLogin(const LoginUtil::Credentials &credentials, const UserDto &reply)
+{
+    EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, credentials.hotelCode);
+    auto &loginManager = LoginManager::getInstance();
+    loginManager.hotelCode = hotelCodeWithoutSuffix(credentials.hotelCode);
+    loginManager.username = credentials.userCode;
+    UserManager::setLoginReply(reply);
+}
+
+// The second step of the login. `token` is the result of the first one.
+static void startSession(const LoginUtil::Credentials &credentials, const QString &token,
+                         const Callback<UserDto> &success, const Callback<Fault> &failure)
+{
+    UserManager::setToken(token);
+    LoginAppDto request;
+    request.token = token;
+    request.mac = MachineManager::getMac();
+    request.ip = MachineManager::getIp();
+    request.computerName = MachineManager::getComputerInfo();
+    request.loginType = LoginConstant::LOGIN_TYPE_HOTEL;
+    request.loginTypeCode = hotelCodeWithoutSuffix(credentials.hotelCode);
+    request.loginTimeClient = request.runTimeClient = QDateTime::currentDateTime();
+    request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
+    const auto handleReply = [=](const std::optional<UserDto> &reply) {
+        const bool isAccepted = reply && reply->user;
+        if (!isAccepted) {
+            Fault refusalFault;
+            refusalFault.kind = Fault::Business;
+            failure(refusalFault);
+            return;
+        }
+        storeLogin(credentials, *reply);
+        success(*reply);
+    };
+    const QString appCode = "1";
+    LoginFacadeService::loginAppById(request, appCode, {UserManager::sessionContext(), handleReply}, failure);
 }
 
 void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> success, Callback<Failure> failure)
 {
     const auto *owner = UserManager::sessionContext();
-    const auto handleFailure = [failure](const Fault &fault) {
-        Service::clearChannelSet();
-        failure(toLoginFailure(fault));
-    };
-    const auto logInWithToken = [=](const QString &token) {
-        UserManager::setToken(token);
-        LoginAppDto request;
-        request.token = token;
-        request.mac = MachineManager::getMac();
-        request.ip = MachineManager::getIp();
-        request.computerName = MachineManager::getComputerInfo();
-        request.loginType = LoginConstant::LOGIN_TYPE_HOTEL;
-        request.loginTypeCode = hotelCodeWithoutSuffix(credentials.hotelCode);
-        request.loginTimeClient = request.runTimeClient = QDateTime::currentDateTime();
-        request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
-        const auto handleReply = [=](const std::optional<UserDto> &reply) {
-            if (!reply || !reply->user) {
-                Fault refusalFault;
-                refusalFault.kind = Fault::Business;
-                handleFailure(refusalFault);
-                return;
-            }
-            EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, credentials.hotelCode);
-            auto &loginManager = LoginManager::getInstance();
-            loginManager.hotelCode = hotelCodeWithoutSuffix(credentials.hotelCode);
-            loginManager.username = credentials.userCode;
-            UserManager::setLoginReply(*reply);
-            success(*reply);
-        };
-        LoginFacadeService::loginAppById(request, "1", {owner, handleReply}, {owner, handleFailure});
+    const Callback<Fault> handleFailure{owner, [failure](const Fault &fault) {
+                                            Service::clearChannelSet();
+                                            failure(toLoginFailure(fault));
+                                        }};
+    const auto continueWithToken = [=](const QString &token) {
+        startSession(credentials, token, success, handleFailure);
     };
     LoginFacadeService::loginCenter(credentials.userCode, credentials.password,
                                     hotelCodeWithoutSuffix(credentials.hotelCode), LoginConstant::LOGIN_TYPE_HOTEL,
-                                    credentials.authenticationMode, {owner, logInWithToken}, {owner, handleFailure});
+                                    credentials.authenticationMode, {owner, continueWithToken}, handleFailure);
 }

@@ -13,6 +13,7 @@ QString token; // null before a login
 UserDto sessionData;
 std::unique_ptr<QObject> sessionContextObject;
 
+// Gives the layers below access to the session, before main() starts.
 const bool sessionProvidersInstalled = [] {
     Service::hotelIdsProvider = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
     getLoggedInUser = [] {
@@ -26,17 +27,18 @@ const bool sessionProvidersInstalled = [] {
 
 // Returns the data that is used before a login. The login form needs it, because every request contains the ids of a
 // hotel.
-UserDto makeDefaultSession(bool group)
+UserDto makeDefaultSession(QLatin1String loginType)
 {
+    const bool isGroup = loginType == LoginConstant::LOGIN_TYPE_GROUP;
     UserDto dto;
-    dto.loginType = group ? LoginConstant::LOGIN_TYPE_GROUP : LoginConstant::LOGIN_TYPE_HOTEL;
+    dto.loginType = loginType;
     auto &user = dto.user.emplace();
-    user.id = group ? 653 : 651;
-    user.name = user.nameEn = group ? QStringLiteral("GroupAdministrator") : QStringLiteral("Administrator");
+    user.id = isGroup ? 653 : 651;
+    user.name = user.nameEn = isGroup ? QStringLiteral("GroupAdministrator") : QStringLiteral("Administrator");
     user.cashier = 1;
     auto &hotel = dto.hotel.emplace();
-    hotel.id = group ? 0 : 1;
-    hotel.code = group ? QStringLiteral("TESTG") : QStringLiteral("TEST");
+    hotel.id = isGroup ? 0 : 1;
+    hotel.code = isGroup ? QStringLiteral("TESTG") : QStringLiteral("TEST");
     hotel.districtCode = QStringLiteral("310000");
     auto &hotelGroup = dto.hotelGroup.emplace();
     hotelGroup.id = 1;
@@ -52,11 +54,11 @@ UserDto makeDefaultSession(bool group)
 
 const QSet<QString> &sessionRights()
 {
-    static QString keys;
+    static QString parsedText;
     static QSet<QString> rights;
-    if (keys != UserManager::getAuthCodeString()) {
-        keys = UserManager::getAuthCodeString();
-        const auto rightKeys = keys.toLower().split(u',', Qt::SkipEmptyParts);
+    if (parsedText != UserManager::getAuthCodeString()) {
+        parsedText = UserManager::getAuthCodeString();
+        const auto rightKeys = parsedText.toLower().split(u',', Qt::SkipEmptyParts);
         rights = {rightKeys.begin(), rightKeys.end()};
     }
     return rights;
@@ -118,14 +120,18 @@ QString checkAuth(const QString &keys, bool all)
     QString results;
     for (const auto &key : keys.split(u','))
         results += sessionRights().contains(key.trimmed().toLower()) ? u'1' : u'0';
-    return all ? QString(results.contains(u'0') ? u'0' : u'1') : results;
+    if (!all)
+        return results;
+    const bool hasAllRights = !results.contains(u'0');
+    return hasAllRights ? QStringLiteral("1") : QStringLiteral("0");
 }
 
 const UserDto &instance() { return sessionData; }
 
 const UserDto &loginReplyOrDefaults()
 {
-    static const UserDto hotelDefaults = makeDefaultSession(false), groupDefaults = makeDefaultSession(true);
+    static const UserDto hotelDefaults = makeDefaultSession(LoginConstant::LOGIN_TYPE_HOTEL),
+                         groupDefaults = makeDefaultSession(LoginConstant::LOGIN_TYPE_GROUP);
     if (!token.isNull())
         return sessionData;
     return sessionData.loginType == LoginConstant::LOGIN_TYPE_GROUP ? groupDefaults : hotelDefaults;

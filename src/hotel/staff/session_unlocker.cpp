@@ -22,13 +22,26 @@ static SessionDto createSessionRenewalRequest()
 
 void SessionUnlocker::unlock(const QString &password, Callback<Result> done)
 {
-    if (std::exchange(isUnlocking, true))
+    if (isUnlocking)
         return;
-    const auto reportResult = [this, done](Result result) {
-        isUnlocking = false;
-        done(result);
+    isUnlocking = true;
+    const Callback<Result> reportResult{this, [this, done](Result result) {
+                                            isUnlocking = false;
+                                            done(result);
+                                        }};
+    Service::lockTime = {};
+    const auto continueWithPassword = [=, this](const SessionDto &renewed) {
+        UserManager::setBizDate(renewed.bizDate, renewed.bizDateStr);
+        checkPassword(password, reportResult);
     };
-    const auto handlePasswordCheck = [this, reportResult](bool isCorrect) {
+    LoginFacadeService::resetSession(
+        createSessionRenewalRequest(), {this, continueWithPassword},
+        {this, [reportResult](const Fault &) { reportResult(FailedBeforePasswordCheck); }});
+}
+
+void SessionUnlocker::checkPassword(const QString &password, const Callback<Result> &done)
+{
+    const auto handleResult = [this, done](bool isCorrect) {
         if (isCorrect) {
             Service::handleSessionRestored();
         } else {
@@ -36,16 +49,8 @@ void SessionUnlocker::unlock(const QString &password, Callback<Result> done)
             if (triesLeft() == 0)
                 WorkStationStatusFacadeService::exitWorkStation();
         }
-        reportResult(isCorrect ? Unlocked : WrongPassword);
+        done(isCorrect ? Unlocked : WrongPassword);
     };
-    Service::lockTime = {};
-    LoginFacadeService::resetSession(
-        createSessionRenewalRequest(),
-        {this,
-         [=, this](const SessionDto &renewed) {
-             UserManager::setBizDate(renewed.bizDate, renewed.bizDateStr);
-             SystemFacadeService::unlockAPP(password, {this, handlePasswordCheck},
-                                            {this, [reportResult](const Fault &) { reportResult(ServerUnreachable); }});
-         }},
-        {this, [reportResult](const Fault &) { reportResult(FailedBeforePasswordCheck); }});
+    SystemFacadeService::unlockAPP(password, {this, handleResult},
+                                   {this, [done](const Fault &) { done(ServerUnreachable); }});
 }

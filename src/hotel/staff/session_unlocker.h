@@ -20,6 +20,8 @@ public:
     void reset() { failedTries = 0; }
 
 private:
+    void checkPassword(const QString &password, const Callback<Result> &done);
+
     bool isUnlocking = false;
     int failedTries = 0;
 };

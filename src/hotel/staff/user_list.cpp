@@ -21,9 +21,10 @@ QList<UserSynDto> markUsersAddedToHotel(const QList<User> &group, const QList<Us
 QList<UserRole> rolesAvailableInHotel(QList<UserRole> roles, const QString &usedCodes, const QString &hotelBrand)
 {
     roles.removeIf([&](const UserRole &role) {
-        return role.isSys == u"T" || role.isHalt == u"T" ||
-               (!usedCodes.isEmpty() && !role.code.isEmpty() && !usedCodes.split(u',').contains(role.code)) ||
-               (!role.brands.isEmpty() && !role.brands.contains(hotelBrand));
+        const bool isUnused =
+            !usedCodes.isEmpty() && !role.code.isEmpty() && !usedCodes.split(u',').contains(role.code);
+        const bool isForOtherBrands = !role.brands.isEmpty() && !role.brands.contains(hotelBrand);
+        return role.isSys == u"T" || role.isHalt == u"T" || isUnused || isForOtherBrands;
     });
     return roles;
 }
@@ -34,8 +35,11 @@ AddedAndRemovedRoles diffRoles(const QString &current, const QString &selected, 
     AddedAndRemovedRoles roleChange;
     for (const auto &role : offered) {
         const auto id = role.id.toString();
-        if (currentIds.contains(id) != selectedIds.contains(id))
-            (selectedIds.contains(id) ? roleChange.addedRoleIds : roleChange.removedRoleIds) << id;
+        const bool hasRole = currentIds.contains(id), isSelected = selectedIds.contains(id);
+        if (isSelected && !hasRole)
+            roleChange.addedRoleIds << id;
+        else if (hasRole && !isSelected)
+            roleChange.removedRoleIds << id;
     }
     return roleChange;
 }

@@ -1,10 +1,10 @@
 #include "hotel/staff/user_rights.h"
 
-static QString checkBoxStateCode(bool hasAllRights, bool hasSomeRights)
+static QString checkBoxStateCode(qsizetype allowedCount, qsizetype count)
 {
-    return hasAllRights    ? QStringLiteral("checked")
-           : hasSomeRights ? QStringLiteral("indeterminate")
-                           : QStringLiteral("unchecked");
+    if (allowedCount == count)
+        return QStringLiteral("checked");
+    return allowedCount > 0 ? QStringLiteral("indeterminate") : QStringLiteral("unchecked");
 }
 
 QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
@@ -23,12 +23,13 @@ QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVaria
             if (!right.userAuth || right.userAuth->parentCode.isEmpty() ||
                 right.userAuth->parentCode != value(category, "code").toString())
                 continue;
-            allowedCount += right.isAllow;
-            children << createRow(QVariant::fromValue(*right.userAuth), checkBoxStateCode(right.isAllow, false));
+            const int allowed = right.isAllow ? 1 : 0;
+            allowedCount += allowed;
+            children << createRow(QVariant::fromValue(*right.userAuth), checkBoxStateCode(allowed, 1));
         }
         if (children.isEmpty())
             continue;
-        auto categoryRow = createRow(category, checkBoxStateCode(allowedCount == children.size(), allowedCount > 0));
+        auto categoryRow = createRow(category, checkBoxStateCode(allowedCount, children.size()));
         categoryRow["children"] = children;
         tree << categoryRow;
     }
@@ -38,16 +39,16 @@ QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVaria
 QString userRightCodesToSave(const QList<UserAuthAllowDto> &rights, const QVariantList &tree,
                              const QList<UserAuthAllowDto> &current)
 {
-    QHash<QString, bool> checkedRights, changed;
+    QHash<QString, bool> checkedRights, newStatesOfChangedRights;
     for (const auto &category : tree)
         for (const auto &right : value(category, "children").toList())
             checkedRights[value(right, "id").toString()] = value(right, "mark") == QVariant("checked");
     for (const auto &right : rights)
         if (right.userAuth && checkedRights.value(right.userAuth->code, right.isAllow) != right.isAllow)
-            changed[right.userAuth->code] = !right.isAllow;
+            newStatesOfChangedRights[right.userAuth->code] = !right.isAllow;
     QStringList codes;
     for (const auto &right : current)
-        if (right.userAuth && changed.value(right.userAuth->code, right.isAllow))
+        if (right.userAuth && newStatesOfChangedRights.value(right.userAuth->code, right.isAllow))
             codes << right.userAuth->code;
     return codes.join(u',');
 }

@@ -14,10 +14,31 @@ namespace {
 
 struct CachedTranslation
 {
-    QString text;
-    QList<Callback<>> callbacks;
+    QString text;                // the original text until the translation is fetched
+    QList<Callback<>> callbacks; // only set while the request is pending
 };
 QHash<QString, CachedTranslation> translationCache; // by language, hotel group and text
+
+void storeTranslation(const QString &key, const QString &translation)
+{
+    const auto entry = translationCache.find(key);
+    if (entry == translationCache.end())
+        return; // clearLocalTranslationCache() was called meanwhile
+    const auto callbacks = std::exchange(entry->callbacks, {});
+    if (translation.trimmed().isEmpty())
+        return;
+    entry->text = translation;
+    for (const auto &callback : callbacks)
+        callback();
+}
+
+// Shows the original text after a failed request. The translation is only requested again after a minute.
+void postponeTranslation(const QString &key)
+{
+    if (const auto entry = translationCache.find(key); entry != translationCache.end())
+        entry->callbacks.clear();
+    QTimer::singleShot(60'000, Language::instance(), [key] { translationCache.remove(key); });
+}
 
 } // namespace
 
@@ -25,36 +46,24 @@ void LangFacadeService::clearLocalTranslationCache() { translationCache.clear();
 
 QString LangFacadeService::translate(const QString &text, Callback<> onFetched)
 {
-    static QPointer<QObject> login; // to detect a new login: the translations may have changed since
-    if (std::exchange(login, UserManager::sessionContext()) != UserManager::sessionContext())
+    static QPointer<QObject> loginOfCache;
+    auto *login = UserManager::sessionContext();
+    if (loginOfCache != login) // the translations may have changed since the last login
         clearLocalTranslationCache();
+    loginOfCache = login;
     if (LanguageUtil::isChinese() || text.trimmed().isEmpty())
         return text;
     const QString key = Language::locale() + HotelIds().group.toString() + text;
     const auto cachedTranslation = translationCache.find(key);
     if (cachedTranslation != translationCache.end()) {
-        if (!cachedTranslation->callbacks.isEmpty())
+        const bool isRequestPending = !cachedTranslation->callbacks.isEmpty();
+        if (isRequestPending)
             cachedTranslation->callbacks << onFetched;
         return cachedTranslation->text;
     }
     translationCache[key] = {text, {onFetched}};
     getThreadString(text,
-                    {Language::instance(),
-                     [key](const QString &translation) {
-                         const auto entry = translationCache.find(key);
-                         if (entry == translationCache.end())
-                             return; // clearLocalTranslationCache() was called meanwhile
-                         const auto callbacks = std::exchange(entry->callbacks, {});
-                         if (translation.trimmed().isEmpty())
-                             return;
-                         entry->text = translation;
-                         for (const auto &callback : callbacks)
-                             callback();
-                     }},
-                    {Language::instance(), [key](const Fault &) {
-                         if (const auto entry = translationCache.find(key); entry != translationCache.end())
-                             entry->callbacks.clear();
-                         QTimer::singleShot(60'000, Language::instance(), [key] { translationCache.remove(key); });
-                     }});
+                    {Language::instance(), [key](const QString &translation) { storeTranslation(key, translation); }},
+                    {Language::instance(), [key](const Fault &) { postponeTranslation(key); }});
     return text;
 }

@@ -1,8 +1,10 @@
 #include "hotel/texts/row_texts.h"
 
+#include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "base/text/language.h"
+#include "hotel/guest/guest_profile.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_marks.h"
 
@@ -15,22 +17,24 @@ QString balanceLableFunction(const QVariant &row) { return FrontDesk::balance(ro
 QString TorFLabelFunction(const QVariant &row)
 {
     const auto isMember = value(row, "isMember").toString();
-    return isMember == u'T'   ? Language::text("yesLabel")
-           : isMember == u'F' ? Language::text("noLabel")
-                              : QStringLiteral("");
+    if (isMember == u'T')
+        return Language::text("yesLabel");
+    return isMember == u'F' ? Language::text("noLabel") : QStringLiteral("");
 }
 
 QString labelFunctionSex(const QVariant &sex)
 {
     const auto code = sex.toString();
-    return code == u'1' ? Language::text("male") : code == u'2' ? Language::text("female") : QStringLiteral("");
+    if (code == StaticConst::SEX_MALE)
+        return Language::text("male");
+    return code == StaticConst::SEX_FEMALE ? Language::text("female") : QStringLiteral("");
 }
 
 QString guestProfileCategoryText(const QVariant &kind)
 {
-    return Language::text(kind == QVariant("B")   ? "guest_info1_black"
-                          : kind == QVariant("P") ? "guest_info1_latent"
-                                                  : "guest_info1_general");
+    if (kind == GuestCategory::BLACKLISTED)
+        return Language::text("guest_info1_black");
+    return Language::text(kind == GuestCategory::PROSPECTIVE ? "guest_info1_latent" : "guest_info1_general");
 }
 
 QString NumberlabelToFix0(const QVariant &value) { return QString::number(qint64(Num(value.toDouble()).orZero())); }
@@ -61,8 +65,8 @@ QString marketplaceErrorText(const QString &message, const QString &detail)
 
 QString marksWithAttachmentCount(QString marks, int files)
 {
-    return marks.replace(StayMark::AttachmentCountIndex, 1,
-                         files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0)));
+    const auto countMark = files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0));
+    return marks.replace(StayMark::AttachmentCountIndex, 1, countMark);
 }
 
 QVariantList getChbTreeSelectedItems(const QVariantList &tree)

@@ -36,31 +36,38 @@ QVariantList ScreenTexts::find(const QVariantList &texts, const QString &searchT
     QStringList languages;
     for (const auto &language : LanguageUtil::getLocales())
         languages << language.code;
-    const auto hasMatch = [&](const QVariant &text, const auto &isMatch) {
+    const auto matchesInAnyLanguage = [&](const QVariant &text, const auto &matches) {
         const auto row = text.toMap();
         return std::any_of(languages.begin(), languages.end(),
-                           [&](const QString &language) { return isMatch(row[language].toString()); });
+                           [&](const QString &language) { return matches(row[language].toString()); });
     };
-    const auto heading = std::find_if(texts.begin(), texts.end(), [&](const QVariant &text) {
-        return hasMatch(text, [&](const QString &wording) { return wording == searchText; });
-    });
-    const auto matchingHeading = heading == texts.end() ? QVariant() : heading->toMap()["name"];
-    auto matches = texts;
-    matches.removeIf([&](const QVariant &text) {
-        return !(matchingHeading.isValid() && text.toMap()["parent"] == matchingHeading) &&
-               !hasMatch(text,
-                         [&](const QString &wording) { return wording.contains(searchText, Qt::CaseInsensitive); });
-    });
-    return matches;
+    const auto isSearchText = [&](const QString &wording) { return wording == searchText; };
+    const auto containsSearchText = [&](const QString &wording) {
+        return wording.contains(searchText, Qt::CaseInsensitive);
+    };
+    const auto heading = std::find_if(texts.begin(), texts.end(),
+                                      [&](const QVariant &text) { return matchesInAnyLanguage(text, isSearchText); });
+    const auto headingKey = heading == texts.end() ? QVariant() : heading->toMap()["name"];
+    QVariantList found;
+    for (const auto &text : texts) {
+        const bool isUnderHeading = headingKey.isValid() && text.toMap()["parent"] == headingKey;
+        if (isUnderHeading || matchesInAnyLanguage(text, containsSearchText))
+            found << text;
+    }
+    return found;
 }
 
 bool ScreenTexts::saveTranslationsToLocaleFiles(const QVariantMap &text, const QVariantMap &previous)
 {
     const auto key = text["name"].toString();
-    for (const auto &language : LanguageUtil::getLocales())
-        if (text[language.code] != previous[language.code] &&
-            !LanguageUtil::saveLocale(language.code, key, text[language.code].toString()))
+    for (const auto &language : LanguageUtil::getLocales()) {
+        const auto &translation = text[language.code];
+        if (translation == previous[language.code])
+            continue;
+        const bool isSaved = LanguageUtil::saveLocale(language.code, key, translation.toString());
+        if (!isSaved)
             return false;
+    }
     PropertiesLanDto change;
     change.key = key;
     change.descript = text["zh_CN"].toString();
