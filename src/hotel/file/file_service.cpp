@@ -34,24 +34,24 @@ QString uploadErrorText(const Http::Response &response)
 {
     if (response)
         return Language::text("fault_no_acknowledge");
-    const bool mayHaveArrived = response.mayHaveReachedServer && response.status < 400;
-    return mayHaveArrived ? Language::text(response.hasTimedOut ? "fault_timed_out" : "fault_in_doubt")
-                          : response.error;
+    const bool isRefused = response.status >= 400;
+    const bool mayHaveArrived = response.mayHaveReachedServer && !isRefused;
+    if (!mayHaveArrived)
+        return response.error;
+    return Language::text(response.hasTimedOut ? "fault_timed_out" : "fault_in_doubt");
 }
 
 Http::RunningRequest send(const QUrl &url, const QString &name, const QByteArray &content,
                           const TransferOptions<Num> &transfer)
 {
-    return Http::postFile(url, name, content,
-                          {UserManager::sessionContext(),
-                           [transfer](const Http::Response &response) {
-                               const Num id = response ? response.text().trimmed().toLongLong() : 0;
-                               if (id > 0)
-                                   transfer.done(id);
-                               else
-                                   transfer.failed(uploadErrorText(response));
-                           }},
-                          httpOptions(transfer));
+    const auto handleReply = [transfer](const Http::Response &response) {
+        const Num id = response ? response.text().trimmed().toLongLong() : 0;
+        if (id > 0)
+            transfer.done(id);
+        else
+            transfer.failed(uploadErrorText(response));
+    };
+    return Http::postFile(url, name, content, {UserManager::sessionContext(), handleReply}, httpOptions(transfer));
 }
 
 Http::RunningRequest sendLocalFile(const QString &operation, const QString &path, const UploadFile &file,
@@ -85,7 +85,7 @@ Http::RunningRequest sendLocalFile(const QString &operation, const QString &path
 Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
                                                       const TransferOptions<Num> &transfer)
 {
-    Http::FormData fields{{"a", "1"}};
+    Http::FormData fields{{"a", "1"}}; // always sent first
     for (const auto &[name, value] : Http::FormData{{"serviceName", file.serviceName},
                                                     {"serviceId", file.serviceId.toString()},
                                                     {"dirCode", file.dirCode},
@@ -116,15 +116,14 @@ Http::RunningRequest updateUploadFileForSingle(const QString &path, const Upload
 
 Http::RunningRequest downloadFileContent(const QString &fileId, const TransferOptions<QByteArray> &transfer)
 {
+    const auto handleReply = [transfer](const Http::Response &response) {
+        if (response)
+            transfer.done(response.body);
+        else
+            transfer.failed(response.error);
+    };
     return Http::get(buildRequestUrl("download", transfer.fileServer, {{"id", fileId}}),
-                     {UserManager::sessionContext(),
-                      [transfer](const Http::Response &response) {
-                          if (response)
-                              transfer.done(response.body);
-                          else
-                              transfer.failed(response.error);
-                      }},
-                     httpOptions(transfer));
+                     {UserManager::sessionContext(), handleReply}, httpOptions(transfer));
 }
 
 Http::RunningRequest downLoadFile(const QString &fileId, const QString &path, const TransferOptions<QString> &transfer)
@@ -136,8 +135,10 @@ Http::RunningRequest downLoadFile(const QString &fileId, const QString &path, co
         else
             transfer.failed(file.errorString());
     };
-    return downloadFileContent(
-        fileId, {{UserManager::sessionContext(), saveToPath}, transfer.failed, transfer.progress, transfer.fileServer});
+    return downloadFileContent(fileId, {.done = {UserManager::sessionContext(), saveToPath},
+                                        .failed = transfer.failed,
+                                        .progress = transfer.progress,
+                                        .fileServer = transfer.fileServer});
 }
 
 QString getLoadUrl(const QString &operation, FileServer server)

@@ -30,7 +30,9 @@ QByteArray decryptArchive(const QByteArray &data)
     constexpr int keySize = 32, blockSize = 16;
     const auto &key = LoadConfig::emergencyGuestListDecryptionKey,
                &vector = LoadConfig::emergencyGuestListDecryptionVector;
-    if (key.size() != keySize || vector.size() != blockSize || data.isEmpty() || data.size() % blockSize)
+    const bool areKeysValid = key.size() == keySize && vector.size() == blockSize;
+    const bool hasCompleteBlocks = !data.isEmpty() && data.size() % blockSize == 0;
+    if (!areKeysValid || !hasCompleteBlocks)
         return {};
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);
@@ -67,13 +69,15 @@ QString EmergencyPlanUtil::getEmergency_treatment(const QString &hotelCode, bool
 int EmergencyPlanUtil::downloadIntervalMinutes(const QString &hotelCode, bool training)
 {
     const int minutes = EncryptedLocalStoreUtil::getItem(getEmergency_treatment(hotelCode, training)).toInt();
-    return minutes >= 5 && minutes <= 30 ? minutes : 0;
+    const bool isValid = minutes >= 5 && minutes <= 30;
+    return isValid ? minutes : 0;
 }
 
 void EmergencyPlanUtil::start()
 {
     const int minutes = downloadIntervalMinutes(UserManager::getHotelCode(), LoadConfig::isTrain);
-    if (!minutes || UserManager::getHotelCode().isEmpty())
+    const bool isSwitchedOff = minutes == 0;
+    if (isSwitchedOff || UserManager::getHotelCode().isEmpty())
         return stop();
     periodicDownloadTask.setInterval(minutes * 60 + 1); // periodic requests are sent a second later than configured
     periodicDownloadTask.start();
@@ -105,28 +109,26 @@ QString EmergencyPlanUtil::titleOfListFile(const QString &fileName)
 
 void EmergencyPlanUtil::download()
 {
+    if (isDownloading)
+        return;
+    isDownloading = true;
+    emergencyPlanLogger().traceLog("emergency_treatment_plan begin");
     const auto hotel = UserManager::getHotelCode();
     const bool training = LoadConfig::isTrain;
     const QUrl url((StaticVar::serverUrl() + "ol_data/" + emergencyListsFolderName(training) + u'/' +
                     UserManager::getHotelGroupCode() + u'/' + hotel + ".hz")
                        .toLower());
-    if (std::exchange(isDownloading, true))
-        return;
-    emergencyPlanLogger().traceLog("emergency_treatment_plan begin");
-    Http::get(
-        url,
-        {this,
-         [this, url, target = archivePath(hotel, training)](const Http::Response &response) {
-             isDownloading = false;
-             // If the download has failed or is damaged, the old lists are kept.
-             if (!response || ZipArchiveReader(decryptArchive(response.body)).names().isEmpty()) {
-                 emergencyPlanLogger().traceLog("zipLoader IOErrorEvent;url:" + url.toString() + ' ' + response.error);
-                 return;
-             }
-             QDir().mkpath(QFileInfo(target).path());
-             QSaveFile file(target);
-             if (!file.open(QFile::WriteOnly) || file.write(response.body) != response.body.size() || !file.commit())
-                 emergencyPlanLogger().traceLog(target + ": " + file.errorString());
-         }},
-        {.timeout = std::chrono::minutes(2), .isInBackground = true});
+    const auto storeArchive = [this, url, target = archivePath(hotel, training)](const Http::Response &response) {
+        isDownloading = false;
+        const bool isComplete = response && !ZipArchiveReader(decryptArchive(response.body)).names().isEmpty();
+        if (!isComplete) { // the old lists are kept
+            emergencyPlanLogger().traceLog("zipLoader IOErrorEvent;url:" + url.toString() + ' ' + response.error);
+            return;
+        }
+        QDir().mkpath(QFileInfo(target).path());
+        QSaveFile file(target);
+        if (!file.open(QFile::WriteOnly) || file.write(response.body) != response.body.size() || !file.commit())
+            emergencyPlanLogger().traceLog(target + ": " + file.errorString());
+    };
+    Http::get(url, {this, storeArchive}, {.timeout = std::chrono::minutes(2), .isInBackground = true});
 }

@@ -21,7 +21,7 @@ HotelResourceUtil &HotelResourceUtil::getInstance()
 std::optional<QMap<QString, HotelResourceUtil::KeyTextPairs>>
 HotelResourceUtil::parseInterfaceTextsFromReply(const QByteArray &answer)
 {
-    static const QHash<QString, QString> oldNames{{"Chinese.xml", "zh_CN.xml"}, {"English.xml", "en_US.xml"}};
+    static const QHash<QString, QString> namesOfOldFiles{{"Chinese.xml", "zh_CN.xml"}, {"English.xml", "en_US.xml"}};
     QMap<QString, KeyTextPairs> files;
     if (const auto plain = answer.trimmed(); plain == "noupdate" || plain == "noversion")
         return files;
@@ -29,58 +29,69 @@ HotelResourceUtil::parseInterfaceTextsFromReply(const QByteArray &answer)
     xml.readNextStartElement();
     while (xml.readNextStartElement()) {
         const auto name = xml.name().toString();
-        auto &texts = files[oldNames.value(name, name)];
+        auto &texts = files[namesOfOldFiles.value(name, name)];
         while (xml.readNextStartElement()) {
             const auto key = xml.name().toString();
             texts.emplaceBack(key, xml.readElementText(QXmlStreamReader::IncludeChildElements));
         }
     }
-    while (!xml.atEnd())
+    while (!xml.atEnd()) // errors after the last text also make the reply invalid
         xml.readNext();
     return xml.hasError() ? std::nullopt : std::optional(files);
 }
 
-void HotelResourceUtil::check()
+// Returns the version of the texts in the current language, or an empty string if they have none.
+static QString installedTextsVersion()
 {
-    available = false;
     QString version;
     if (const auto locale = LanguageUtil::getLocale(Language::locale()))
         for (const auto &text : LocaleFiles::texts(locale->path))
             if (text.key == "version")
                 version = text.text;
+    return version;
+}
+
+void HotelResourceUtil::check()
+{
+    available = false;
+    const auto version = installedTextsVersion();
     if (version.isEmpty()) {
         qCInfo(hotelTextsLogCategory) << "Checking Cancel : Version null";
         Q_EMIT updateCheckFinished();
         return;
     }
-    QUrl address(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getUpdateResources");
+    const auto serverApplicationUrl = StaticVar::serverUrl() + LoadConfig::varoContext;
+    QUrl address(serverApplicationUrl + "/update/getUpdateResources");
     QUrlQuery query;
     for (const auto &[name, value] :
          {std::pair("hotelCode", selectedHotelCode()), {"version", version}, {"localString", Language::locale()}})
         query.addQueryItem(name, QString::fromLatin1(QUrl::toPercentEncoding(value)));
     address.setQuery(query);
-    Http::get(address, {this, latestRequest([this](const Http::Response &answer) {
-                            const auto newTexts = answer ? parseInterfaceTextsFromReply(answer.body) : std::nullopt;
-                            qCInfo(hotelTextsLogCategory) << (!newTexts             ? "Checking Fault"
-                                                              : newTexts->isEmpty() ? "No Update"
-                                                                                    : "Found Update");
-                            if (!newTexts) {
-                                Q_EMIT updateCheckFailed();
-                                return;
-                            }
-                            downloadedTextsByLocaleFile = *newTexts;
-                            available = !downloadedTextsByLocaleFile.isEmpty();
-                            Q_EMIT updateCheckFinished();
-                        })});
+    Http::get(address, {this, latestRequest([this](const Http::Response &answer) { handleCheckReply(answer); })});
+}
+
+void HotelResourceUtil::handleCheckReply(const Http::Response &answer)
+{
+    const auto newTexts = answer ? parseInterfaceTextsFromReply(answer.body) : std::nullopt;
+    if (!newTexts) {
+        qCInfo(hotelTextsLogCategory) << "Checking Fault";
+        Q_EMIT updateCheckFailed();
+        return;
+    }
+    downloadedTextsByLocaleFile = *newTexts;
+    available = !downloadedTextsByLocaleFile.isEmpty();
+    qCInfo(hotelTextsLogCategory) << (available ? "Found Update" : "No Update");
+    Q_EMIT updateCheckFinished();
 }
 
 void HotelResourceUtil::update()
 {
     bool hasSucceeded = true;
-    for (const auto &locale : LanguageUtil::getLocales())
-        if (const auto found = downloadedTextsByLocaleFile.constFind(locale.path);
-            found != downloadedTextsByLocaleFile.cend() && !found->isEmpty())
-            hasSucceeded = LanguageUtil::saveLocales(locale.code, *found) && hasSucceeded;
+    for (const auto &locale : LanguageUtil::getLocales()) {
+        const auto texts = downloadedTextsByLocaleFile.value(locale.path);
+        if (!texts.isEmpty() && !LanguageUtil::saveLocales(locale.code, texts))
+            hasSucceeded = false;
+    }
     qCInfo(hotelTextsLogCategory) << (hasSucceeded ? "Update Result" : "Update Fault");
     if (hasSucceeded)
         Q_EMIT updateSucceeded();

@@ -3,6 +3,10 @@
 #include "base/callback.h"
 #include "local/update_step.h"
 
+namespace Http {
+struct Response;
+}
+
 // A hotel can replace texts of the user interface by its own. This class downloads these texts. They are grouped by the
 // locale file that they belong to.
 class HotelResourceUtil : public UpdateStep
@@ -20,6 +24,8 @@ public:
     static std::optional<QMap<QString, KeyTextPairs>> parseInterfaceTextsFromReply(const QByteArray &answer);
 
 private:
+    void handleCheckReply(const Http::Response &answer);
+
     QMap<QString, KeyTextPairs> downloadedTextsByLocaleFile;
     StaleReplyFilter latestRequest;
 };

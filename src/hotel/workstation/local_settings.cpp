@@ -46,13 +46,16 @@ bool isNumberBetween(const QString &text)
 bool isPrintingOffValue(const QString &text) { return text == u"N"; }
 bool isName(const QString &text) { return text.size() <= 200; }
 
+constexpr const char *DefaultOfHotel = nullptr; // the default is a setting of the hotel
+constexpr bool Shareable = true, OnlyHere = false;
+
 struct
 {
     QString key;
     const char *captionTextKey, *validValuesTextKey;
     bool (*isValid)(const QString &value);
-    const char *defaultValue = nullptr; // if it is null, the default is a setting of the hotel
-    bool isShareableWithWorkstations = true;
+    const char *defaultValue = DefaultOfHotel;
+    bool isShareableWithWorkstations = Shareable;
     void (*apply)() = nullptr;
 } const settingDefinitions[] = {
     {"fserver_scan", "setting_of_scan", "setting_address", isHostAddress},
@@ -66,14 +69,14 @@ struct
     {"fserver_fuzhu", "setting_of_fuzhu", "setting_address", isHostAddress},
     {"fserver_fuzhu_screenWH", "setting_of_guest_screen", "setting_size", isWidthAndHeight},
     {"fserver_ipdaSignature", "setting_of_tablet", "setting_address", isHostAddress},
-    {"pos_ip_301", "setting_of_terminal_1", "setting_address", isHostAddress, nullptr, false},
-    {"pos_ip_302", "setting_of_terminal_2", "setting_address", isHostAddress, nullptr, false},
-    {"pos_ip_303", "setting_of_terminal_3", "setting_address", isHostAddress, nullptr, false},
-    {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrintingOffValue, "", false},
-    {EncryptedLocalStoreUtil::PRINTER, "setting_of_printer", "setting_printer", isName, "", false},
+    {"pos_ip_301", "setting_of_terminal_1", "setting_address", isHostAddress, DefaultOfHotel, OnlyHere},
+    {"pos_ip_302", "setting_of_terminal_2", "setting_address", isHostAddress, DefaultOfHotel, OnlyHere},
+    {"pos_ip_303", "setting_of_terminal_3", "setting_address", isHostAddress, DefaultOfHotel, OnlyHere},
+    {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrintingOffValue, "", OnlyHere},
+    {EncryptedLocalStoreUtil::PRINTER, "setting_of_printer", "setting_printer", isName, "", OnlyHere},
     {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isNumberBetween<5, 30, true>, "0",
-     true, [] { EmergencyPlanUtil::getInstance().start(); }},
-    {LogUtil::LOG_MAX_TIME_TO_LIVE, "setting_of_log", "setting_days", isNumberBetween<1, 10>, "7", true,
+     Shareable, [] { EmergencyPlanUtil::getInstance().start(); }},
+    {LogUtil::LOG_MAX_TIME_TO_LIVE, "setting_of_log", "setting_days", isNumberBetween<1, 10>, "7", Shareable,
      [] { LogUtil::setRetentionDays(EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt()); }},
     {StaticConst::SHOWBAR_DELAY_TIME, "setting_of_bar", "setting_seconds", isNumberBetween<0, 5>, "0"},
 };
@@ -114,12 +117,16 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
     setting.caption = definition->captionTextKey;
     setting.range = definition->validValuesTextKey;
     setting.travels = definition->isShareableWithWorkstations;
-    // Invalid values are ignored here, because the program also ignores them when it uses the setting.
-    if (const auto value = EncryptedLocalStoreUtil::getItem(key); !definition->defaultValue || isValidValue(key, value))
-        setting.value = value;
-    setting.given = definition->defaultValue ? QString(definition->defaultValue)
-                                             : LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), key);
-    if (setting.given.isEmpty() && definition->isValid == isHostAddress)
+    const auto storedValue = EncryptedLocalStoreUtil::getItem(key);
+    const bool hasDefaultOfHotel = definition->defaultValue == DefaultOfHotel;
+    // Shows the value that the program uses. It ignores invalid values, except in the settings of devices, whose
+    // default comes from the hotel.
+    if (hasDefaultOfHotel || isValidValue(key, storedValue))
+        setting.value = storedValue;
+    setting.given = hasDefaultOfHotel ? LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), key)
+                                      : QString(definition->defaultValue);
+    const bool isDeviceAddress = definition->isValid == isHostAddress;
+    if (isDeviceAddress && setting.given.isEmpty())
         setting.given = "config";
     return setting;
 }

@@ -4,20 +4,21 @@ namespace EncodeAndDecode {
 
 // These values are defined by the web page that decodes the text.
 static constexpr char prefix[] = "MV", separator[] = "QT";
+constexpr int partSize = 2; // of the prefix, the separator and the two copied parts
 
 QString encode(const QString &text)
 {
     const auto code = (prefix + text.toUtf8()).toBase64();
-    return encodeByte(code.last(2) + code + separator + code.first(2));
+    return encodeByte(code.last(partSize) + code + separator + code.first(partSize));
 }
 
 QString decode(const QString &encoded)
 {
     auto code = decodeByte(encoded);
-    if (code.size() < 6)
+    if (code.size() < 3 * partSize)
         return QStringLiteral("");
-    code = QByteArray::fromBase64(code.mid(2, code.size() - 6));
-    return QString::fromUtf8(code.mid(2));
+    code = QByteArray::fromBase64(code.mid(partSize, code.size() - 3 * partSize));
+    return QString::fromUtf8(code.mid(partSize)); // without the prefix
 }
 
 } // namespace EncodeAndDecode

@@ -11,6 +11,16 @@
 #include <QJsonObject>
 #include <QStringDecoder>
 
+// The positions of the fields in a registration code.
+enum RegistrationField {
+    HotelCodeField,
+    DescriptionField,
+    ProvinceField,
+    CityField,
+    UrlsField,
+    RegistrationFieldCount
+};
+
 std::optional<QStringList> Registration::parseRegistrationCode(const QString &serial)
 {
     static const QRegularExpression blanks("\\s");
@@ -19,7 +29,9 @@ std::optional<QStringList> Registration::parseRegistrationCode(const QString &se
     QStringDecoder chinese("GB18030"); // also decodes GB2312
     const QString text = chinese(*bytes);
     const auto fields = text.split(u'|');
-    if (!bytes || chinese.hasError() || fields.size() != 5 || fields[0].isEmpty() || fields[4].isEmpty())
+    if (!bytes || chinese.hasError() || fields.size() != RegistrationFieldCount)
+        return {};
+    if (fields[HotelCodeField].isEmpty() || fields[UrlsField].isEmpty())
         return {};
     return fields;
 }
@@ -27,7 +39,7 @@ std::optional<QStringList> Registration::parseRegistrationCode(const QString &se
 void Registration::saveHotel(const QStringList &fields, const QStringList &lineNames)
 {
     using namespace EncryptedLocalStoreUtil;
-    const auto code = fields[0];
+    const auto code = fields[HotelCodeField];
     storeHotelRegistration(fields);
     setServerItem(code, "", 0); // no URL is selected yet; the login form selects the fastest one
     if (lineNames.isEmpty())
@@ -71,31 +83,30 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
 {
     if (hotelCode.isEmpty())
         return;
-    const auto requestFromPlatform = [=] {
+    const auto requestFromOldPlatform = [=] {
         HotelUrlFacadeService::getHotelUrlList.callAtEndpoint(
             LoadConfig::varoPlatformURL + LoadConfig::varoPlatformContext + "/messagebroker/amf", hotelCode, success,
             failure ? failure : Callback<Fault>(Service::dispatcher(), [](const Fault &) {}));
     };
     if (LoadConfig::varoPlatformURLNew.isEmpty() || webAppCode.isEmpty()) {
-        requestFromPlatform();
+        requestFromOldPlatform();
         return;
     }
+    const auto handleReply = [=](const Http::Response &answer) {
+        const auto reply = QJsonDocument::fromJson(answer.body).object();
+        const auto errorCode = reply["code"].toVariant();
+        const bool hasSucceeded = answer && errorCode.isValid() && errorCode.toString().toDouble() == 0;
+        if (!hasSucceeded) {
+            requestFromOldPlatform();
+            return;
+        }
+        QVariantList lines;
+        for (const auto &line : reply["data"].toArray())
+            lines << QVariantMap{{"url", line[QLatin1String("url")].toVariant()},
+                                 {"urlName", line[QLatin1String("name")].toVariant()}};
+        success(lines);
+    };
     const auto name = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode + u'_' + webAppCode));
-    Http::get(QUrl(LoadConfig::varoPlatformURLNew + name),
-              {Service::dispatcher(),
-               [=](const Http::Response &answer) {
-                   const auto reply = QJsonDocument::fromJson(answer.body).object();
-                   const auto errorCode = reply["code"].toVariant();
-                   const bool hasSucceeded = answer && errorCode.isValid() && errorCode.toString().toDouble() == 0;
-                   if (!hasSucceeded) {
-                       requestFromPlatform();
-                       return;
-                   }
-                   QVariantList lines;
-                   for (const auto &line : reply["data"].toArray())
-                       lines << QVariantMap{{"url", line[QLatin1String("url")].toVariant()},
-                                            {"urlName", line[QLatin1String("name")].toVariant()}};
-                   success(lines);
-               }},
+    Http::get(QUrl(LoadConfig::varoPlatformURLNew + name), {Service::dispatcher(), handleReply},
               {.timeout = std::chrono::seconds(30), .headers = {{"Cache-Control", "no-cache"}}});
 }

@@ -52,7 +52,7 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
         const auto elapsed = std::max<qint64>(timer.elapsed(), 1);
         auto &line = serverUrls[currentUrlIndex];
         if (answer)
-            line.speed = std::ceil(double(answer.text().size()) / 1024 / (double(elapsed) / 1000));
+            line.speed = std::ceil(double(answer.text().size()) / 1024 / (double(elapsed) / 1000)); // KB/s
         else if (!answer.hasTimedOut) // after a timeout, the speed of the previous download is kept
             line.speed = 0;
         const bool wasTooFastToMeasure = answer && elapsed < 1000;
@@ -80,16 +80,23 @@ bool isVendorUrl(const QString &address) { return QUrl(normalizeUrl(address)).ho
 
 QString speedText(const server_url &line)
 {
-    const Num speed = isVendorUrl(line.url) ? std::min(line.speed.orZero(), 256.) : line.speed.orZero();
+    constexpr double maxShownSpeedOfVendor = 256;
+    Num speed = line.speed.orZero();
+    if (isVendorUrl(line.url))
+        speed = std::min(line.speed.orZero(), maxShownSpeedOfVendor);
     return speed.toString() + "KB/S";
 }
 
 QString normalizeUrl(const QString &address)
 {
+    auto url = address;
     const bool hasScheme =
         address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
-    return (hasScheme ? QString() : QStringLiteral("http://")) + address +
-           (address.endsWith(u'/') ? QString() : QStringLiteral("/"));
+    if (!hasScheme)
+        url.prepend("http://");
+    if (!address.endsWith(u'/'))
+        url.append(u'/');
+    return url;
 }
 
 QString normalizeUrlList(const QString &list)
@@ -129,7 +136,8 @@ QString autoSelectableUrls(const QString &addresses)
 {
     auto lines = addresses.split(u',');
     const auto isUnencrypted = [](const QString &line) { return !line.startsWith(u"https://", Qt::CaseInsensitive); };
-    if (!std::all_of(lines.begin(), lines.end(), isUnencrypted))
+    const bool hasEncryptedLine = !std::ranges::all_of(lines, isUnencrypted);
+    if (hasEncryptedLine)
         lines.removeIf(isUnencrypted);
     return lines.join(u',');
 }
@@ -146,29 +154,32 @@ void getFastSpeedUrl(const QString &allAddresses, bool hotelPrior, Callback<QStr
 std::pair<QString, double> findFastestMeasuredUrl(const QList<server_url> &lines, const QString &addresses,
                                                   bool hotelPrior)
 {
-    const server_url *best = nullptr, *bestOfHotel = nullptr;
+    const server_url noReply; // its speed is 0
+    const server_url *fastest = &noReply, *fastestOfHotel = &noReply;
     for (const auto &line : lines) {
-        const auto isFaster = [&](const server_url *other) { return line.speed.orZero() > (other ? other->speed : 0); };
-        if (isFaster(best))
-            best = &line;
-        if (!isVendorUrl(line.url) && isFaster(bestOfHotel))
-            bestOfHotel = &line;
+        if (line.speed.orZero() > fastest->speed.orZero())
+            fastest = &line;
+        if (!isVendorUrl(line.url) && line.speed.orZero() > fastestOfHotel->speed.orZero())
+            fastestOfHotel = &line;
     }
-    if (hotelPrior && bestOfHotel)
-        best = bestOfHotel;
-    return best ? std::pair(best->url, best->speed.toDouble()) : std::pair(addresses.section(u',', 0, 0), 0.);
+    if (hotelPrior && fastestOfHotel != &noReply)
+        fastest = fastestOfHotel;
+    if (fastest == &noReply)
+        return {addresses.section(u',', 0, 0), 0};
+    return {fastest->url, fastest->speed.toDouble()};
 }
 
 void setSelectedUrl(const QString &address, bool training)
 {
-    const QString line = normalizeUrl(address), context = line + LoadConfig::varoContext + (training ? "1" : "");
+    const QString line = normalizeUrl(address);
+    const QString serverApplicationUrl = line + LoadConfig::varoContext + (training ? "1" : "");
     RemoteConn::url = line;
-    RemoteConn::setEndpoint(context + "/messagebroker/amf");
-    RemoteConn::messageEndpoint = context + "/messagebroker/amfpolling";
-    RemoteConn::fileServiceURL = context + '/' + LoadConfig::varoFileService;
+    RemoteConn::setEndpoint(serverApplicationUrl + "/messagebroker/amf");
+    RemoteConn::messageEndpoint = serverApplicationUrl + "/messagebroker/amfpolling";
+    RemoteConn::fileServiceURL = serverApplicationUrl + '/' + LoadConfig::varoFileService;
 }
 
-static Database &table()
+static Database &serverUrlTable()
 {
     auto &database = Database::of<server_url>();
     database.loadClass<server_url>();
@@ -177,8 +188,9 @@ static Database &table()
 
 static void selectFastestStoredUrl(const QString &code)
 {
+    constexpr bool store = true;
     if (const auto line = getFastUrl(code))
-        setSelectedUrl(*line, true);
+        setSelectedUrl(*line, store);
     else
         clearSelectedUrl(code);
 }
@@ -196,7 +208,7 @@ static void normalizeAndMeasureUrls(QList<server_url> lines,
 
 QList<server_url> getAllUrlItems(const QString &code)
 {
-    return table().select<server_url>("WHERE code = ? ORDER BY speed DESC", {code});
+    return serverUrlTable().select<server_url>("WHERE code = ? ORDER BY speed DESC", {code});
 }
 
 std::optional<server_url> getFastUrl(const QString &code)
@@ -214,21 +226,22 @@ std::optional<server_url> getFastUrl(const QString &code)
 
 std::optional<server_url> getSelectedUrl(const QString &code)
 {
-    const auto lines = table().select<server_url>("WHERE code = ? AND isSelected = 'T' ORDER BY id", {code});
+    const auto lines = serverUrlTable().select<server_url>("WHERE code = ? AND isSelected = 'T' ORDER BY id", {code});
     return lines.isEmpty() ? std::nullopt : std::optional(lines.first());
 }
 
 void setSelectedUrl(const server_url &line, bool store)
 {
     if (store)
-        table().execute("UPDATE server_url SET isSelected = CASE id WHEN ? THEN 'T' ELSE 'F' END WHERE code = ?",
-                        {line.id.toDouble(), line.code});
+        serverUrlTable().execute(
+            "UPDATE server_url SET isSelected = CASE id WHEN ? THEN 'T' ELSE 'F' END WHERE code = ?",
+            {line.id.toDouble(), line.code});
     setSelectedUrl(line.url, LoadConfig::isTrain);
 }
 
 void clearSelectedUrl(const QString &code)
 {
-    table().execute("UPDATE server_url SET isSelected = 'F' WHERE code = ?", {code});
+    serverUrlTable().execute("UPDATE server_url SET isSelected = 'F' WHERE code = ?", {code});
     RemoteConn::url = RemoteConn::messageEndpoint = QString();
     RemoteConn::fileServiceURL = QString();
     RemoteConn::setEndpoint({});
@@ -239,11 +252,11 @@ void saveUrls(const QString &code, const QList<server_url> &lines, const Callbac
     normalizeAndMeasureUrls(lines, [code, done](const QList<server_url> &measuredLines) {
         for (auto line : measuredLines)
             if (line.id > 0) {
-                table().execute("UPDATE server_url SET urlName = ?, url = ?, speed = ? WHERE id = ?",
-                                {line.urlName, line.url, line.speed.toDouble(), line.id.toDouble()});
+                serverUrlTable().execute("UPDATE server_url SET urlName = ?, url = ?, speed = ? WHERE id = ?",
+                                         {line.urlName, line.url, line.speed.toDouble(), line.id.toDouble()});
             } else {
                 line.code = code;
-                table().save(line);
+                serverUrlTable().save(line);
             }
         selectFastestStoredUrl(code);
         done();
@@ -254,35 +267,35 @@ void testUrls(const QList<server_url> &lines, const Callback<> &done)
 {
     normalizeAndMeasureUrls(lines, [done](const QList<server_url> &measuredLines) {
         for (const auto &line : measuredLines)
-            table().execute("UPDATE server_url SET speed = ? WHERE id = ?",
-                            {line.speed.toDouble(), line.id.toDouble()});
+            serverUrlTable().execute("UPDATE server_url SET speed = ? WHERE id = ?",
+                                     {line.speed.toDouble(), line.id.toDouble()});
         done();
     });
 }
 
 void deleteUrl(const server_url &line)
 {
-    table().remove(line);
+    serverUrlTable().remove(line);
     if (line.isSelected == u"T")
         selectFastestStoredUrl(line.code);
 }
 
 void deleteSysUrl(const QString &code)
 {
-    table().execute("DELETE FROM server_url WHERE code = ? AND isSys = 'T'", {code});
+    serverUrlTable().execute("DELETE FROM server_url WHERE code = ? AND isSys = 'T'", {code});
 }
 
 QStringList displayNamesOfServerUrls(const RegisterHotel &hotel)
 {
     const auto count = hotel.url.isEmpty() ? 0 : hotel.url.count(u',') + 1;
-    const auto savedNames = EncryptedLocalStoreUtil::getItem(hotel.code + URL_NAMES_KEY_SUFFIX);
-    auto names = savedNames.trimmed().isEmpty() ? QStringList() : savedNames.split(STORED_NAMES_SEPARATOR);
-    if (names.size() != count) {
-        names.clear();
-        for (int i = 0; i < count; ++i)
-            names << hotel.descript + (i ? QString::number(i) : QString());
-    }
-    return names;
+    const auto savedText = EncryptedLocalStoreUtil::getItem(hotel.code + URL_NAMES_KEY_SUFFIX);
+    const auto savedNames = savedText.trimmed().isEmpty() ? QStringList() : savedText.split(STORED_NAMES_SEPARATOR);
+    if (savedNames.size() == count)
+        return savedNames;
+    QStringList numberedNames;
+    for (int i = 0; i < count; ++i)
+        numberedNames << hotel.descript + (i > 0 ? QString::number(i) : QString());
+    return numberedNames;
 }
 
 } // namespace ServerUrlUtil
@@ -301,8 +314,10 @@ void AppUrl::fetchAndStoreGroupUrl(const Callback<> &done)
 
 QString AppUrl::groupUrlFromReply(const QString &answer)
 {
-    for (const auto &entry : answer.split(u','))
-        if (const auto parts = entry.split(u'='); entry.startsWith("rurudeder") && parts.size() == 2)
-            return parts[1];
+    for (const auto &entry : answer.split(u',')) {
+        const auto keyAndValue = entry.split(u'=');
+        if (entry.startsWith("rurudeder") && keyAndValue.size() == 2)
+            return keyAndValue[1];
+    }
     return QLatin1String("");
 }

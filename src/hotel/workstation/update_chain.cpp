@@ -31,22 +31,8 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, StepCount> all)
             currentFile = file;
             Q_EMIT progressChanged();
         });
-        const auto finishCurrentStep = [this] {
-            hasInstalledUpdate = true;
-            // After the installer was started, nobody can log in until it is finished.
-            requiredUpdates[currentStepNumber] = currentStepNumber == Installer;
-            if (currentStepNumber == Installer) {
-                setPhase(Idle);
-                QTimer::singleShot(200, this,
-                                   [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
-            } else if (currentStepNumber == HotelTexts) {
-                QTimer::singleShot(3000, this, &UpdateChain::startNextStep); // gives the user time to read the message
-            } else {
-                startNextStep();
-            }
-        };
-        connectWhileStepIsCurrent(&UpdateStep::updateSucceeded, finishCurrentStep);
-        connectWhileStepIsCurrent(&UpdateStep::updateFailed, [this, finishCurrentStep] {
+        connectWhileStepIsCurrent(&UpdateStep::updateSucceeded, [this] { finishCurrentStep(); });
+        connectWhileStepIsCurrent(&UpdateStep::updateFailed, [this] {
             if (currentStepNumber == Installer)
                 setPhase(Failed);
             else
@@ -76,9 +62,11 @@ void UpdateChain::checkVersion(bool autoCheckResource)
 
 void UpdateChain::offerPostponedUpdates()
 {
-    if (state == Idle && isUpdateRequired())
-        startSteps(requiredUpdates[Installer] ? Installer : Resources,
-                   requiredUpdates[Resources] ? HotelTexts : Installer);
+    if (state != Idle || !isUpdateRequired())
+        return;
+    const auto firstStep = requiredUpdates[Installer] ? Installer : Resources;
+    const auto lastStep = requiredUpdates[Resources] ? HotelTexts : Installer;
+    startSteps(firstStep, lastStep);
 }
 
 void UpdateChain::startSteps(Step first, Step last)
@@ -102,13 +90,16 @@ void UpdateChain::startNextStep()
         steps[currentStepNumber]->check();
         return;
     }
-    if (std::exchange(hasInstalledUpdate, false))
+    const bool mayTextsHaveChanged = std::exchange(hasInstalledUpdate, false);
+    if (mayTextsHaveChanged)
         LanguageUtil::initLocale();
     setPhase(Idle);
-    if (std::exchange(needsAnotherCheck, false))
-        checkVersion(true);
-    else
+    if (needsAnotherCheck) {
+        needsAnotherCheck = false;
+        startSteps(Installer, HotelTexts);
+    } else {
         Q_EMIT allStepsFinished();
+    }
 }
 
 void UpdateChain::handleCheckResult()
@@ -117,9 +108,10 @@ void UpdateChain::handleCheckResult()
     // The installer closes the program. If a user is logged in, it is therefore only started after the logout.
     const bool isPostponed = currentStepNumber == Installer && !UserManager::getUserCode().isEmpty();
     requiredUpdates[currentStepNumber] = step.available && (step.force || isPostponed);
+    const bool needsNoQuestion = currentStepNumber == HotelTexts || (currentStepNumber == Installer && step.force);
     if (!step.available || isPostponed)
         startNextStep();
-    else if (currentStepNumber == HotelTexts || (currentStepNumber == Installer && step.force))
+    else if (needsNoQuestion)
         startUpdateOfCurrentStep();
     else
         setPhase(Offered);
@@ -131,6 +123,22 @@ void UpdateChain::startUpdateOfCurrentStep()
     currentFile.clear();
     setPhase(Downloading);
     steps[currentStepNumber]->update();
+}
+
+void UpdateChain::finishCurrentStep()
+{
+    hasInstalledUpdate = true;
+    // After the installer was started, nobody can log in until it is finished.
+    requiredUpdates[currentStepNumber] = currentStepNumber == Installer;
+    if (currentStepNumber == Installer) {
+        setPhase(Idle);
+        QTimer::singleShot(200, this,
+                           [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
+    } else if (currentStepNumber == HotelTexts) {
+        QTimer::singleShot(3000, this, &UpdateChain::startNextStep); // gives the user time to read the message
+    } else {
+        startNextStep();
+    }
 }
 
 void UpdateChain::acceptUpdate()

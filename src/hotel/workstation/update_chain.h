@@ -58,6 +58,7 @@ private:
     void startSteps(Step first, Step last);
     void startNextStep();
     void startUpdateOfCurrentStep();
+    void finishCurrentStep();
     void handleCheckResult();
     void setPhase(Phase phase);
 

@@ -35,7 +35,7 @@ void VersionUtil::check()
         QXmlStreamReader xml(answer.body);
         xml.readNextStartElement();
         const auto texts = readChildTexts(xml);
-        while (!xml.atEnd())
+        while (!xml.atEnd()) // errors after the last text also make the file invalid
             xml.readNext();
         if (!answer || xml.hasError()) {
             qCInfo(programUpdateLogCategory) << "Checking Fault";
@@ -69,18 +69,18 @@ void VersionUtil::update()
         return;
     }
     Q_EMIT updateProgressChanged(0, {});
-    Http::get(QUrl(installerUrl),
-              {this,
-               [this](const Http::Response &answer) {
-                   if (answer)
-                       verifyAndRunInstaller(answer.body);
-                   else
-                       logAndEmitUpdateFailure(answer.error);
-               }},
-              {.timeout = std::chrono::seconds(0), .progress = {this, [this](qint64 bytes, qint64 all) {
-                                                                    Q_EMIT updateProgressChanged(
-                                                                        all > 0 ? int(bytes * 100 / all) : 0, {});
-                                                                }}});
+    const auto handleDownload = [this](const Http::Response &answer) {
+        if (answer)
+            verifyAndRunInstaller(answer.body);
+        else
+            logAndEmitUpdateFailure(answer.error);
+    };
+    const auto showProgress = [this](qint64 bytes, qint64 all) {
+        const int percent = all > 0 ? int(bytes * 100 / all) : 0;
+        Q_EMIT updateProgressChanged(percent, {});
+    };
+    constexpr std::chrono::seconds noTimeout(0);
+    Http::get(QUrl(installerUrl), {this, handleDownload}, {.timeout = noTimeout, .progress = {this, showProgress}});
 }
 
 void VersionUtil::verifyAndRunInstaller(const QByteArray &content)

@@ -10,6 +10,7 @@ namespace {
 // The sizes of the records in a ZIP archive, without their file names.
 constexpr int endRecordSize = 22, directoryEntrySize = 46, fileHeaderSize = 30;
 constexpr quint32 directoryEntrySignature = 0x02014B50;
+constexpr auto endRecordSignature = "PK\5\6";
 
 template <class Number>
 Number readLittleEndian(const QByteArray &archive, qsizetype offset)
@@ -22,14 +23,16 @@ Number readLittleEndian(const QByteArray &archive, qsizetype offset)
 ZipArchiveReader::ZipArchiveReader(const QByteArray &archive)
     : archiveBytes(archive)
 {
-    const auto end = archive.lastIndexOf("PK\5\6");
+    // The numbers that are added to an offset are the positions of the fields, as defined by the ZIP format.
+    const auto end = archive.lastIndexOf(endRecordSignature);
     if (end < 0 || end + endRecordSize > archive.size())
         return;
+    const int entryCount = readLittleEndian<quint16>(archive, end + 10);
     qsizetype directoryEntryOffset = readLittleEndian<quint32>(archive, end + 16);
-    for (int remainingEntryCount = readLittleEndian<quint16>(archive, end + 10); remainingEntryCount > 0;
-         --remainingEntryCount) {
-        if (directoryEntryOffset + directoryEntrySize > end ||
-            readLittleEndian<quint32>(archive, directoryEntryOffset) != directoryEntrySignature) {
+    for (int i = 0; i < entryCount; ++i) {
+        const bool isEntryValid = directoryEntryOffset + directoryEntrySize <= end &&
+                                  readLittleEndian<quint32>(archive, directoryEntryOffset) == directoryEntrySignature;
+        if (!isEntryValid) {
             entries.clear();
             return;
         }
@@ -61,12 +64,13 @@ std::optional<QByteArray> ZipArchiveReader::content(const QString &name) const
         std::find_if(entries.begin(), entries.end(), [&](const Entry &entry) { return entry.name == name; });
     if (entry == entries.end() || qsizetype(entry->fileHeaderOffset) + fileHeaderSize > archiveBytes.size())
         return {};
-    const auto start = qsizetype(entry->fileHeaderOffset) + fileHeaderSize +
-                       readLittleEndian<quint16>(archiveBytes, entry->fileHeaderOffset + 26) +
-                       readLittleEndian<quint16>(archiveBytes, entry->fileHeaderOffset + 28);
+    const auto fileNameLength = readLittleEndian<quint16>(archiveBytes, entry->fileHeaderOffset + 26);
+    const auto extraFieldLength = readLittleEndian<quint16>(archiveBytes, entry->fileHeaderOffset + 28);
+    const auto start = qsizetype(entry->fileHeaderOffset) + fileHeaderSize + fileNameLength + extraFieldLength;
     const auto compressed = archiveBytes.mid(start, entry->compressedSize);
     const auto content =
         entry->compressionMethod == Z_DEFLATED ? SimpleBytesCompress::uncompressRaw(compressed) : compressed;
     const auto checksum = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));
-    return content.size() == entry->size && checksum == entry->checksum ? std::optional(content) : std::nullopt;
+    const bool isIntact = content.size() == entry->size && checksum == entry->checksum;
+    return isIntact ? std::optional(content) : std::nullopt;
 }
