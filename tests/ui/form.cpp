@@ -1004,10 +1004,10 @@ private Q_SLOTS:
             };
             setLocked(control, "card");
             setLocked(control, "card");
-            setLocked(control, "right");
+            setLocked(control, "noPermission");
             setLocked(control, "card", false);
             QVERIFY(isLocked(control) && !isUnlocked());
-            setLocked(control, "right", false);
+            setLocked(control, "noPermission", false);
             QVERIFY(!isLocked(control) && isUnlocked());
             delete control;
         }

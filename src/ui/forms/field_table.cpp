@@ -393,7 +393,7 @@ void FieldTable::showRecord(const QVariant &record, bool onlyChanges)
 void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChanges)
 {
     if (row.rules.requiredPermission)
-        setLocked(row.control, "right", UserManager::checkAuth(row.rules.requiredPermission) != u"1");
+        setLocked(row.control, "noPermission", UserManager::checkAuth(row.rules.requiredPermission) != u"1");
     if (!row.name.isEmpty())
         showStoredValue(row, record, onlyChanges);
     else if (row.rules.text)

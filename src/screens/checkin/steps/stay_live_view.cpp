@@ -51,7 +51,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
 {
     const auto &base = stored.masterBase;
     pricePerNightInput->setValue(edited.masterBase.realRate.toDouble());
-    setLocked(pricePerNightInput, "right", !UserManager::hasRights("recept!chgrate"));
+    setLocked(pricePerNightInput, "noPermission", !UserManager::hasRights("recept!chgrate"));
     newDep->setSelectedDate(edited.masterBase.dep);
     newDep->setSelectableRangeIfTypeable({firstAddedNight.date(), {}});
     const bool usesRateCodeByDefault = optionValue("walkin", "stay_rate_rule") == u"1";

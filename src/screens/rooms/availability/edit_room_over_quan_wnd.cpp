@@ -43,7 +43,7 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
     if (!canEditLimits) {
         roomTypeGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
         for (const auto *field : {"isRoomGlobleControl", "roomGlobleOverbookNum"})
-            setLocked(hotelLimitFields->control(field), "right");
+            setLocked(hotelLimitFields->control(field), "noPermission");
     }
     auto *log = createPushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
     setStyleClass(log, "link");

@@ -61,7 +61,7 @@ void RoomRateEditor::clearValues()
     hide();
 }
 
-void RoomRateEditor::setReadOnly(bool readOnly) { setLocked(rateInput, "right", readOnly); }
+void RoomRateEditor::setReadOnly(bool readOnly) { setLocked(rateInput, "noPermission", readOnly); }
 
 QString RoomRateEditor::hourlyBookingError(const StayPeriod &hours) const
 {

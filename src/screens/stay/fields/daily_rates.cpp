@@ -64,7 +64,7 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     for (const auto &night : nights) {
         auto *price = new NumericTextinput({.isNonNegative = true});
         price->setValue(night.realRate.toDouble());
-        setLocked(price, "right", !isEditable);
+        setLocked(price, "noPermission", !isEditable);
         price->setFixedWidth(Theme::size(110));
         connect(price, &NumericTextinput::valueChanged, this, &ResrvEditRsvRateCalloutPanel::updateTotalPrice);
         priceInputs.append(price);
