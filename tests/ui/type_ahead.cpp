@@ -613,7 +613,7 @@ private Q_SLOTS:
         clickButton(coveringButton, singleClick);
         clickButton(order, singleClick);
         clickButton(order, singleClick);
-        recordButtonChange(&order, true);
+        recordButtonChange(&order, ButtonChange::AppliesToOtherRow);
         clickButton(order, singleClick);
         QCOMPARE(pressedButtons, "ossbb?!oo");
     }

@@ -17,9 +17,13 @@ void AmountFields::add(QWidget *field)
 void AmountFields::invalidateAmount(QWidget *field) const
 {
     auto *amount = contains(field) ? qobject_cast<QLineEdit *>(field) : nullptr;
-    if (!amount || amount->isReadOnly() || amount->hasSelectedText() || amount->text().isEmpty())
+    if (!amount || amount->isReadOnly())
         return;
-    amount->end(false);
+    const bool willNextDigitBeginNewAmount = amount->text().isEmpty() || amount->hasSelectedText();
+    if (willNextDigitBeginNewAmount)
+        return;
+    constexpr bool selectsText = false;
+    amount->end(selectsText);
     amount->insert(" ");
 }
 
@@ -50,8 +54,9 @@ bool AmountFields::handleKeyPress(QObject *field, const QKeyEvent &key)
         const auto *view = qobject_cast<QAbstractItemView *>(table);
         return view && view->isAncestorOf(static_cast<QWidget *>(editor));
     };
-    if (!fieldWhereTextBegan || isEditorInTable(field, fieldWhereTextBegan) ||
-        isEditorInTable(fieldWhereTextBegan, field))
+    const bool hasMovedWithinTable =
+        isEditorInTable(field, fieldWhereTextBegan) || isEditorInTable(fieldWhereTextBegan, field);
+    if (!fieldWhereTextBegan || hasMovedWithinTable)
         fieldWhereTextBegan = field;
     return fieldWhereTextBegan != field && contains(field);
 }

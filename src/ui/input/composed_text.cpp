@@ -9,7 +9,7 @@
 
 #include <private/qinputmethod_p.h>
 
-static constexpr qint64 maxReplyTime = 1000; // some input methods don't return the release of each key
+static constexpr qint64 maxReplyTimeMs = 1000; // some input methods don't return the release of each key
 
 static bool isText(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
 // Whether the key only has an effect on the next one, for example ´ before e.
@@ -17,10 +17,12 @@ static bool isAccent(const QKeyEvent &key)
 {
     return key.key() >= Qt::Key_Multi_key && key.key() <= Qt::Key_Dead_Longsolidusoverlay;
 }
+// False for keys that the program has created itself.
+static bool isFromKeyboard(const QKeyEvent &key) { return key.nativeVirtualKey() != 0; }
 
 bool ComposedText::mayNeed(const QKeyEvent &key)
 {
-    return key.nativeVirtualKey() && !(key.modifiers() & (Qt::ALT | Qt::CTRL)) &&
+    return isFromKeyboard(key) && !(key.modifiers() & (Qt::ALT | Qt::CTRL)) &&
            (isText(key) || isAccent(key) || key.key() == Qt::Key_Backspace);
 }
 
@@ -37,17 +39,20 @@ bool ComposedText::handleEvent(const QObject *object, const QInputMethodEvent &e
 {
     if (object != QApplication::focusWidget()) // a grid also sends the event to its editor
         return false;
-    const auto text = event.commitString(), previousPreedit = std::exchange(preedit, event.preeditString());
+    const auto previousPreedit = preedit;
+    preedit = event.preeditString();
     field = preedit.isEmpty() ? nullptr : QApplication::focusWidget();
     if (!preedit.isEmpty())
         textCommittedByClick.clear();
-    const bool hasText = !text.isEmpty() || !preedit.isEmpty();
-    isCancelled = !hasText && (isCancelled || !previousPreedit.isEmpty());
-    if (text.isEmpty())
+    const auto committedText = event.commitString();
+    // If the text has disappeared without being committed, the user has cancelled it.
+    const bool hasNoText = committedText.isEmpty() && preedit.isEmpty();
+    isCancelled = hasNoText && (isCancelled || !previousPreedit.isEmpty());
+    if (committedText.isEmpty())
         return false;
-    const bool isSecondCommit = text == textCommittedByClick;
-    const bool isCommittedByClick = text == previousPreedit && UserActionId::isHandlingInput();
-    textCommittedByClick = isCommittedByClick ? text : QString();
+    const bool isSecondCommit = committedText == textCommittedByClick;
+    const bool isCommittedByClick = committedText == previousPreedit && UserActionId::isHandlingInput();
+    textCommittedByClick = isCommittedByClick ? committedText : QString();
     return isSecondCommit;
 }
 
@@ -61,7 +66,7 @@ void ComposedText::commitBeforeAction(bool isClickOnSuggestion)
 {
     if (preedit.isEmpty())
         return;
-    const auto text = preedit;
+    const auto composedText = preedit;
     field = nullptr;
     // A suggestion replaces the text. If the text was completed first, the list would scroll, and the user would click
     // another row.
@@ -70,14 +75,15 @@ void ComposedText::commitBeforeAction(bool isClickOnSuggestion)
         if (!preedit.isEmpty())
             return QGuiApplication::inputMethod()->reset(); // with fcitx, only this function commits the text
     }
-    textCommittedByClick = text;
+    textCommittedByClick = composedText; // so that handleEvent() recognizes a second commit
 }
 
 void ComposedText::insertQueuedText(const QString &text)
 {
     QInputMethodEvent event;
     event.setCommitString(text);
-    // This text comes from the queue, so handleEvent() has to ignore it.
+    // handleEvent() also gets this event, but the queued text isn't the one that the user is composing now. So these
+    // members get their values back afterwards.
     const QScopedValueRollback keepPreedit(preedit, {}), keepCommitted(textCommittedByClick, {});
     const QScopedValueRollback keepCancelled(isCancelled);
     const QScopedValueRollback keepField(field);
@@ -87,8 +93,7 @@ void ComposedText::insertQueuedText(const QString &text)
 
 bool ComposedText::hasMissedKey(const QKeyEvent &key) const
 {
-    return focusChangeTimer.isActive() && (isText(key) || isAccent(key)) && key.nativeVirtualKey() &&
-           !key.isAutoRepeat();
+    return focusChangeTimer.isActive() && (isText(key) || isAccent(key)) && isFromKeyboard(key) && !key.isAutoRepeat();
 }
 
 bool ComposedText::passKeyPress(const std::shared_ptr<QKeyEvent> &key)
@@ -113,14 +118,15 @@ bool ComposedText::needsMoreKeys() const
 {
     // A text ends with Space, which selects the proposed Chinese characters, or with a key such as Enter.
     const bool isTextEnded = !lastPassedKey || !isText(*lastPassedKey) || lastPassedKey->key() == Qt::Key_Space;
-    return isComposing() && !(isWaitingForReply() && isTextEnded);
+    const bool isCompleteTextExpected = isTextEnded && isWaitingForReply();
+    return isComposing() && !isCompleteTextExpected;
 }
 
 void ComposedText::requeryEnabled() { QGuiApplication::inputMethod()->update(Qt::ImEnabled); }
 
 bool ComposedText::pass(QEvent::Type type, const QKeyEvent &key)
 {
-    replyDeadline.setRemainingTime(maxReplyTime);
+    replyDeadline.setRemainingTime(maxReplyTimeMs);
     // Unlike a key from the keyboard, this event has no timestamp. So the program recognizes it when it returns.
     const QKeyEvent event(type, key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
                           key.nativeModifiers(), key.text());

@@ -32,6 +32,7 @@ bool FocusGuard::revertUnwantedFocusChange(QWidget *field) const
     const bool isFocusChangeAllowed = UserActionId::current().isLatest();
     if (isFocusChangeAllowed && !Popup::isCoveredByModalPopup(newFocus))
         return false;
+    // A modal popup covers the new field. So the field gets the focus only when the popup closes.
     if (isFocusChangeAllowed)
         Popup::setFocusAfterClose(newFocus);
     field->setFocus(Qt::NoFocusReason);

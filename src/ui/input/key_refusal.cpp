@@ -25,7 +25,9 @@ void KeyRefusal::start(const QString &newMessage, bool isTyping, bool isEscapeAc
     isRefusing = true;
     acceptsEscape = isEscapeAccepted;
     isWaitingForEndOfText = isEnterExpected = isRestOfTextExpected = false;
-    requiredPause = acceptsEscape && isText ? std::chrono::milliseconds() : TypeAhead::screenReadingPause;
+    // If only the rest of a text is refused, the user has nothing to read. Then waitForEndOfText() sets the pause.
+    const bool hasContentToRead = !acceptsEscape || !isText;
+    requiredPause = hasContentToRead ? TypeAhead::screenReadingPause : std::chrono::milliseconds(0);
     if (isText)
         waitForEndOfText();
     message = newMessage;
@@ -75,8 +77,9 @@ bool KeyRefusal::refuses(const QKeyEvent &key) const
     // After Esc or Ctrl+A, the user types the text again. With a function key, they go on to another screen.
     const bool retypesText = key.key() == Qt::Key_Escape || (message.isEmpty() && key.matches(QKeySequence::SelectAll));
     const bool startsAgain = acceptsEscape ? retypesText : isScreenShortcut(key);
-    const bool isHidden = !isWaitingForEndOfText && !(unnoticedWidget && unnoticedWidget->isVisible());
-    if (!isRefusing || startsAgain || isHidden)
+    const bool isUnnoticedWidgetVisible = unnoticedWidget && unnoticedWidget->isVisible();
+    const bool hasReasonToRefuse = isWaitingForEndOfText || isUnnoticedWidgetVisible;
+    if (!isRefusing || startsAgain || !hasReasonToRefuse)
         return false;
     const bool isOnButton = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
     const bool endsRefusedText = isEnterExpected && isEnter(key) && !isOnButton;
@@ -97,8 +100,8 @@ bool KeyRefusal::handleKeyPress(const QKeyEvent &key)
     else if (isEnter(key))
         isEnterExpected = false;
     const auto *focused = QApplication::focusWidget();
-    isRestOfTextExpected = isPrintableKey(key) && acceptsEscape && !message.isEmpty() && focused &&
-                           !focused->testAttribute(Qt::WA_InputMethodEnabled);
+    const bool isOutsideTextField = focused && !focused->testAttribute(Qt::WA_InputMethodEnabled);
+    isRestOfTextExpected = isPrintableKey(key) && isOutsideTextField && acceptsEscape && !message.isEmpty();
     showMessage();
     return true;
 }
@@ -107,5 +110,7 @@ void KeyRefusal::recordInput() { lastInput.start(); }
 
 std::chrono::milliseconds KeyRefusal::timeSinceInput() const
 {
-    return lastInput.isValid() ? std::chrono::milliseconds(lastInput.elapsed()) : std::chrono::hours(1);
+    if (!lastInput.isValid()) // the user hasn't pressed a key yet
+        return std::chrono::milliseconds::max();
+    return std::chrono::milliseconds(lastInput.elapsed());
 }

@@ -14,7 +14,8 @@
 #include <QStyleHints>
 #include <QTableView>
 
-static constexpr auto bypassesClickQueueProperty = "clickedAtOnce", repeatedClicksProperty = "stepping";
+static constexpr auto bypassesClickQueueProperty = "bypassesClickQueue";
+static constexpr auto repeatedClicksProperty = "acceptsRepeatedClicks";
 
 static bool isReplayingClick = false;
 
@@ -23,7 +24,7 @@ namespace {
 struct RecentButtonChange
 {
     QPointer<const QAbstractButton> button;
-    bool isOtherRow;                 // the button was already visible, but applies to another row now
+    ButtonChange change;
     QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
 };
 QList<RecentButtonChange> recentButtonChanges;
@@ -46,13 +47,13 @@ bool acceptsRepeatedClicks(const QAbstractButton *button)
 
 void allowRepeatedClicks(QAbstractButton *button) { button->setProperty(repeatedClicksProperty, true); }
 
-void recordButtonChange(const QObject *object, bool isOtherRow)
+void recordButtonChange(const QObject *object, ButtonChange change)
 {
     const auto *button = qobject_cast<const QAbstractButton *>(object);
     if (!button)
         return;
-    recentButtonChanges.removeIf([](const RecentButtonChange &change) { return change.ignoreUntil.hasExpired(); });
-    recentButtonChanges.append({button, isOtherRow});
+    recentButtonChanges.removeIf([](const RecentButtonChange &recent) { return recent.ignoreUntil.hasExpired(); });
+    recentButtonChanges.append({button, change});
 }
 
 bool isHandlingClick() { return isReplayingClick || QApplication::mouseButtons() != Qt::NoButton; }
@@ -65,13 +66,14 @@ static QString itemIdAt(const QWidget *widget, QPoint position)
 {
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
         return button->objectName().isEmpty() ? button->text() : button->objectName();
+    // The clicked widget may also be the viewport of the view that paints the items.
     for (const auto *view : {widget, static_cast<const QWidget *>(widget->parentWidget())})
-        if (const auto *provider = dynamic_cast<const PaintedItemLocator *>(view))
-            return provider->itemIdAt(position);
+        if (const auto *locator = dynamic_cast<const PaintedItemLocator *>(view))
+            return locator->itemIdAt(position);
     return {};
 }
 
-QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
+QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *previous,
                          const std::function<bool(const DropDown &list)> &willClose)
     : widget(DropDown::findIntendedClickTarget(press.globalPosition().toPoint(), willClose))
     , globalPosition(press.globalPosition().toPoint())
@@ -84,32 +86,42 @@ QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
 {
     if (widget)
         itemId = itemIdAt(widget, pressPosition.toPoint());
-    if (before)
-        compareWith(*before);
+    if (previous)
+        compareWith(*previous);
 }
 
-void QueuedClick::compareWith(const QueuedClick &before)
+void QueuedClick::compareWith(const QueuedClick &previous)
 {
-    isSameWidget = widget == before.widget;
-    isSameItem = isSameWidget && itemId == before.itemId;
-    isItemAlreadyOpening = isSameItem && (before.isDoubleClick || before.isItemAlreadyOpening);
+    isSameWidget = widget == previous.widget;
+    isSameItem = isSameWidget && itemId == previous.itemId;
+    isItemAlreadyOpening = isSameItem && (previous.isDoubleClick || previous.isItemAlreadyOpening);
     const auto *hints = QGuiApplication::styleHints();
-    const auto distance = globalPosition - before.globalPosition;
-    if (button != before.button ||
-        std::max(std::abs(distance.x()), std::abs(distance.y())) > hints->mouseDoubleClickDistance())
+    const auto distance = globalPosition - previous.globalPosition;
+    const bool hasMouseMoved =
+        std::max(std::abs(distance.x()), std::abs(distance.y())) > hints->mouseDoubleClickDistance();
+    if (hasMouseMoved || button != previous.button)
         return;
+
+    const quint64 timeSincePreviousPress = pressTime - previous.pressTime;
+    const bool isInPopup = findSelfOrAncestor<Popup>(widget);
     // If a click has closed a popup, the user may click several times before they notice that.
-    const bool hasClosedPopup = before.isOnPopupButton && !(before.widget && before.widget->isVisible());
-    isMeantForClosedPopup = (hasClosedPopup || before.isMeantForClosedPopup) && !findSelfOrAncestor<Popup>(widget) &&
-                            pressTime - before.pressTime < quint64(TypeAhead::typingPause.count());
-    isSecondPress = isMeantForClosedPopup || pressTime - before.pressTime < quint64(hints->mouseDoubleClickInterval());
-    isOnRevealedWidget = isSecondPress && (!isSameWidget || before.isOnRevealedWidget);
-    // A popup has its own protection.
-    isUnnoticed = !findSelfOrAncestor<Popup>(widget) &&
-                  std::ranges::any_of(recentButtonChanges, [&](const RecentButtonChange &change) {
-                      return change.button == findSelfOrAncestor<QAbstractButton>(widget) &&
-                             !change.ignoreUntil.hasExpired() && (change.isOtherRow || before.isSecondPress);
-                  });
+    const bool isPreviousButtonVisible = previous.widget && previous.widget->isVisible();
+    const bool hasClosedPopup = previous.isOnPopupButton && !isPreviousButtonVisible;
+    const bool wasMeantForPopup = hasClosedPopup || previous.isMeantForClosedPopup;
+    isMeantForClosedPopup =
+        wasMeantForPopup && !isInPopup && timeSincePreviousPress < quint64(TypeAhead::typingPause.count());
+    isSecondPress = isMeantForClosedPopup || timeSincePreviousPress < quint64(hints->mouseDoubleClickInterval());
+    // The mouse hasn't moved. So if another widget is below it now, that widget has appeared after the first press.
+    isOnRevealedWidget = isSecondPress && (!isSameWidget || previous.isOnRevealedWidget);
+
+    const auto *pressedButton = findSelfOrAncestor<QAbstractButton>(widget);
+    const auto isUnnoticed = [&](const RecentButtonChange &recent) {
+        // A new button is only unnoticed by a user who was still clicking the previous screen.
+        const bool mayBeUnintended = recent.change == ButtonChange::AppliesToOtherRow || previous.isSecondPress;
+        return recent.button == pressedButton && !recent.ignoreUntil.hasExpired() && mayBeUnintended;
+    };
+    isButtonChangeUnnoticed = !isInPopup && // a popup has its own protection
+                              std::ranges::any_of(recentButtonChanges, isUnnoticed);
 }
 
 bool QueuedClick::isTargetCovered() const
@@ -119,7 +131,11 @@ bool QueuedClick::isTargetCovered() const
 
 bool QueuedClick::isExemptFromQueue() const
 {
-    if (!widget || QApplication::activePopupWidget() || widget->window()->windowType() == Qt::Tool)
+    const bool isMenuOpen = QApplication::activePopupWidget();
+    if (!widget || isMenuOpen)
+        return true;
+    const bool isOnGuestDisplay = widget->window()->windowType() == Qt::Tool;
+    if (isOnGuestDisplay)
         return true;
     const auto *panel = widget.data();
     while (panel && !panel->property(bypassesClickQueueProperty).toBool())
@@ -132,18 +148,21 @@ bool QueuedClick::isOnButtonWithTextKey(const char *textKey) const
     return button == Qt::LeftButton && widget->property("key_text").toString() == QLatin1String(textKey);
 }
 
-// Finds the widget to which Qt would give the focus after a mouse press.
+// Finds the widget to which Qt would give the focus after a mouse press: the clicked one, or the nearest parent that
+// accepts the focus.
 QWidget *QueuedClick::findWidgetToFocus() const
 {
-    for (auto *ancestor = widget.data(); ancestor;
-         ancestor = ancestor->isWindow() ? nullptr : ancestor->parentWidget()) {
-        auto *field = ancestor;
-        while (field->focusProxy())
-            field = field->focusProxy();
-        if (ancestor->isEnabled() && ancestor->focusPolicy() & field->focusPolicy() & Qt::ClickFocus)
-            return ancestor;
-        if (field->hasFocus())
-            return field;
+    auto *candidate = widget.data();
+    while (candidate) {
+        auto *focusReceiver = candidate;
+        while (focusReceiver->focusProxy())
+            focusReceiver = focusReceiver->focusProxy();
+        const bool isFocusedByClick = candidate->focusPolicy() & focusReceiver->focusPolicy() & Qt::ClickFocus;
+        if (candidate->isEnabled() && isFocusedByClick)
+            return candidate;
+        if (focusReceiver->hasFocus()) // the click is inside the control that has the focus, and doesn't move it
+            return focusReceiver;
+        candidate = candidate->isWindow() ? nullptr : candidate->parentWidget();
     }
     return nullptr;
 }
@@ -158,21 +177,27 @@ bool QueuedClick::isRepetition(bool isBusy, bool isPreviousPending) const
 {
     if (isOnRevealedWidget)
         return true;
-    if (const auto *pressed = findSelfOrAncestor<QAbstractButton>(widget))
-        return !acceptsRepeatedClicks(pressed) && (isSecondPress || isUnnoticed || (isBusy && isSameItem));
-    return isBusy && isSameItem && (isItemAlreadyOpening || isPreviousPending);
+    const bool isRepeatedWhileBusy = isBusy && isSameItem;
+    const auto *pressedButton = findSelfOrAncestor<QAbstractButton>(widget);
+    if (!pressedButton)
+        return isRepeatedWhileBusy && (isItemAlreadyOpening || isPreviousPending);
+    if (acceptsRepeatedClicks(pressedButton))
+        return false;
+    return isSecondPress || isButtonChangeUnnoticed || isRepeatedWhileBusy;
 }
 
 bool QueuedClick::isOnLastClickedButton() const
 {
-    const auto *pressed = findSelfOrAncestor<QAbstractButton>(widget);
-    return isSameWidget && pressed && !acceptsRepeatedClicks(pressed);
+    const auto *pressedButton = findSelfOrAncestor<QAbstractButton>(widget);
+    return isSameWidget && pressedButton && !acceptsRepeatedClicks(pressedButton);
 }
 
 bool QueuedClick::opensSelectedItem() const
 {
-    return isSameItem && !isItemAlreadyOpening && !qobject_cast<QAbstractButton *>(widget) &&
-           !qobject_cast<QAbstractButton *>(findWidgetToFocus());
+    // The first press has selected the item of a list. A button has nothing to select.
+    const bool isOnButton =
+        qobject_cast<QAbstractButton *>(widget) || qobject_cast<QAbstractButton *>(findWidgetToFocus());
+    return isSameItem && !isItemAlreadyOpening && !isOnButton;
 }
 
 void QueuedClick::recordRelease(const QMouseEvent &event)
@@ -184,30 +209,31 @@ void QueuedClick::recordRelease(const QMouseEvent &event)
 
 QString QueuedClick::buttonText() const
 {
-    const auto *field = qobject_cast<const QAbstractButton *>(widget);
-    if (!field)
+    const auto *clickedButton = qobject_cast<const QAbstractButton *>(widget);
+    if (!clickedButton)
         return {};
-    // Another text means that the button has another function now. The user has clicked the former one.
-    return QString(field->objectName().isEmpty() ? itemId : field->text()).remove(u'&');
+    // The button may have another function and text now, but the user has clicked the former text: see itemIdAt().
+    const bool isItemIdText = clickedButton->objectName().isEmpty();
+    return QString(isItemIdText ? itemId : clickedButton->text()).remove(u'&');
 }
 
 bool QueuedClick::isTargetUnchanged() const
 {
     if (!widget || !widget->isVisible() || !widget->isEnabled() || Popup::isCoveredByModalPopup(widget))
         return false;
-    // After a double click, a list doesn't need this check: if its rows have changed, it finds the row of the first
-    // click itself.
-    return (isDoubleClick && qobject_cast<QAbstractItemView *>(widget->parentWidget())) ||
-           itemIdAt(widget, pressPosition.toPoint()) == itemId;
+    // If the rows of a list have changed since the first press of a double click, the list finds the clicked row
+    // itself.
+    const bool isDoubleClickInList = isDoubleClick && qobject_cast<QAbstractItemView *>(widget->parentWidget());
+    return isDoubleClickInList || itemIdAt(widget, pressPosition.toPoint()) == itemId;
 }
 
 void QueuedClick::sendMouseEvent(QEvent::Type type, QPointF position) const
 {
     if (!widget)
         return;
+    const auto changedButton = type == QEvent::MouseMove ? Qt::NoButton : button;
     const auto heldButtons = type == QEvent::MouseButtonRelease ? Qt::NoButton : button;
-    QMouseEvent event(type, position, widget->mapToGlobal(position), type == QEvent::MouseMove ? Qt::NoButton : button,
-                      heldButtons, modifiers);
+    QMouseEvent event(type, position, widget->mapToGlobal(position), changedButton, heldButtons, modifiers);
     event.setTimestamp(pressTime); // some widgets compare the timestamps to detect double clicks
     QCoreApplication::sendEvent(widget, &event);
 }

@@ -25,10 +25,12 @@ void allowClicksToBypassQueue(QWidget *panel);
 // Accepts all clicks on this button, even in quick succession. For buttons such as "next month", plus and minus.
 void allowRepeatedClicks(QAbstractButton *button);
 
-// Call this when a button has appeared, or, with `isOtherRow`, when a button of a list applies to another row than
-// before, for example because the previous row was deleted. Clicks that follow immediately are ignored, because the
-// user hasn't noticed the change yet. Objects that aren't buttons are ignored.
-void recordButtonChange(const QObject *button, bool isOtherRow = false);
+// HasAppeared: the button wasn't visible before. AppliesToOtherRow: a button of a list now acts on another row, for
+// example because the previous row was deleted.
+enum class ButtonChange { HasAppeared, AppliesToOtherRow };
+// Call this when a button has changed. Clicks that follow immediately are ignored, because the user hasn't noticed the
+// change yet. Objects that aren't buttons are ignored.
+void recordButtonChange(const QObject *button, ButtonChange change);
 
 // Whether a mouse button is pressed, or a queued click is being replayed.
 bool isHandlingClick();
@@ -38,9 +40,9 @@ bool isHandlingClick();
 class QueuedClick
 {
 public:
-    // `before` is the previous click, to recognise a second click on the same item. It is null if the user has typed
+    // `previous` is the previous click, to recognise a second click on the same item. It is null if the user has typed
     // since then. `willClose` tells whether input that is still in the queue will close a drop-down list.
-    QueuedClick(const QMouseEvent &press, const QueuedClick *before,
+    QueuedClick(const QMouseEvent &press, const QueuedClick *previous,
                 const std::function<bool(const DropDown &list)> &willClose);
 
     // Whether a drop-down list or the dimmed background of a form lies above the target, so that Qt would send the
@@ -81,7 +83,7 @@ public:
     void replay() const;
 
 private:
-    void compareWith(const QueuedClick &before);
+    void compareWith(const QueuedClick &previous);
     void sendMouseEvent(QEvent::Type type, QPointF position) const;
 
     QPointer<QWidget> widget;
@@ -94,6 +96,6 @@ private:
     bool isOnPopupButton;
     // The results of the comparison with the previous click.
     bool isSameWidget = false, isSameItem = false, isItemAlreadyOpening = false, isMeantForClosedPopup = false,
-         isSecondPress = false, isOnRevealedWidget = false, isUnnoticed = false;
+         isSecondPress = false, isOnRevealedWidget = false, isButtonChangeUnnoticed = false;
     bool isDoubleClick = false, isReleased = false;
 };

@@ -7,8 +7,8 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
-static constexpr quint64 maxScanInterval = 60;
-static constexpr int minCodeLength = 10;
+static constexpr quint64 maxDigitIntervalMs = 60; // a person types more slowly
+static constexpr int minCodeLength = 10;          // an amount has fewer digits
 
 // Returns the line edit of the field. In a spin box, it is a child widget.
 static QLineEdit *findLineEdit(QWidget *field)
@@ -21,27 +21,27 @@ ScanDetector::ScanDetector(std::function<void(const QString &code)> onCode)
     : codeScanned(std::move(onCode))
 {
     endTimer.setSingleShot(true);
-    endTimer.setInterval(int(2 * maxScanInterval));
+    endTimer.setInterval(int(2 * maxDigitIntervalMs));
     endTimer.callOnTimeout([this] { finish(); });
 }
 
 void ScanDetector::registerCodeField(QLineEdit *field, QWidget *selector)
 {
-    fields.removeIf([](const auto &entry) { return !entry.first; });
-    fields.append({field, selector});
+    codeFields.removeIf([](const CodeField &registered) { return !registered.field; });
+    codeFields.append({field, selector});
 }
 
-bool ScanDetector::isCodeFieldOrItsSelector(const QWidget *field) const
+bool ScanDetector::isCodeFieldOrItsSelector(const QWidget *widget) const
 {
-    return std::any_of(fields.begin(), fields.end(), [field](const auto &entry) {
-        return field &&
-               (entry.first == field || entry.second == field || (entry.second && entry.second->isAncestorOf(field)));
-    });
+    return widget && std::any_of(codeFields.begin(), codeFields.end(), [widget](const CodeField &registered) {
+               const auto &[field, selector] = registered;
+               return field == widget || selector == widget || (selector && selector->isAncestorOf(widget));
+           });
 }
 
 bool ScanDetector::enterCodeInRegisteredField(const QString &code) const
 {
-    for (const auto &[field, selector] : fields)
+    for (const auto &[field, selector] : codeFields)
         if (field && field->isVisible() && field->isEnabled() && !Popup::isCoveredByModalPopup(field)) {
             field->setText(code);
             field->setFocus(Qt::OtherFocusReason);
@@ -55,7 +55,7 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
     const auto text = key.text();
     const bool isDigit = text.size() == 1 && text[0].isDigit() && !key.isAutoRepeat();
     const auto keyTime = key.timestamp();
-    if (!isDigit || keyTime - scan.lastDigitTime > maxScanInterval)
+    if (!isDigit || keyTime - scan.lastDigitTime > maxDigitIntervalMs)
         finish();
     if (!isDigit)
         return false;
@@ -81,7 +81,8 @@ void ScanDetector::restoreTextBeforeScan() const
     if (!scan.field || scan.field->text() == scan.textBefore)
         return;
     scan.field->selectAll();
-    // insert() restores the text exactly as the user has typed it; setText() of an amount would change "38o".
+    // insert() restores the text exactly as the user has typed it. The setText() of an amount would change a typing
+    // error, such as "38o".
     scan.field->insert(scan.textBefore);
 }
 

@@ -18,7 +18,7 @@ public:
     // list of payment methods. It may be null.
     void registerCodeField(QLineEdit *field, QWidget *selector);
     // Whether the widget is a registered field, or the selector of one.
-    bool isCodeFieldOrItsSelector(const QWidget *field) const;
+    bool isCodeFieldOrItsSelector(const QWidget *widget) const;
     // Writes the code into the first registered field that is visible and enabled. Returns false if there is none.
     bool enterCodeInRegisteredField(const QString &code) const;
 
@@ -34,6 +34,11 @@ public:
     void restoreTextBeforeScan() const;
 
 private:
+    struct CodeField
+    {
+        QPointer<QLineEdit> field;
+        QPointer<QWidget> selector; // see registerCodeField()
+    };
     struct Scan
     {
         QString digits, textBefore; // the field's text before the scan
@@ -46,6 +51,5 @@ private:
     Scan scan;
     QTimer endTimer; // ends the code if the scanner doesn't send Enter after it
     std::function<void(const QString &code)> codeScanned;
-    // The registered fields, each with its selector.
-    QList<std::pair<QPointer<QLineEdit>, QPointer<QWidget>>> fields;
+    QList<CodeField> codeFields;
 };

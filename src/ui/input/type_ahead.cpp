@@ -52,6 +52,9 @@ bool isEffective(const QKeyEvent &key)
     return !isModifierKey(key) && (key.key() != Qt::Key_unknown || !key.text().isEmpty());
 }
 bool isTab(const QKeyEvent &key) { return key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab; }
+// Qt sends a new key press or click to the window first, then to a widget, and from there to its parents. Only the
+// first event decides what happens to the key or click.
+bool isFirstReceiver(const QObject *object) { return object->isWindowType(); }
 // The source of a key can be told from its native code and time:
 //                     native code    time
 //     keyboard        yes            yes
@@ -61,9 +64,8 @@ bool isSentByInputMethod(const QKeyEvent &key) { return key.nativeVirtualKey() !
 
 Q_LOGGING_CATEGORY(ignoredInputLog, "com.ostrel.IgnoredInput", QtInfoMsg)
 
-// Logs a key press or click that has no effect, to explain reports such as "my click did nothing". Returns true, so
-// that an event filter can return the result.
-bool logIgnoredInput(const QString &input, const QWidget *widget, const char *reason)
+// Logs a key press or click that has no effect, to explain reports such as "my click did nothing".
+void logIgnoredInput(const QString &input, const QWidget *widget, const char *reason)
 {
     QStringList place;
     if (widget) {
@@ -73,22 +75,20 @@ bool logIgnoredInput(const QString &input, const QWidget *widget, const char *re
         place.removeAll({});
     }
     qCInfo(ignoredInputLog).noquote().nospace() << input << " (" << place.join(u' ') << "): " << reason;
-    return true;
 }
 
 // Doesn't log typed text, because it may be a password. A letter with Alt is a shortcut.
-bool logIgnoredKey(const QKeyEvent &key, const char *reason)
+void logIgnoredKey(const QKeyEvent &key, const char *reason)
 {
     if (key.isAutoRepeat())
-        return true;
+        return;
     const bool isText = isTextKey(key) && !isTextKeyWithAlt(key);
-    return logIgnoredInput(isText ? "Text" : QKeySequence(key.keyCombination()).toString(), QApplication::focusWidget(),
-                           reason);
+    logIgnoredInput(isText ? "Text" : QKeySequence(key.keyCombination()).toString(), QApplication::focusWidget(),
+                    reason);
 }
 
-// Milliseconds until the replay tries again while the input method hasn't replied, or while the user is composing a
-// text.
-constexpr int inputMethodReplyInterval = 5, composingInterval = 20;
+// Milliseconds until the replay tries again.
+constexpr int retryIntervalUntilInputMethodReplies = 5, retryIntervalWhileComposing = 20;
 
 // Implements the functions of TypeAhead: queues the user's input while the program is busy, and replays it afterwards.
 class InputQueue : public QObject
@@ -104,7 +104,7 @@ public:
         qApp->installEventFilter(this);
     }
 
-    std::shared_ptr<void> pauseInput(QWidget *form, const QKeyEvent *firstKey, TypeAhead::ClickPolicy click)
+    std::shared_ptr<void> pauseInput(QWidget *form, TypeAhead::ClickPolicy click, const QKeyEvent *firstKey = nullptr)
     {
         if (firstKey) {
             if (isReplaying)
@@ -115,17 +115,19 @@ public:
             // which has to be ignored.
             ignoresNextKeyPress = firstKey->type() == QEvent::ShortcutOverride;
         }
-        // Qt has to ask again whether the input method is enabled: see disableInputMethodWhileBusy().
-        const std::shared_ptr<void> token(this, [this](void *) {
+        // Called when the last copy of the token is destroyed.
+        const auto endPause = [this](void *) {
             scheduleNextReplay();
             QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
-        });
+        };
+        const std::shared_ptr<void> token(this, endPause);
         std::erase_if(activePauses, [](const ActivePause &pause) { return pause.token.expired(); });
         activePauses.push_back({.token = token,
                                 .form = form,
                                 .isForAllForms = !form,
                                 .isStartedByField = firstKey != nullptr,
                                 .isEndedByClick = click == TypeAhead::DiscardKeys});
+        // The input method is disabled during the pause: see disableInputMethodWhileBusy().
         QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
         return token;
     }
@@ -157,22 +159,23 @@ public:
 
     void requireReading(const QWidget *formOrPopup)
     {
-        const bool isInputDiscarded = isInputQueued(), isTyping = std::ranges::any_of(queue, &QueuedInput::isText);
+        const bool wasInputQueued = isInputQueued();
+        const bool isTyping = std::ranges::any_of(queue, &QueuedInput::isText);
         discardQueuedInput();
         Popup::markUnread(formOrPopup);
         refusal.startUntilNoticed(formOrPopup, Language::text("keys_unread"), isTyping);
-        if (isInputDiscarded)
+        if (wasInputQueued)
             refusal.showMessage();
     }
 
     void handleRejectedField(const QWidget *field)
     {
         discardQueuedInput();
-        // The message is empty, because the field shows the reason.
+        const QString noMessage; // the field shows the reason
         if (amountFields.contains(field))
-            refusal.startUntilTypingEnds({}); // the rest of a rejected number must not become another amount
+            refusal.startUntilTypingEnds(noMessage); // the rest of a rejected number must not become another amount
         else
-            refusal.startUntilNoticed(field, {});
+            refusal.startUntilNoticed(field, noMessage);
     }
 
     void ignoreKeysUntilPause(const QString &message)
@@ -184,7 +187,7 @@ public:
 
     bool queuesNewInput() const { return !queue.empty() || isInputPaused(); }
     bool isInputQueued() const { return std::ranges::any_of(queue, &QueuedInput::isFromUser); }
-    bool isInputPaused() const { return isInputPaused(nullptr); }
+    bool isInputPaused() const { return std::ranges::any_of(activePauses, &ActivePause::isInEffect); }
 
     KeyRefusal refusal;
     AmountFields amountFields;
@@ -201,19 +204,9 @@ protected:
         case QEvent::FocusOut:
             return focusGuard.revertUnwantedFocusChange(static_cast<QWidget *>(object));
         case QEvent::MouseButtonPress:
-            if (object->isWindowType()) {
-                const auto &press = *static_cast<QMouseEvent *>(event);
-                const bool isIntercepted = interceptClick(press);
-                undeliveredMousePresses.setFlag(press.button(), isIntercepted);
-                if (isIntercepted)
-                    return true;
-            }
-            amountFields.beginNewText();
-            if (object->isWindowType() || !UserActionId::isHandlingInput())
-                beginUserAction();
-            return false;
+            return interceptMousePress(object, *static_cast<QMouseEvent *>(event));
         case QEvent::MouseMove:
-            return undeliveredMousePresses && object->isWindowType();
+            return undeliveredMousePresses && isFirstReceiver(object);
         case QEvent::KeyRelease:
             if (isSentByInputMethod(*static_cast<QKeyEvent *>(event)))
                 composedText.recordReturnedRelease(*static_cast<QKeyEvent *>(event));
@@ -221,7 +214,7 @@ protected:
             return false;
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
-            if (object->isWindowType() && interceptReleaseOrDoubleClick(*static_cast<QMouseEvent *>(event)))
+            if (isFirstReceiver(object) && interceptReleaseOrDoubleClick(*static_cast<QMouseEvent *>(event)))
                 return true;
             [[fallthrough]];
         case QEvent::Wheel:
@@ -231,33 +224,15 @@ protected:
             refusal.recordInput();
             return false;
         case QEvent::Show:
-            recordButtonChange(object);
+            recordButtonChange(object, ButtonChange::HasAppeared);
             return false;
         case QEvent::InputMethodQuery:
             return disableInputMethodWhileBusy(*static_cast<QInputMethodQueryEvent *>(event));
         case QEvent::InputMethod:
             return composedText.handleEvent(object, *static_cast<QInputMethodEvent *>(event)) ||
                    interceptComposedText(*static_cast<QInputMethodEvent *>(event));
-        case QEvent::ShortcutOverride: {
-            const auto &key = *static_cast<QKeyEvent *>(event);
-            const bool isFirstEvent = object->isWindowType(); // Qt then passes the event from the field to its parents
-            if (isFirstEvent)
-                composedText.resetIfCancelled();
-            if (isFirstEvent && isShortcut(key))
-                composedText.commitBeforeAction();
-            // A key from the input method triggers a shortcut only when interceptKey() sends it again.
-            const bool mayTriggerShortcut = !isSentByInputMethod(key);
-            if (mayTriggerShortcut && !isReplaying)
-                prepareForNewKey(key, isFirstEvent);
-            const bool takesEffectNow = isReplaying || (!queuesNewInput() && !refusal.refuses(key));
-            if (mayTriggerShortcut && takesEffectNow) {
-                if (isFirstEvent && isEffective(key))
-                    beginUserAction();
-                return false;
-            }
-            event->accept(); // Qt then sends the key as a KeyPress event, instead of triggering a shortcut
-            return true;
-        }
+        case QEvent::ShortcutOverride:
+            return preventShortcutIfKeyMustWait(object, *static_cast<QKeyEvent *>(event));
         case QEvent::KeyPress:
             return interceptKey(object, *static_cast<QKeyEvent *>(event));
         default:
@@ -284,6 +259,12 @@ private:
         std::weak_ptr<void> token;
         QPointer<QWidget> form;
         bool isForAllForms, isStartedByField, isEndedByClick;
+
+        // While a modal popup covers the form, the user can answer the popup.
+        bool isInEffect() const
+        {
+            return !token.expired() && (isForAllForms || (form && !Popup::isCoveredByModalPopup(form)));
+        }
     };
     using Queue = std::deque<QueuedInput>;
 
@@ -298,8 +279,30 @@ private:
             logIgnoredInput(input.composedText.isEmpty() ? "Action" : "Text", QApplication::focusWidget(), reason);
     }
 
-    // Called for each new key press before it is queued, refused or delivered, because Qt sends a ShortcutOverride
-    // event first.
+    // Handles the ShortcutOverride event, which Qt sends before each key press. If the key has to wait or is refused,
+    // accepts the event and returns true: Qt then triggers no shortcut, but sends a KeyPress event for the key.
+    bool preventShortcutIfKeyMustWait(const QObject *object, QKeyEvent &key)
+    {
+        const bool isFirstEvent = isFirstReceiver(object);
+        if (isFirstEvent)
+            composedText.resetIfCancelled();
+        if (isFirstEvent && isShortcut(key))
+            composedText.commitBeforeAction();
+        // A key from the input method triggers a shortcut only when interceptKey() sends it again.
+        const bool mayTriggerShortcut = !isSentByInputMethod(key);
+        if (mayTriggerShortcut && !isReplaying)
+            prepareForNewKey(key, isFirstEvent);
+        const bool takesEffectNow = isReplaying || (!queuesNewInput() && !refusal.refuses(key));
+        if (mayTriggerShortcut && takesEffectNow) {
+            if (isFirstEvent && isEffective(key))
+                beginUserAction();
+            return false;
+        }
+        key.accept();
+        return true;
+    }
+
+    // Called for each new key press before it is queued, refused or delivered.
     void prepareForNewKey(const QKeyEvent &key, bool isFirstEvent)
     {
         if (isEffective(key)) {
@@ -321,8 +324,10 @@ private:
 
     bool interceptKey(QObject *object, const QKeyEvent &key)
     {
-        if (std::exchange(ignoresNextKeyPress, false))
+        if (ignoresNextKeyPress) {
+            ignoresNextKeyPress = false;
             return true;
+        }
         // Korean input methods send keys such as Enter directly to the focused widget, after the composed text. Like
         // other keys, they have to go through the window. Otherwise, they would overtake queued text, or miss the cell
         // editor that has just received the focus.
@@ -333,46 +338,60 @@ private:
         }
         // If the user presses Enter in the list of a combo box, Qt sends the key once more to the window of the list,
         // which is already closed.
-        if (object->isWindowType() && !static_cast<QWindow *>(object)->isVisible())
+        const bool isFirstEvent = isFirstReceiver(object);
+        if (isFirstEvent && !static_cast<QWindow *>(object)->isVisible())
             return false;
-        // Qt sends a new key press to the window first, and then to the focused widget. Only the first event decides
-        // whether the key is queued.
-        if (!isReplaying && object->isWindowType() && interceptNewKey(key))
+        if (isFirstEvent && !isReplaying && interceptNewKey(key))
             return true;
         // A replayed key has to wait again if input is paused now. For example, a Tab before it opens the next step
         // only when this key arrives (see moveFocusAfterFocusChange()), and the step may have to wait for a reply.
-        if (isReplaying && object->isWindowType() && isInputPaused()) {
+        if (isFirstEvent && isReplaying && isInputPaused()) {
             requeueReplayedKey(key);
             return true;
         }
         if (!UserActionId::isHandlingInput() && isEffective(key))
             beginUserAction();
-        if (isShortcut(key)) {
-            const auto action = disabledShortcutActionName(key.keyCombination());
-            if (!action.isNull() && !key.isAutoRepeat())
-                TypeAhead::reportUnavailableAction(action);
-            // If Alt+letter isn't a shortcut here, the letter must not appear in a text field.
-            if (!action.isNull() || isTextKeyWithAlt(key))
-                return logIgnoredKey(key, "no such action is available");
-        }
-        if (object != QApplication::focusWidget())
-            return false;
-        const bool isTextFromOtherField = amountFields.handleKeyPress(object, key);
+        if (isShortcut(key) && refuseUnavailableShortcut(key))
+            return true;
+        return object == QApplication::focusWidget() && refuseAmountBegunInOtherField(object, key);
+    }
+
+    // Qt sends the key press of a shortcut only if it hasn't triggered the shortcut.
+    static bool refuseUnavailableShortcut(const QKeyEvent &key)
+    {
+        const auto action = disabledShortcutActionName(key.keyCombination());
+        const bool isActionUnavailable = !action.isNull();
+        if (isActionUnavailable && !key.isAutoRepeat())
+            TypeAhead::reportUnavailableAction(action);
+        // If Alt+letter isn't a shortcut here, the letter must not appear in a text field.
+        const bool isRefused = isActionUnavailable || isTextKeyWithAlt(key);
+        if (isRefused)
+            logIgnoredKey(key, "no such action is available");
+        return isRefused;
+    }
+
+    bool refuseAmountBegunInOtherField(QObject *focusedField, const QKeyEvent &key)
+    {
+        const bool isTextFromOtherField = amountFields.handleKeyPress(focusedField, key);
         if (!isTextFromOtherField)
             return false;
         requireReading(QApplication::focusWidget());
         refusal.showMessage();
-        return logIgnoredKey(key, "the user began to type in another field");
+        logIgnoredKey(key, "the user began to type in another field");
+        return true;
     }
 
+    // Returns true if the key is queued or refused.
     bool interceptNewKey(const QKeyEvent &key)
     {
         if (captureScannerKey(key))
             return true;
         // Keys such as Shift don't count as input, so they don't prolong the refusal.
         const bool isRefused = isEffective(key) ? refusal.handleKeyPress(key) : refusal.refuses(key);
-        if (isRefused)
-            return logIgnoredKey(key, "keys are refused until the user pauses");
+        if (isRefused) {
+            logIgnoredKey(key, "keys are refused until the user pauses");
+            return true;
+        }
         if (!queuesNewInput()) {
             if (!composedText.hasMissedKey(key))
                 return false;
@@ -382,19 +401,21 @@ private:
         }
         if (key.key() == Qt::Key_Escape && cancelWait())
             return true;
-        if (!key.isAutoRepeat() && !isShortcutRepeated && (isEffective(key) || isModifierKey(key))) {
+        const bool isKnownKey = isEffective(key) || isModifierKey(key);
+        if (isKnownKey && !key.isAutoRepeat() && !isShortcutRepeated) {
             queueNewKey(key);
             return true;
         }
         if (isShortcutRepeated && !key.isAutoRepeat())
             showBusyMessage();
-        return logIgnoredKey(key, "repeated while the program is busy");
+        logIgnoredKey(key, "repeated while the program is busy");
+        return true;
     }
 
     // Returns false if the user can't cancel what the program is waiting for.
     bool cancelWait()
     {
-        if (isInputPaused(&ActivePause::isStartedByField)) {
+        if (hasActivePause(&ActivePause::isStartedByField)) {
             discardQueuedInput();
             return true;
         }
@@ -431,22 +452,27 @@ private:
     // Returns true if it is queued or refused.
     bool interceptComposedText(const QInputMethodEvent &composed)
     {
-        const auto completeText = composed.commitString(), wholeText = completeText + composed.preeditString();
+        const auto completeText = composed.commitString();
+        const auto wholeText = completeText + composed.preeditString();
         if (wholeText.isEmpty())
             return false;
         if (!isHandlingQueuedInput()) {
             hasTypedSinceClick = true;
             lastShortcut = {};
-            if (refusal.handleKeyPress({QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, wholeText}))
-                return logIgnoredInput("Text", QApplication::focusWidget(), "keys are refused until the user pauses");
+            const QKeyEvent equivalentKey(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, wholeText);
+            if (refusal.handleKeyPress(equivalentKey)) {
+                logIgnoredInput("Text", QApplication::focusWidget(), "keys are refused until the user pauses");
+                return true;
+            }
             if (queuesNewInput()) {
                 // Incomplete text is queued only so that isInputQueued() returns true. The input method sends it again
                 // when it is complete.
-                enqueue({.composedText = wholeText, .action = [this, completeText] {
-                             const QScopedValueRollback whileReplaying(isReplaying, true);
-                             if (!completeText.isEmpty())
-                                 composedText.insertQueuedText(completeText);
-                         }});
+                const auto insertText = [this, completeText] {
+                    const QScopedValueRollback whileReplaying(isReplaying, true);
+                    if (!completeText.isEmpty())
+                        composedText.insertQueuedText(completeText);
+                };
+                enqueue({.composedText = wholeText, .action = insertText});
                 return true;
             }
         }
@@ -486,10 +512,12 @@ private:
         // If the previous mouse button is still down, the user presses two buttons at the same time.
         if (lastClick && lastClick->isMouseButtonStillDown())
             lastClick->recordRelease(press);
+        // A drop-down list closes when a queued Tab or click moves the focus elsewhere.
         const auto willClose = [this](const DropDown &list) {
             return std::ranges::any_of(queue, [&list](const QueuedInput &input) {
                 const auto *clickedField = input.click ? input.click->findWidgetToFocus() : nullptr;
-                return (input.key && isTab(*input.key)) || (clickedField && !list.isInsideFieldOrPanel(clickedField));
+                const bool isClickElsewhere = clickedField && !list.isInsideFieldOrPanel(clickedField);
+                return isClickElsewhere || (input.key && isTab(*input.key));
             });
         };
         const auto *previousClick = hasTypedSinceClick ? nullptr : lastClick.get();
@@ -499,19 +527,35 @@ private:
     }
 
     // Whether the last click has to wait. If only a form is paused, the user can still click, for example to leave it.
+    // Only clicks on a control that is still disabled have to wait then.
     bool mustLastClickWait() const
     {
-        return !queue.empty() || isInputPaused(&ActivePause::isForAllForms) ||
-               (queuesNewInput() && !lastClick->target()->isEnabled());
+        return !queue.empty() || hasActivePause(&ActivePause::isForAllForms) ||
+               (isInputPaused() && !lastClick->target()->isEnabled());
     }
 
-    bool ignoreLastClick(const char *reason)
+    void logIgnoredLastClick(const char *reason)
     {
         refusal.recordInput(); // an impatient user hasn't paused
-        return logIgnoredInput("Click", lastClick->target(), reason);
+        logIgnoredInput("Click", lastClick->target(), reason);
     }
 
     // Returns true if the mouse press is queued or ignored.
+    bool interceptMousePress(const QObject *object, const QMouseEvent &press)
+    {
+        const bool isFirstEvent = isFirstReceiver(object);
+        if (isFirstEvent) {
+            const bool isIntercepted = interceptClick(press);
+            undeliveredMousePresses.setFlag(press.button(), isIntercepted);
+            if (isIntercepted)
+                return true;
+        }
+        amountFields.beginNewText();
+        if (isFirstEvent || !UserActionId::isHandlingInput())
+            beginUserAction();
+        return false;
+    }
+
     bool interceptClick(const QMouseEvent &press)
     {
         composedText.resetIfCancelled();
@@ -519,7 +563,7 @@ private:
         const bool isExempt = lastClick->isExemptFromQueue();
         if (!isExempt)
             composedText.commitBeforeAction(lastClick->isOnSuggestion());
-        const bool endsPause = isInputPaused(&ActivePause::isEndedByClick);
+        const bool endsPause = hasActivePause(&ActivePause::isEndedByClick);
         const bool isBusy = !isExempt && !endsPause && queuesNewInput();
         const bool isPreviousClickPending = isBusy && queue.empty() && mustLastClickWait();
         if (lastClick->isRepetition(isBusy, isPreviousClickPending)) {
@@ -527,7 +571,8 @@ private:
                 return true; // not ignored: interceptReleaseOrDoubleClick() queues it
             if (isBusy && !lastClick->isInDoubleClick())
                 showBusyMessage();
-            return ignoreLastClick("it repeats the previous one");
+            logIgnoredLastClick("it repeats the previous one");
+            return true;
         }
         if (isExempt)
             return false;
@@ -536,7 +581,8 @@ private:
             refusal.isForUnnoticedContent() && refusal.timeSinceInput() < TypeAhead::typingPause;
         if (isContentUnread && lastClick->isOnLastClickedButton()) {
             refusal.showMessage();
-            return ignoreLastClick("the user hasn't read the new content yet");
+            logIgnoredLastClick("the user hasn't read the new content yet");
+            return true;
         }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
         const bool cancelsWait = lastClick->target() == cancelButton;
@@ -556,8 +602,8 @@ private:
         const bool isPressUndelivered = undeliveredMousePresses.testFlag(event.button());
         if (event.type() == QEvent::MouseButtonDblClick) {
             lastClick->markAsDoubleClick();
-            if (isPressUndelivered && lastClick->opensSelectedItem() &&
-                (queue.empty() || queue.back().click != lastClick))
+            const bool isAlreadyQueued = !queue.empty() && queue.back().click == lastClick;
+            if (isPressUndelivered && lastClick->opensSelectedItem() && !isAlreadyQueued)
                 enqueue({.click = lastClick});
             return isPressUndelivered;
         }
@@ -567,13 +613,11 @@ private:
         return isPressUndelivered;
     }
 
-    // Whether a pause is active for which the member `kind` is true. If `kind` is null, any pause counts.
-    bool isInputPaused(bool ActivePause::*kind) const
+    // Whether a pause is in effect for which the flag is true: hasActivePause(&ActivePause::isEndedByClick)
+    bool hasActivePause(bool ActivePause::*flag) const
     {
-        return std::ranges::any_of(activePauses, [kind](const ActivePause &pause) {
-            return !pause.token.expired() && (!kind || pause.*kind) &&
-                   (pause.isForAllForms || (pause.form && !Popup::isCoveredByModalPopup(pause.form)));
-        });
+        return std::ranges::any_of(activePauses,
+                                   [flag](const ActivePause &pause) { return pause.*flag && pause.isInEffect(); });
     }
 
     void scheduleNextReplay()
@@ -588,39 +632,47 @@ private:
         auto *window = QGuiApplication::focusWindow();
         if (!window)
             discardQueuedInput();
-        if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isMouseButtonStillDown()))
+        if (isInputPaused() || queue.empty())
+            return;
+        const bool isMouseButtonDown = queue.front().click && queue.front().click->isMouseButtonStillDown();
+        if (isMouseButtonDown)
             return;
         if (composedText.isWaitingForReply() && !composedText.needsMoreKeys())
-            return replayTimer.start(inputMethodReplyInterval);
+            return replayTimer.start(retryIntervalUntilInputMethodReplies);
         requeuedKeyCount = 0;
         if (passTextToInputMethod())
             return scheduleNextReplay();
         // A click ends the text that the user is composing, as it does when the program isn't busy.
         if (composedText.isComposing() && queue.front().click) {
             if (composedText.isWaitingForReply())
-                return replayTimer.start(inputMethodReplyInterval);
+                return replayTimer.start(retryIntervalUntilInputMethodReplies);
             const QScopedValueRollback whileReplaying(isReplaying, true);
             composedText.commitBeforeAction(queue.front().click->isOnSuggestion());
         }
         // A key may move the focus. If the user is composing a text, Qt would then commit it too early, for example
         // "zh" instead of 张.
         if (composedText.isComposing() && queue.front().hasEffectiveKey())
-            return replayTimer.start(composingInterval);
+            return replayTimer.start(retryIntervalWhileComposing);
         const auto input = queue.front();
         queue.pop_front();
+        replay(input, window);
+        ComposedText::requeryEnabled();
+        scheduleNextReplay();
+    }
+
+    void replay(const QueuedInput &input, QWindow *window)
+    {
         replayedKey = input.key;
         if (input.action) {
             focusGuard.beginUserAction();
             input.action();
         } else if (input.click) {
-            replay(*input.click);
+            replayClick(*input.click);
         } else {
             const QScopedValueRollback whileReplaying(isReplaying, true);
             for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
                 sendKey(window, type, *input.key);
         }
-        ComposedText::requeryEnabled();
-        scheduleNextReplay();
     }
 
     static void sendKey(QWindow *window, QEvent::Type type, const QKeyEvent &key)
@@ -628,7 +680,7 @@ private:
         qt_handleKeyEvent(window, type, key.key(), key.modifiers(), key.text(), key.isAutoRepeat(), 1);
     }
 
-    void replay(const QueuedClick &click)
+    void replayClick(const QueuedClick &click)
     {
         const QScopedValueRollback whileReplaying(isReplaying, true);
         if (click.isTargetUnchanged()) {
@@ -734,9 +786,10 @@ private:
         const auto isScanned = [this](const QueuedInput &input, QChar digit) {
             return input.key && input.key->text() == digit && input.key->timestamp() >= scanDetector.startTime();
         };
-        const auto firstOther =
+        // Compares backwards, from the end of the queue and the last digit.
+        const auto firstOtherInput =
             std::mismatch(queue.crbegin(), queue.crend(), digits.crbegin(), digits.crend(), isScanned).first;
-        return firstOther - queue.crbegin();
+        return firstOtherInput - queue.crbegin();
     }
 
     // Whether a scanned code must not be typed into this field. True for a field for amounts. Also true for a
@@ -750,6 +803,7 @@ private:
     {
         const QPointer<QWidget> field = QApplication::focusWidget();
         if (!fieldRejectsScannedCode(field)) {
+            // Begins with the last digit, because each one is put before the others.
             for (auto digit = code.rbegin(); digit != code.rend(); ++digit)
                 queue.push_front({.key = std::make_shared<QKeyEvent>(QEvent::KeyPress, digit->unicode(), Qt::NoModifier,
                                                                      QString(*digit))});
@@ -800,12 +854,12 @@ void TypeAhead::start() { inputQueue(); }
 
 std::shared_ptr<void> TypeAhead::pauseInput(QWidget *form, ClickPolicy click)
 {
-    return inputQueue().pauseInput(form, nullptr, click);
+    return inputQueue().pauseInput(form, click);
 }
 
 std::shared_ptr<void> TypeAhead::pauseInput(QWidget *field, const QKeyEvent &firstKey, ClickPolicy click)
 {
-    return inputQueue().pauseInput(field, &firstKey, click);
+    return inputQueue().pauseInput(field, click, &firstKey);
 }
 
 void TypeAhead::setCancelButton(QAbstractButton *button) { inputQueue().cancelButton = button; }

@@ -370,7 +370,7 @@ void ListView::updateSelectionAndFocusAfterAction()
     auto *focused = window()->focusWidget();
     if (isSelectedRowGone && isAfterAction && (focused == grid || qobject_cast<QAbstractButton *>(focused))) {
         grid->selectRowAfterRemoval(currentCell.row());
-        recordButtonChange(focused, true);
+        recordButtonChange(focused, ButtonChange::AppliesToOtherRow);
         focusAfterAction(grid);
     } else if (isSelectedRowGone) {
         grid->selectRow(currentCell.row());
