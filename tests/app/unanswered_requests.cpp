@@ -105,11 +105,11 @@ private Q_SLOTS:
                 QVERIFY(repetitionFault);
                 const auto recoveryActions = MivoUtil::recoveryActions(*repetitionFault);
                 QCOMPARE(recoveryActions.size(), 2);
-                QVERIFY2(recoveryActions[0].first.endsWith(expectedPostings == 1 ? " 551.00" : " 552.00") &&
-                             recoveryActions[1].first.contains("2 × "),
-                         qPrintable(recoveryActions[0].first));
+                QVERIFY2(recoveryActions[0].caption.endsWith(expectedPostings == 1 ? " 551.00" : " 552.00") &&
+                             recoveryActions[1].caption.contains("2 × "),
+                         qPrintable(recoveryActions[0].caption));
                 const int countBefore = postedLineCount(amount);
-                recoveryActions[expectedPostings - 1].second();
+                recoveryActions[expectedPostings - 1].run();
                 QTRY_COMPARE(postedLineCount(amount), countBefore + expectedPostings);
                 QTRY_VERIFY(isPaymentMarkedDone());
             }

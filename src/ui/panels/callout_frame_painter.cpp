@@ -9,74 +9,84 @@
 QMargins CalloutFramePainter::margins() const
 {
     const double frame = Theme::size(Theme::CalloutFrame);
+    // The margins don't depend on the size of the popup and the position of the anchor.
     const auto arrowMargins =
-        computeCalloutArrowGeometry(anchorWidget ? arrowSide : "none", {}, {}, Theme::currentScaleFactor())
-            .requiredMargins;
+        computeCalloutArrowGeometry(visibleArrowSide(), {}, {}, Theme::currentScaleFactor()).requiredMargins;
     return (arrowMargins + QMarginsF(frame, frame, frame, frame)).toMargins();
 }
 
-void CalloutFramePainter::paint(QWidget *panel) const
+// Returns the outline of the arrow. It reaches into the frame, so that both can be united.
+static QPainterPath createArrowPath(const CalloutArrowGeometry &geometry, const QRectF &frameRect)
+{
+    const auto &[triangle, margins] = geometry;
+    // The arrow has a margin on its side only. Its base is moved from there towards the middle of the popup.
+    const double frame = Theme::size(Theme::CalloutFrame);
+    const auto distanceTowardsMiddle = [frame](double marginBefore, double marginAfter) {
+        return marginBefore > 0 ? frame : marginAfter > 0 ? -frame : 0;
+    };
+    const QPointF towardsMiddle(distanceTowardsMiddle(margins.left(), margins.right()),
+                                distanceTowardsMiddle(margins.top(), margins.bottom()));
+    // Moves the arrow along the edge if it would overlap the rounded corners of the frame.
+    const auto offsetAlongEdge = [](double start, double length, double first, double last) {
+        return length > 0 ? std::clamp(start, first, std::max(first, last - length)) - start : 0;
+    };
+    const int cornerRadius = Theme::size(Theme::Radius);
+    const QRectF straightEdges = frameRect.adjusted(cornerRadius, cornerRadius, -cornerRadius, -cornerRadius);
+    const QPointF start = triangle[0], base = triangle[1] - start;
+    const QPointF alongEdge(offsetAlongEdge(start.x(), base.x(), straightEdges.left(), straightEdges.right()),
+                            offsetAlongEdge(start.y(), base.y(), straightEdges.top(), straightEdges.bottom()));
+
+    const auto arrow = triangle.translated(towardsMiddle + alongEdge);
+    const auto firstCorner = arrow[0], lastCorner = arrow[1], tip = arrow[2];
+    QPainterPath path;
+    path.addPolygon(QPolygonF{firstCorner + towardsMiddle, firstCorner, tip, lastCorner, lastCorner + towardsMiddle});
+    path.closeSubpath();
+    return path;
+}
+
+void CalloutFramePainter::paint(QWidget *popup) const
 {
     const QPointF anchorCentre =
-        anchorWidget ? panel->mapFromGlobal(anchorWidget->mapToGlobal(anchorWidget->rect().center())) : QPoint();
-    const auto [triangle, arrowMargins] = computeCalloutArrowGeometry(anchorWidget ? arrowSide : "none", panel->size(),
-                                                                      anchorCentre, Theme::currentScaleFactor());
+        anchorWidget ? popup->mapFromGlobal(anchorWidget->mapToGlobal(anchorWidget->rect().center())) : QPoint();
+    const auto arrow =
+        computeCalloutArrowGeometry(visibleArrowSide(), popup->size(), anchorCentre, Theme::currentScaleFactor());
     const double frame = Theme::size(Theme::CalloutFrame);
-    const QRectF frameRect = QRectF(panel->rect()).marginsRemoved(arrowMargins + QMarginsF(frame, frame, frame, frame));
+    const QRectF frameRect =
+        QRectF(popup->rect()).marginsRemoved(arrow.requiredMargins + QMarginsF(frame, frame, frame, frame));
     QPainterPath outline;
     outline.addRoundedRect(frameRect, Theme::size(Theme::Radius), Theme::size(Theme::Radius));
-    if (!triangle.isEmpty()) {
-        // Limits the position of the arrow, so that it doesn't overlap the rounded corners of the frame.
-        const auto frameOffset = [frame](double before, double after) {
-            return before > 0 ? frame : after > 0 ? -frame : 0;
-        };
-        const auto clampOffset = [](double start, double length, double first, double last) {
-            return length > 0 ? std::clamp(start, first, std::max(first, last - length)) - start : 0;
-        };
-        const int cornerRadius = Theme::size(Theme::Radius);
-        const QRectF arrowRange = frameRect.adjusted(cornerRadius, cornerRadius, -cornerRadius, -cornerRadius);
-        const QPointF start = triangle[0], base = triangle[1] - start;
-        const QPointF overlapWithFrame(frameOffset(arrowMargins.left(), arrowMargins.right()),
-                                       frameOffset(arrowMargins.top(), arrowMargins.bottom()));
-        const auto arrow = triangle.translated(
-            overlapWithFrame + QPointF(clampOffset(start.x(), base.x(), arrowRange.left(), arrowRange.right()),
-                                       clampOffset(start.y(), base.y(), arrowRange.top(), arrowRange.bottom())));
-        QPainterPath path;
-        path.addPolygon(
-            QPolygonF{arrow[0] + overlapWithFrame, arrow[0], arrow[2], arrow[1], arrow[1] + overlapWithFrame});
-        path.closeSubpath();
-        outline = outline.united(path);
-    }
+    if (!arrow.triangle.isEmpty())
+        outline = outline.united(createArrowPath(arrow, frameRect));
 
-    QPainter painter(panel);
+    QPainter painter(popup);
     painter.setRenderHint(QPainter::Antialiasing);
-    QColor shade = Theme::colour(Theme::Text);
-    for (const auto &[width, strength] : {std::pair{2 * frame, 0.06}, {1.4 * frame, 0.08}, {2.0, 0.16}}) {
-        shade.setAlphaF(strength);
-        painter.strokePath(outline, QPen(shade, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    // Three lines on top of each other, the widest first, make a soft shadow.
+    QColor shadow = Theme::colour(Theme::Text);
+    for (const auto &[width, opacity] : {std::pair{2 * frame, 0.06}, {1.4 * frame, 0.08}, {2.0, 0.16}}) {
+        shadow.setAlphaF(opacity);
+        painter.strokePath(outline, QPen(shadow, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     }
     painter.fillPath(outline, Theme::colour(Theme::Surface));
 }
 
-CalloutArrowGeometry computeCalloutArrowGeometry(const QString &side, const QSizeF &panel, const QPointF &anchor,
+CalloutArrowGeometry computeCalloutArrowGeometry(const QString &side, const QSizeF &popup, const QPointF &anchor,
                                                  double scale)
 {
     if (side.isEmpty() || side == "none")
         return {};
+    // An equilateral triangle, whose base is as near to the anchor as possible.
     const double base = 10 * scale;
     const double height = base / 2 * std::sqrt(3.0);
-    const auto centredStart = [base](double middle, double length) {
-        return std::max(0.0, std::min(middle - base / 2, length - base));
+    const auto baseStart = [base](double anchorPosition, double edgeLength) {
+        return std::max(0.0, std::min(anchorPosition - base / 2, edgeLength - base));
     };
-    const double w = panel.width();
-    const double h = panel.height();
-    const double x = centredStart(anchor.x(), w);
-    const double y = centredStart(anchor.y(), h);
+    const double right = popup.width(), bottom = popup.height();
+    const double x = baseStart(anchor.x(), right), y = baseStart(anchor.y(), bottom);
     if (side == "left")
         return {{{height, y}, {height, y + base}, {0, y + base / 2}}, {height, 0, 0, 0}};
     if (side == "right")
-        return {{{w - height, y}, {w - height, y + base}, {w, y + base / 2}}, {0, 0, height, 0}};
+        return {{{right - height, y}, {right - height, y + base}, {right, y + base / 2}}, {0, 0, height, 0}};
     if (side == "top")
         return {{{x, height}, {x + base, height}, {x + base / 2, 0}}, {0, height, 0, 0}};
-    return {{{x, h - height}, {x + base, h - height}, {x + base / 2, h}}, {0, 0, 0, height}};
+    return {{{x, bottom - height}, {x + base, bottom - height}, {x + base / 2, bottom}}, {0, 0, 0, height}};
 }

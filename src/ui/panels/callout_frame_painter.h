@@ -15,14 +15,18 @@ struct CalloutFramePainter
     QPointer<QWidget> anchorWidget = nullptr;
 
     QMargins margins() const;
-    void paint(QWidget *panel) const;
+    void paint(QWidget *popup) const;
+
+private:
+    QString visibleArrowSide() const { return anchorWidget ? arrowSide : "none"; }
 };
 
 // The arrow of a popup: its shape, and the margin that it needs on its side.
 struct CalloutArrowGeometry
 {
-    QPolygonF triangle;
+    QPolygonF triangle; // the two corners at the frame, the upper or left one first, and then the tip
     QMarginsF requiredMargins;
 };
-CalloutArrowGeometry computeCalloutArrowGeometry(const QString &side, const QSizeF &panel, const QPointF &anchor,
+// `anchor` is the point at which the arrow points, relative to the popup.
+CalloutArrowGeometry computeCalloutArrowGeometry(const QString &side, const QSizeF &popup, const QPointF &anchor,
                                                  double scale = 1);

@@ -92,10 +92,11 @@ void CalloutPanel::updatePosition()
         const QRect target(framePainter.anchorWidget->mapTo(parentWidget(), QPoint()),
                            framePainter.anchorWidget->size());
         const bool hasArrow = !arrowStyle.isEmpty() && arrowStyle != "none";
-        const auto [corner, side] = computeCalloutPlace(
-            target, size(), hasArrow ? arrowStyle : QStringLiteral("bottom"), parentWidget()->size());
-        framePainter.arrowSide = hasArrow ? side : arrowStyle;
-        move(corner);
+        const auto preferredSide = hasArrow ? arrowStyle : QStringLiteral("bottom");
+        const auto place = computeCalloutPlace(target, size(), preferredSide, parentWidget()->size());
+        if (hasArrow)
+            framePainter.arrowSide = place.arrowSide;
+        move(place.topLeft);
     } else {
         Popup::updatePosition();
     }
@@ -140,25 +141,37 @@ QPushButton *CalloutPanel::createMenuItemButton(const QString &textKey, std::fun
     return button;
 }
 
-CalloutPlace computeCalloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window)
+static QString oppositeSide(const QString &side)
 {
-    const int w = panel.width(), h = panel.height();
-    const QPoint centred(anchor.x() + anchor.width() / 2 - w / 2, anchor.y() + anchor.height() / 2 - h / 2);
-    // `side` is the side with the arrow. If the arrow is on the left, the panel is to the right of its anchor.
-    const auto cornerForSide = [&](const QString &side) {
-        return side == "left"    ? QPoint(anchor.x() + anchor.width(), centred.y())
-               : side == "right" ? QPoint(anchor.x() - w, centred.y())
-               : side == "top"   ? QPoint(centred.x(), anchor.y() + anchor.height())
-                                 : QPoint(centred.x(), anchor.y() - h);
+    if (side == "left")
+        return "right";
+    if (side == "right")
+        return "left";
+    return side == "top" ? "bottom" : "top";
+}
+
+CalloutPlace computeCalloutPlace(const QRect &anchor, QSize dialog, const QString &side, QSize window)
+{
+    const int width = dialog.width(), height = dialog.height();
+    const QPoint centred(anchor.x() + anchor.width() / 2 - width / 2, anchor.y() + anchor.height() / 2 - height / 2);
+    // If the arrow is on the left side, the dialog is to the right of its anchor.
+    const auto topLeftForArrow = [&](const QString &arrowSide) -> QPoint {
+        if (arrowSide == "left")
+            return {anchor.x() + anchor.width(), centred.y()};
+        if (arrowSide == "right")
+            return {anchor.x() - width, centred.y()};
+        if (arrowSide == "top")
+            return {centred.x(), anchor.y() + anchor.height()};
+        return {centred.x(), anchor.y() - height};
     };
-    const auto fitsInWindow = [&](const QString &side) {
-        const auto [x, y] = cornerForSide(side);
-        return side == "left" || side == "right" ? x >= 0 && x + w <= window.width()
-                                                 : y >= 0 && y + h <= window.height();
+    const auto fitsInWindow = [&](const QString &arrowSide) {
+        const auto [x, y] = topLeftForArrow(arrowSide);
+        const bool isBesideAnchor = arrowSide == "left" || arrowSide == "right";
+        return isBesideAnchor ? x >= 0 && x + width <= window.width() : y >= 0 && y + height <= window.height();
     };
-    const QString opposite = side == "left" ? "right" : side == "right" ? "left" : side == "top" ? "bottom" : "top";
-    const QString chosenSide = fitsInWindow(side) || !fitsInWindow(opposite) ? side : opposite;
-    const auto [x, y] = cornerForSide(chosenSide);
-    return {{std::clamp(x, 0, std::max(0, window.width() - w)), std::clamp(y, 0, std::max(0, window.height() - h))},
-            chosenSide};
+    const auto opposite = oppositeSide(side);
+    const auto chosenSide = fitsInWindow(side) || !fitsInWindow(opposite) ? side : opposite;
+    const auto [x, y] = topLeftForArrow(chosenSide);
+    const int maxX = std::max(0, window.width() - width), maxY = std::max(0, window.height() - height);
+    return {{std::clamp(x, 0, maxX), std::clamp(y, 0, maxY)}, chosenSide};
 }

@@ -109,4 +109,4 @@ struct CalloutPlace
     QPoint topLeft;
     QString arrowSide;
 };
-CalloutPlace computeCalloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window);
+CalloutPlace computeCalloutPlace(const QRect &anchor, QSize dialog, const QString &side, QSize window);

@@ -13,26 +13,33 @@ struct CompletionWithReplyHandler;
 class CompletionHandler
 {
 public:
-    // `end` is called after success, `fail` after each failure. `fail` usually calls showFault().
-    CompletionHandler(QObject *owner, std::function<void()> end, std::function<void(const Fault &)> fail = {})
+    // `onFailure` is called after each failure, and usually calls showFault().
+    CompletionHandler(QObject *owner, std::function<void()> onSuccess,
+                      std::function<void(const Fault &)> onFailure = {})
         : context(owner)
-        , onSuccess(std::move(end))
-        , onFailure(std::move(fail))
+        , onSuccess(std::move(onSuccess))
+        , onFailure(std::move(onFailure))
     {}
-    template <class... A>
-    operator Callback<A...>() const
+    // Converts to a callback for any reply. The reply itself is ignored.
+    template <class... Reply>
+    operator Callback<Reply...>() const
     {
-        return {context, [end = onSuccess](const A &...) { end(); }};
+        return {context, [onSuccess = onSuccess](const Reply &...) { onSuccess(); }};
     }
     const QObject *owner() const { return context; }
-    void operator()() const { Callback<> (*this)(); }
-    // Returns a callback that passes the reply to the function `first`, and then reports success:
+    // Reports success.
+    void operator()() const
+    {
+        const Callback<> reportSuccess = *this;
+        reportSuccess();
+    }
+    // Returns a callback that passes the reply to `handleReply`, and then reports success:
     //     FMasterFacadeService::cancelCheckIn(id, false,
     //                                         done.withReplyHandler([this](const FMasterDto &stay) { show(stay); }));
     template <class F>
-    auto withReplyHandler(F first) const
+    auto withReplyHandler(F handleReply) const
     {
-        return CompletionWithReplyHandler<F>{*this, std::move(first)};
+        return CompletionWithReplyHandler<F>{*this, std::move(handleReply)};
     }
     Callback<Fault> failureCallback() const { return {context, onFailure}; }
     operator Callback<Fault>() const { return failureCallback(); }
@@ -50,15 +57,15 @@ template <class F>
 struct CompletionWithReplyHandler
 {
     CompletionHandler completionHandler;
-    F first;
-    template <class... A>
-    operator Callback<A...>() const
+    F handleReply;
+    template <class... Reply>
+    operator Callback<Reply...>() const
     {
-        return {completionHandler, [done = completionHandler, first = first](const A &...answer) {
-                    if constexpr (std::is_invocable_v<const F &, const A &...>)
-                        first(answer...);
+        return {completionHandler, [done = completionHandler, handleReply = handleReply](const Reply &...reply) {
+                    if constexpr (std::is_invocable_v<const F &, const Reply &...>)
+                        handleReply(reply...);
                     else
-                        first();
+                        handleReply();
                     done();
                 }};
     }

@@ -33,8 +33,8 @@ void DropDown::open(OpenReason reason)
         timeSinceAutomaticOpen.invalidate();
     popUp(field, KeepsFocusOutside);
     field->installEventFilter(this);
-    if (auto *typing = QApplication::focusWidget())
-        typing->installEventFilter(this);
+    if (auto *focused = QApplication::focusWidget()) // the field itself or a part of it, such as its line edit
+        focused->installEventFilter(this);
 }
 
 // Returns the widget that would be at this position without `cover`.
@@ -48,12 +48,13 @@ static QWidget *findWidgetBelow(QWidget *cover, QPoint position)
 
 QWidget *DropDown::findIntendedClickTarget(QPoint position, const std::function<bool(const DropDown &list)> &willClose)
 {
-    auto *topmostWidget = QApplication::widgetAt(position), *ancestor = topmostWidget;
+    auto *topmostWidget = QApplication::widgetAt(position);
+    auto *ancestor = topmostWidget;
     while (ancestor && !qobject_cast<DropDown *>(ancestor))
         ancestor = ancestor->parentWidget();
     if (auto *list = static_cast<DropDown *>(ancestor)) {
-        const bool isSeen =
-            !list->timeSinceAutomaticOpen.isValid() || list->timeSinceAutomaticOpen.hasExpired(userReactionTimeMs);
+        const bool isOpenedByUser = !list->timeSinceAutomaticOpen.isValid();
+        const bool isSeen = isOpenedByUser || list->timeSinceAutomaticOpen.hasExpired(userReactionTimeMs);
         return isSeen && !willClose(*list) ? topmostWidget : findWidgetBelow(list, position);
     }
     const bool isFormBeingSaved = isDimmedBackground(topmostWidget) && TypeAhead::queuesNewInput();
@@ -78,8 +79,9 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     }
     if (event->type() == QEvent::FocusOut) {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
-        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
-            !isAncestorOf(QApplication::focusWidget()))
+        // The focus comes back when the user returns to this window, or when a popup above it closes.
+        const bool isTemporary = reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason;
+        if (!isTemporary && !isAncestorOf(QApplication::focusWidget()))
             close();
     }
     return false;
@@ -125,10 +127,12 @@ static QList<const QWidget *> findDefaultButtonAndNeighbours(const QWidget *fiel
         if (!button->isDefault() || !button->isVisible() || !form || !form->isAncestorOf(field))
             continue;
         const auto *buttonRow = button->parentWidget();
-        for (const auto *other : buttonRow->findChildren<const QPushButton *>(QString(), Qt::FindDirectChildrenOnly))
-            if (other->isVisible() && other->y() < button->geometry().bottom() &&
-                other->geometry().bottom() > button->y())
+        for (const auto *other : buttonRow->findChildren<const QPushButton *>(QString(), Qt::FindDirectChildrenOnly)) {
+            const bool isAtSameHeight =
+                other->y() < button->geometry().bottom() && other->geometry().bottom() > button->y();
+            if (other->isVisible() && isAtSameHeight)
                 buttons.append(other);
+        }
     }
     return buttons;
 }
@@ -154,7 +158,8 @@ void DropDown::updatePosition()
 
 bool DropDown::fitsWithoutCovering(const QRect &place, const QList<QRect> &others) const
 {
-    return parentWidget()->rect().contains(place) &&
+    const bool isInsideWindow = parentWidget()->rect().contains(place);
+    return isInsideWindow &&
            std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
 }
 
@@ -171,14 +176,17 @@ void DropDown::moveToBestPosition()
 bool DropDown::moveWithoutCoveringFields()
 {
     QList<QRect> otherFields;
-    for (const auto *other : parentWidget()->findChildren<QWidget *>())
-        if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
-            !other->isAncestorOf(field) && !isAncestorOf(other) && !isCoveredByModalPopup(other))
+    for (const auto *other : parentWidget()->findChildren<QWidget *>()) {
+        const bool isPartOfOwnField = field->isAncestorOf(other) || other->isAncestorOf(field);
+        const bool isUsable = (other->focusPolicy() & Qt::TabFocus) && other->isVisible();
+        if (isUsable && !isPartOfOwnField && !isAncestorOf(other) && !isCoveredByModalPopup(other))
             otherFields.append(widgetRectInWindow(other));
+    }
     if (fitsWithoutCovering(geometry(), otherFields))
         return true;
     const auto fieldRect = widgetRectInWindow(field);
     const int gap = Theme::size(Theme::Gap) / 2;
+    // Tries the positions directly to the right of a field or directly above it.
     QList<int> possibleLefts{fieldRect.right() + gap}, possibleTops{fieldRect.top()};
     for (const auto &other : otherFields) {
         possibleLefts.append(other.right() + gap);
@@ -206,7 +214,7 @@ void DropDown::moveWithoutCoveringButtons()
     const auto *window = parentWidget();
     const auto fieldRect = widgetRectInWindow(field);
     const int gap = Theme::size(Theme::Gap) / 2;
-    const int beside = std::clamp(fieldRect.top(), 0, std::max(0, window->height() - height()));
+    const int topBesideField = std::clamp(fieldRect.top(), 0, std::max(0, window->height() - height()));
     // If these buttons extend a little further to the right than the field, the list is placed beside them.
     int rightEdge = fieldRect.right();
     for (const auto &button : std::as_const(formButtons))
@@ -214,22 +222,23 @@ void DropDown::moveWithoutCoveringButtons()
             rightEdge = std::max(rightEdge, button.right());
     // If there isn't enough space below the field, a position beside it is preferred, even if the list has to be
     // narrower. Above the field, the list would often cover important information.
-    const int availableWidth = std::clamp(window->width() - rightEdge - 2 * gap, width() * 3 / 4, width());
-    for (const QRect &free : {geometry(), QRect(rightEdge + gap, beside, availableWidth, height()),
-                              QRect(x(), fieldRect.top() - height(), width(), height())})
-        if (fitsWithoutCovering(free, formButtons))
-            return setGeometry(free);
+    const int widthBesideField = std::clamp(window->width() - rightEdge - 2 * gap, width() * 3 / 4, width());
+    const QRect rightOfField(rightEdge + gap, topBesideField, widthBesideField, height());
+    const QRect aboveField(x(), fieldRect.top() - height(), width(), height());
+    for (const QRect &place : {geometry(), rightOfField, aboveField})
+        if (fitsWithoutCovering(place, formButtons))
+            return setGeometry(place);
     // If no position has enough space, the list gets shorter, and is placed above or below the field. If it would lose
     // more than half of its height, it is placed to the left of the field instead, where it covers the captions.
     int bottomLimit = window->height();
     for (const auto &button : formButtons)
         if (button.top() > fieldRect.bottom())
             bottomLimit = std::min(bottomLimit, button.top());
-    const int heightBelow = bottomLimit - gap - fieldRect.bottom(), heightAbove = fieldRect.top() - gap,
-              maxHeight = std::max(heightBelow, heightAbove);
-    if (const QPoint left(fieldRect.left() - gap - width(), beside);
-        maxHeight < height() / 2 && fitsWithoutCovering({left, size()}, formButtons))
-        return move(left);
+    const int heightBelow = bottomLimit - gap - fieldRect.bottom(), heightAbove = fieldRect.top() - gap;
+    const int maxHeight = std::max(heightBelow, heightAbove);
+    const QPoint leftOfField(fieldRect.left() - gap - width(), topBesideField);
+    if (maxHeight < height() / 2 && fitsWithoutCovering({leftOfField, size()}, formButtons))
+        return move(leftOfField);
     if (maxHeight >= minimumSizeHint().height()) {
         resize(width(), std::min(height(), maxHeight));
         move(x(), heightBelow > heightAbove ? fieldRect.bottom() + 1 : fieldRect.top() - height());
@@ -239,14 +248,16 @@ void DropDown::moveWithoutCoveringButtons()
 void placePopupNearField(QWidget *panel, const QWidget *field)
 {
     const auto *window = panel->parentWidget();
-    const QRect anchor(field->mapTo(window, QPoint()), field->size());
-    const int topBelow = anchor.bottom() + 1, topAbove = anchor.top() - panel->height();
-    const int right = anchor.right() + 1, left = anchor.left() - panel->width();
-    const int maxTop = window->height() - panel->height(), maxLeft = window->width() - panel->width();
-    const bool fitsBelow = topBelow <= maxTop, fitsAbove = topAbove >= 0;
-    const bool fitsRight = right <= maxLeft, fitsLeft = left >= 0;
-    if (!fitsBelow && !fitsAbove && (fitsRight || fitsLeft))
-        panel->move(fitsRight ? right : left, std::max(0, maxTop));
-    else
-        panel->move(std::clamp(anchor.x(), 0, std::max(0, maxLeft)), fitsBelow || !fitsAbove ? topBelow : topAbove);
+    const QRect fieldRect(field->mapTo(window, QPoint()), field->size());
+    const int yBelow = fieldRect.bottom() + 1, yAbove = fieldRect.top() - panel->height();
+    const int xRight = fieldRect.right() + 1, xLeft = fieldRect.left() - panel->width();
+    const int maxY = window->height() - panel->height(), maxX = window->width() - panel->width();
+    const bool fitsBelow = yBelow <= maxY, fitsAbove = yAbove >= 0;
+    const bool fitsRight = xRight <= maxX, fitsLeft = xLeft >= 0;
+    if (fitsBelow || fitsAbove || (!fitsRight && !fitsLeft)) {
+        const bool isAbove = fitsAbove && !fitsBelow;
+        panel->move(std::clamp(fieldRect.x(), 0, std::max(0, maxX)), isAbove ? yAbove : yBelow);
+    } else {
+        panel->move(fitsRight ? xRight : xLeft, std::max(0, maxY));
+    }
 }

@@ -4,7 +4,7 @@
 #include "hotel/staff/session.h"
 #include "remote/service.h"
 
-QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fault)
+QList<MivoUtil::RecoveryAction> MivoUtil::recoveryActions(const Fault &fault)
 {
     if (!fault.retry)
         return {};
@@ -22,12 +22,12 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
     if (!PendingRequest::isFaultAboutEarlierRequest(fault))
         return {{"underway_look", fault.retry}, {"underway_send", discardAndRetry}};
     const auto lostRequest = pendingRequests.value(0);
+    // The user has entered the same amount twice. They decide whether it is posted once or twice.
     if (PendingRequest::isDuplicateOfEarlierRequest(fault)) {
-        QList<std::pair<QString, Callback<>>> actions{
-            {Language::text("underway_post", lostRequest.amount), discardAndRetry}};
+        QList<RecoveryAction> actions{{Language::text("underway_post", lostRequest.amount), discardAndRetry}};
         if (fault.resendEarlierRequestAndRetry)
-            actions << std::pair(Language::text("underway_post", "2 × " + lostRequest.amount),
-                                 fault.resendEarlierRequestAndRetry);
+            actions << RecoveryAction{Language::text("underway_post", "2 × " + lostRequest.amount),
+                                      fault.resendEarlierRequestAndRetry};
         return actions;
     }
     if (!fault.resendEarlierRequestAndRetry)
@@ -35,13 +35,23 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
     return recoveryActionsForLostRequest(lostRequest, fault.resendEarlierRequestAndRetry, discardAndRetry);
 }
 
-QList<std::pair<QString, Callback<>>>
+QList<MivoUtil::RecoveryAction>
 MivoUtil::recoveryActionsForLostRequest(const PendingRequest &lost, const Callback<> &send, const Callback<> &discard)
 {
     if (lost.amount.isEmpty())
         return {{"underway_send_first", send}, {"underway_drop", discard}};
     return {{Language::text("underway_post", lost.amount), send},
             {lost.isCharge ? "underway_forget" : "underway_not_paid", discard}};
+}
+
+static QString textWithUnknownOutcome(const Fault &fault)
+{
+    if (PendingRequest::isPendingFault(fault))
+        return fault.faultString;
+    if (fault.isReplyLost()) // its text already says that the outcome is unknown
+        return faultText(fault);
+    const auto *outcomeKey = fault.kind == Fault::UnexpectedServerError ? "failure_in_doubt" : "action_in_doubt";
+    return Language::text(outcomeKey) + u'\n' + faultText(fault);
 }
 
 TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::AnswerCallback &closeHandler)
@@ -55,33 +65,30 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
     const auto actions = recoveryActions(fault);
     if (actions.isEmpty())
         return TheAlert::show(faultText(fault), Language::infoAlert(), TheAlert::OK, parent, closeHandler);
-    auto text = faultText(fault);
-    if (PendingRequest::isPendingFault(fault))
-        text = fault.faultString;
-    else if (!fault.isReplyLost()) // the text of a lost reply already says that the outcome is unknown
-        text.prepend(
-            Language::text(fault.kind == Fault::UnexpectedServerError ? "failure_in_doubt" : "action_in_doubt") +
-            u'\n');
-    static const QObject context;
+    // The button Yes runs the first action, and No the second one, if there is one.
+    TheAlert::Buttons buttons = TheAlert::YES | TheAlert::CANCEL;
+    if (actions.size() > 1)
+        buttons |= TheAlert::NO;
     const auto handleAnswer = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::CANCEL)
             closeHandler(pressed);
+        else if (pressed == TheAlert::NO)
+            actions[1].run();
         else
-            actions[pressed == TheAlert::NO ? 1 : 0].second();
+            actions[0].run();
     };
-    return TheAlert::show(
-        text, Language::infoAlert(),
-        TheAlert::YES | TheAlert::CANCEL | (actions.size() > 1 ? TheAlert::Buttons(TheAlert::NO) : TheAlert::Buttons()),
-        parent, {&context, handleAnswer},
-        // The fault may be about an earlier request whose reply was lost. The user then decides whether that request is
-        // sent again or discarded. The wrong decision can do harm, for example charge an amount twice. So Close is the
-        // default button.
-        {.defaultButtonFlag = PendingRequest::isFaultAboutEarlierRequest(fault) && PendingRequest::isSafeToResend(fault)
-                                  ? TheAlert::CANCEL
-                                  : TheAlert::YES,
-         .cancelLabel = Language::text("close_label"),
-         .yesLabel = Language::text(actions[0].first),
-         .noLabel = Language::text(actions.last().first)});
+    // The fault may be about an earlier request whose reply was lost. The user then decides whether that request is
+    // sent again or discarded. The wrong decision can do harm, for example charge an amount twice. So Close is the
+    // default button.
+    const bool canDecisionDoHarm =
+        PendingRequest::isFaultAboutEarlierRequest(fault) && PendingRequest::isSafeToResend(fault);
+    static const QObject context; // never deleted, so that the answer is always handled
+    return TheAlert::show(textWithUnknownOutcome(fault), Language::infoAlert(), buttons, parent,
+                          {&context, handleAnswer},
+                          {.defaultButtonFlag = canDecisionDoHarm ? TheAlert::CANCEL : TheAlert::YES,
+                           .cancelLabel = Language::text("close_label"),
+                           .yesLabel = Language::text(actions.first().caption),
+                           .noLabel = Language::text(actions.last().caption)});
 }
 
 Callback<Fault> createFaultMessageCallback(const QObject *owner)
@@ -120,12 +127,12 @@ Callback<Fault> createFaultToastCallback(const QObject *owner)
     return {owner, [](const Fault &fault) {
                 if (fault.kind == Fault::NoSession)
                     return;
+                auto text = fault.faultString.isEmpty() ? faultText(fault) : fault.faultString;
                 // For connection errors, shows a text that mentions a background task. With the usual text, such as
                 // "try again", the user might think that their current action has failed, such as a payment.
                 const bool isConnectionFault = !connectionFaultText(fault.faultCode).isEmpty();
-                showToast(isConnectionFault             ? Language::text("fault_in_background")
-                          : fault.faultString.isEmpty() ? faultText(fault)
-                                                        : fault.faultString,
-                          ToastKind::Error);
+                if (isConnectionFault)
+                    text = Language::text("fault_in_background");
+                showToast(text, ToastKind::Error);
             }};
 }

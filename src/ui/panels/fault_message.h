@@ -12,13 +12,17 @@ namespace MivoUtil {
 // user has already been told of this fault.
 TheAlert *showFaultMessage(const Fault &fault, QWidget *parent = nullptr,
                            const TheAlert::AnswerCallback &closeHandler = {});
-// Returns what the user can do after the fault, for example send the request again. Each action has a caption, which
-// may be a language key.
-QList<std::pair<QString, Callback<>>> recoveryActions(const Fault &fault);
+struct RecoveryAction
+{
+    QString caption; // a text or its language key
+    Callback<> run;
+};
+// Returns what the user can do after the fault, for example send the request again.
+QList<RecoveryAction> recoveryActions(const Fault &fault);
 // Returns the two actions for a request that may or may not have reached the server: to `send` it again, or to
 // `discard` it.
-QList<std::pair<QString, Callback<>>> recoveryActionsForLostRequest(const PendingRequest &lost, const Callback<> &send,
-                                                                    const Callback<> &discard);
+QList<RecoveryAction> recoveryActionsForLostRequest(const PendingRequest &lost, const Callback<> &send,
+                                                    const Callback<> &discard);
 
 } // namespace MivoUtil
 

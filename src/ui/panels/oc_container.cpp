@@ -26,8 +26,7 @@ namespace {
 
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
-// Remembers which field has received the last key press. When Enter reaches the container, the focus may already be
-// elsewhere, because the field has reacted to the key by moving it.
+// Remembers what OCContainer::keyPressEvent() has to know about earlier keys.
 class KeyObserver : public QObject
 {
 public:
@@ -37,6 +36,8 @@ public:
         return *observer;
     }
 
+    // The field that has received the last key press. When Enter reaches the container, the focus may already be
+    // elsewhere, because the field has reacted to the key by moving it.
     QPointer<QWidget> lastKeyTarget = QApplication::focusWidget();
     // See OCContainer::focusAfterAction().
     QPointer<QWidget> widgetIgnoringEnter;
@@ -60,31 +61,37 @@ protected:
         // Text from an input method, such as Chinese, arrives without key presses.
         if (event->type() == QEvent::InputMethod && !static_cast<QInputMethodEvent *>(event)->commitString().isEmpty())
             widgetIgnoringEnter = nullptr;
-        if (event->type() != QEvent::KeyPress || object != QApplication::focusWidget())
-            return false;
-        lastKeyTarget = static_cast<QWidget *>(object);
-        const auto &key = *static_cast<QKeyEvent *>(event);
-        const bool canAddAnother = addButton && addButton->isVisible() && widgetIgnoringEnter == object;
-        if (key.key() == Qt::Key_Tab) {
-            if (!tabCount || timeSinceTab.hasExpired(TypeAhead::typingPause.count())) {
-                widgetBeforeTab = canAddAnother ? addButton.get() : lastKeyTarget.get();
-                timeSinceTab.start();
-                tabCount = 0;
-            }
-            ++tabCount;
-        } else if (isEnter(key) || !qobject_cast<QAbstractButton *>(object)) {
-            tabCount = 0;
-        }
-        const bool isList = qobject_cast<QAbstractItemView *>(object);
-        const bool isRightAfterAction = !timeSinceAction.hasExpired(TypeAhead::typingPause.count());
+        return event->type() == QEvent::KeyPress && object == QApplication::focusWidget() &&
+               handleKeyPress(static_cast<QWidget *>(object), *static_cast<QKeyEvent *>(event));
+    }
+
+private:
+    KeyObserver()
+    {
+        qApp->installEventFilter(this);
+        connect(qApp, &QApplication::focusChanged, this,
+                [this] { widgetIgnoringEnter = buttonPressedByText = nullptr; });
+    }
+
+    // Returns true if the focused widget must not receive the key.
+    bool handleKeyPress(QWidget *focused, QKeyEvent &key)
+    {
+        lastKeyTarget = focused;
+        const bool canAddAnother = addButton && addButton->isVisible() && widgetIgnoringEnter == focused;
+        countTabs(key, canAddAnother ? addButton.get() : focused);
         const bool isText = !key.text().isEmpty() && key.text()[0].isPrint();
         // Space selects the current row, as in any list.
-        if (canAddAnother && isText && key.key() != Qt::Key_Space) {
-            std::exchange(addButton, nullptr)->setFocus(Qt::OtherFocusReason);
-            QCoreApplication::sendEvent(QApplication::focusWidget(), event);
+        const bool beginsNextRecord = canAddAnother && isText && key.key() != Qt::Key_Space;
+        if (beginsNextRecord) {
+            auto *button = addButton.get();
+            addButton = nullptr;
+            button->setFocus(Qt::OtherFocusReason);
+            QCoreApplication::sendEvent(QApplication::focusWidget(), &key);
             return true;
         }
-        const bool isIgnored = isEnter(key) && widgetIgnoringEnter == object && (isList || isRightAfterAction);
+        const bool isList = qobject_cast<QAbstractItemView *>(focused);
+        const bool isRightAfterAction = !timeSinceAction.hasExpired(TypeAhead::typingPause.count());
+        const bool isIgnored = isEnter(key) && widgetIgnoringEnter == focused && (isList || isRightAfterAction);
         if (isIgnored && !isRightAfterAction)
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
         // Other keys, such as Caps Lock, select no row. The user may press them before they type the next record.
@@ -96,19 +103,28 @@ protected:
         return isIgnored;
     }
 
-private:
-    KeyObserver()
+    // Counts the Tabs that the user presses one after the other. `start` is the widget from which the first one goes
+    // on.
+    void countTabs(const QKeyEvent &key, QWidget *start)
     {
-        qApp->installEventFilter(this);
-        connect(qApp, &QApplication::focusChanged, this,
-                [this] { widgetIgnoringEnter = buttonPressedByText = nullptr; });
+        if (key.key() == Qt::Key_Tab) {
+            const bool isFirstTab = tabCount == 0 || timeSinceTab.hasExpired(TypeAhead::typingPause.count());
+            if (isFirstTab) {
+                widgetBeforeTab = start;
+                timeSinceTab.start();
+                tabCount = 0;
+            }
+            ++tabCount;
+        } else if (isEnter(key) || !qobject_cast<QAbstractButton *>(lastKeyTarget)) {
+            tabCount = 0;
+        }
     }
 };
 
 // Whether the field has its own function for Enter, for example to start a search.
 bool hasOwnEnterHandler(const QWidget *widget)
 {
-    struct Access : QLineEdit
+    struct Access : QLineEdit // isSignalConnected() is protected
     {
         static auto isSignalConnectedMethod() { return &Access::isSignalConnected; }
     };
@@ -139,58 +155,58 @@ void OCContainer::showEvent(QShowEvent *event)
 {
     QFrame::showEvent(event);
     if (!event->spontaneous())
-        handleOpenedOrClosed(true);
+        handleOpened();
 }
 
 void OCContainer::hideEvent(QHideEvent *event)
 {
     QFrame::hideEvent(event);
     if (!event->spontaneous())
-        handleOpenedOrClosed(false);
+        handleClosed();
 }
 
-void OCContainer::handleOpenedOrClosed(bool opening)
+void OCContainer::handleOpened()
 {
-    if (open == opening)
+    if (open)
         return;
-    open = opening;
-    KeyObserver::get();
-    // Inner containers are closed before the outer one, so that its closed() is called last.
-    if (!opening)
-        for (const auto &part : findInnerContainers(this))
-            if (part)
-                part->handleOpenedOrClosed(false);
-    if (opening && !isTabOrderSet) {
+    open = true;
+    KeyObserver::get(); // the first container creates the observer
+    if (!isTabOrderSet) {
         isTabOrderSet = true;
         setTabOrderByLayout(this);
     }
-    if (opening)
-        overrideOuterDefaultButtons();
-    else
-        for (const auto &button : std::exchange(overriddenDefaultButtons, {}))
-            if (button)
-                button->setDefault(true);
-    runCatchingErrors([&] {
-        if (opening)
-            opened();
-        else
-            closed();
-    });
-    if (!opening)
-        contextDeletedOnClose.reset();
-    Q_EMIT openChanged(opening);
+    overrideOuterDefaultButtons();
+    runCatchingErrors([this] { opened(); });
+    Q_EMIT openChanged(true);
+}
+
+void OCContainer::handleClosed()
+{
+    if (!open)
+        return;
+    open = false;
+    // Inner containers are closed before the outer one, so that its closed() is called last.
+    for (const auto &part : findInnerContainers(this))
+        if (part)
+            part->handleClosed();
+    for (const auto &button : std::exchange(overriddenDefaultButtons, {}))
+        if (button)
+            button->setDefault(true);
+    runCatchingErrors([this] { closed(); });
+    contextDeletedOnClose.reset();
+    Q_EMIT openChanged(false);
 }
 
 void OCContainer::overrideOuterDefaultButtons()
 {
-    const auto *outerWidget = parentWidget();
-    if (!ownDefaultButton || !ownDefaultButton->isDefault() || !ownDefaultButton->isVisibleTo(this) || !outerWidget)
+    const bool isDefaultButtonShown =
+        ownDefaultButton && ownDefaultButton->isDefault() && ownDefaultButton->isVisibleTo(this);
+    if (!isDefaultButtonShown || !parentWidget())
         return;
     for (auto *button : window()->findChildren<QPushButton *>()) {
-        const auto *form = button->parentWidget();
-        while (form && !qobject_cast<const OCContainer *>(form))
-            form = form->parentWidget();
-        if (button->isDefault() && form && form != this && form->isAncestorOf(this)) {
+        const auto *form = containerOf(button);
+        const bool isOfOuterForm = form && form != this && form->isAncestorOf(this);
+        if (isOfOuterForm && button->isDefault()) {
             button->setDefault(false);
             overriddenDefaultButtons.append(button);
         }
@@ -218,8 +234,10 @@ void OCContainer::moveFocusToContainer()
 {
     setFocus(Qt::OtherFocusReason);
     isFocusOnContainer = true;
-    if (auto *widget = window()->focusWidget(); focusProxy() && isAncestorOf(widget))
-        focusAfterAction(widget);
+    // If the container forwards the focus to one of its widgets, Enter has no effect there either.
+    auto *focused = window()->focusWidget();
+    if (focusProxy() && isAncestorOf(focused))
+        focusAfterAction(focused);
 }
 
 void OCContainer::focusAfterAction(QWidget *widget, QAbstractButton *addButton)
@@ -232,7 +250,8 @@ void OCContainer::focusAfterAction(QWidget *widget, QAbstractButton *addButton)
 
 void OCContainer::focusInEvent(QFocusEvent *event)
 {
-    isFocusOnContainer = isFocusOnContainer && event->reason() == Qt::ActiveWindowFocusReason;
+    const bool isFocusReturning = event->reason() == Qt::ActiveWindowFocusReason;
+    isFocusOnContainer = isFocusOnContainer && isFocusReturning;
     QFrame::focusInEvent(event);
 }
 
@@ -255,9 +274,9 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
 {
     // If the focus was moved from a button to the container, Left and Right still go to the control beside that
     // button.
-    if (const auto key = event->key();
-        hasFocus() && isFocusOnContainer && (key == Qt::Key_Left || key == Qt::Key_Right)) {
-        focusNextPrevChild(key == Qt::Key_Right);
+    const bool isLeft = event->key() == Qt::Key_Left, isRight = event->key() == Qt::Key_Right;
+    if (hasFocus() && isFocusOnContainer && (isLeft || isRight)) {
+        focusNextPrevChild(isRight);
         return;
     }
     auto *focused = focusWidget();
@@ -265,12 +284,15 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     const bool isText = !event->text().isEmpty() && event->text()[0].isPrint();
     if (isText && (hasFocus() || focusedButton))
         return handleTextOutsideField(focusedButton, *event);
-    if (!isEnter(*event)) {
+    if (!isEnter(*event))
         QFrame::keyPressEvent(event);
-        return;
-    }
-    if (hasFocus() && isFocusOnContainer)
-        return;
+    else if (!hasFocus() || !isFocusOnContainer)
+        handleEnter(*event);
+}
+
+void OCContainer::handleEnter(const QKeyEvent &enter)
+{
+    auto *focused = focusWidget();
     const bool hasFieldMovedFocus = focused != KeyObserver::get().lastKeyTarget;
     const bool hasFieldHandledEnter = hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty();
     if (hasFieldMovedFocus || hasFieldHandledEnter)
@@ -280,23 +302,23 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     if (focused && focusFirstInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
-    auto *nextWidget = ownDefaultButton && ownDefaultButton->isVisible()
-                           ? findNextWidgetSkippingButtonBar(this, focused ? focused : this)
-                           : nullptr;
     // Enter clicks the focused button. But on the selected button of a SingleChoiceButtonBar or on a checkbox, it goes
     // to the next field, because a checkbox is toggled with Space.
-    const bool clicksFocusedButton = focusedButton && !qobject_cast<QCheckBox *>(focusedButton) &&
-                                     !(focusedButton->autoExclusive() && focusedButton->isChecked());
-    if (clicksFocusedButton) {
-        focusedButton->click();
-    } else if (!qobject_cast<QPushButton *>(nextWidget)) {
+    auto *button = qobject_cast<QAbstractButton *>(focused);
+    const bool isSelectedBarButton = button && button->autoExclusive() && button->isChecked();
+    if (button && !qobject_cast<QCheckBox *>(button) && !isSelectedBarButton)
+        return button->click();
+    const bool hasVisibleDefaultButton = ownDefaultButton && ownDefaultButton->isVisible();
+    const auto *nextWidget = findNextWidgetSkippingButtonBar(this, focused ? focused : this);
+    const bool isLastField = hasVisibleDefaultButton && qobject_cast<const QPushButton *>(nextWidget);
+    if (!isLastField) {
         focusNextPrevChild(true);
-    } else {
-        auto *field = focused ? qobject_cast<DropField *>(focused->parentWidget()) : nullptr;
-        const bool isValueAccepted = !field || field->commitBeforeShortcut(*event);
-        if (isValueAccepted)
-            ownDefaultButton->click();
+        return;
     }
+    auto *dropField = focused ? qobject_cast<DropField *>(focused->parentWidget()) : nullptr;
+    const bool isValueAccepted = !dropField || dropField->commitBeforeShortcut(enter);
+    if (isValueAccepted)
+        ownDefaultButton->click();
 }
 
 // Called when the user types text although no text field has the focus. `button` is the focused button, or null.
@@ -318,9 +340,11 @@ void OCContainer::handleTextOutsideField(QAbstractButton *button, const QKeyEven
     const bool opensForm = button && button->property("opensFormForText").toBool();
     if (opensForm && observer.buttonPressedByText != button) {
         observer.buttonPressedByText = button;
+        // The pause ends at once, but the key stays in the queue until the form is open.
+        const auto queueKey = [button](const QKeyEvent &typed) { TypeAhead::pauseInput(button, typed).reset(); };
         for (int i = 0; i < tabCount; ++i)
-            TypeAhead::pauseInput(button, {QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier, "\t"}).reset();
-        TypeAhead::pauseInput(button, key).reset();
+            queueKey({QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier, "\t"});
+        queueKey(key);
         return button->click();
     }
     // This Tab may also have selected an answer. So Enter has no effect until the user selects one again.

@@ -55,14 +55,16 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    void handleEnter(const QKeyEvent &enter);
     void handleTextOutsideField(QAbstractButton *button, const QKeyEvent &key);
-    void handleOpenedOrClosed(bool open);
+    void handleOpened();
+    void handleClosed();
     void overrideOuterDefaultButtons();
 
     bool open = false;
     bool isTabOrderSet = false;
-    QList<QPointer<QPushButton>> overriddenDefaultButtons;
-    bool isFocusOnContainer = false;
+    QList<QPointer<QPushButton>> overriddenDefaultButtons; // get back their highlighting when this container closes
+    bool isFocusOnContainer = false;                       // whether moveFocusToContainer() has set the focus
     std::unique_ptr<QObject> contextDeletedOnClose;
     QPointer<QPushButton> ownDefaultButton;
 };

@@ -26,19 +26,22 @@ public:
     }
 
     // Adds a popup. Returns the popup that has to stay above it, such as the lock window, or null.
-    Popup *add(Popup *panel)
+    Popup *add(Popup *popup)
     {
         if (openPopups.isEmpty())
             qApp->installEventFilter(this);
-        auto *topmostPanel =
-            openPopups.isEmpty() || !openPopups.last()->staysAboveOtherPopups ? nullptr : openPopups.last();
-        openPopups.insert(openPopups.size() - (topmostPanel ? 1 : 0), panel);
+        auto *topmostPopup = openPopups.isEmpty() ? nullptr : openPopups.last();
+        const bool isTopmostFixed = topmostPopup && topmostPopup->staysAboveOtherPopups;
+        if (isTopmostFixed)
+            openPopups.insert(openPopups.size() - 1, popup);
+        else
+            openPopups.append(popup);
         Q_EMIT openPopupsChanged();
-        return topmostPanel;
+        return isTopmostFixed ? topmostPopup : nullptr;
     }
-    void remove(Popup *panel)
+    void remove(Popup *popup)
     {
-        if (!openPopups.removeOne(panel))
+        if (!openPopups.removeOne(popup))
             return;
         if (openPopups.isEmpty())
             qApp->removeEventFilter(this);
@@ -47,11 +50,13 @@ public:
 
     void closeModelessPopupsOfScreen(const QWidget *screen)
     {
-        const auto openPanels = openPopups;
-        for (auto panel = openPanels.crbegin(); panel != openPanels.crend(); ++panel)
-            if (openPopups.contains(*panel) && (*panel)->mode == Popup::Modeless &&
-                (!(*panel)->anchorWidget || screen->isAncestorOf((*panel)->anchorWidget)))
-                (*panel)->handleOutsideClick();
+        for (auto *popup : openPopupsFromTopmost()) {
+            if (!openPopups.contains(popup) || popup->mode != Popup::Modeless)
+                continue;
+            const bool belongsToScreen = !popup->anchorWidget || screen->isAncestorOf(popup->anchorWidget);
+            if (belongsToScreen)
+                popup->handleOutsideClick();
+        }
     }
 
     void closeAllPopups()
@@ -60,14 +65,15 @@ public:
             openPopups.last()->closePopup();
     }
 
-    // Returns the modal panel that covers the widget, or null.
+    // Returns the modal popup that covers the widget, or null.
     Popup *findModalPopupCoveringWidget(const QWidget *widget) const
     {
-        for (auto panel = openPopups.crbegin(); panel != openPopups.crend(); ++panel) {
-            if ((*panel)->contains(widget) || widget == (*panel)->dimmedBackground)
+        for (auto position = openPopups.crbegin(); position != openPopups.crend(); ++position) {
+            auto *popup = *position;
+            if (popup->contains(widget) || widget == popup->dimmedBackground)
                 return nullptr;
-            if ((*panel)->mode == Popup::Modal && (*panel)->window() == widget->window())
-                return *panel;
+            if (popup->mode == Popup::Modal && popup->window() == widget->window())
+                return popup;
         }
         return nullptr;
     }
@@ -89,8 +95,8 @@ protected:
         if (!widget)
             return false;
         if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
-            if (auto *panel = Popup::findContainingPopup(widget))
-                panel->isUnread = false;
+            if (auto *popup = Popup::findContainingPopup(widget))
+                popup->isUnread = false;
         if (event->type() == QEvent::KeyPress) {
             // The user may have opened the popup with Enter and still hold the key down. That must not press a button
             // here.
@@ -101,21 +107,11 @@ protected:
         // receptionist's screen.
         const bool isOnGuestDisplay = widget->window()->windowType() == Qt::Tool;
         if (!isOnGuestDisplay && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)) {
-            const auto openPanels = openPopups;
-            for (auto panel = openPanels.crbegin(); panel != openPanels.crend(); ++panel) {
-                if (!openPopups.contains(*panel))
-                    continue;
-                const auto *field =
-                    (*panel)->mode == Popup::KeepsFocusOutside ? (*panel)->anchorWidget.data() : nullptr;
-                if ((*panel)->contains(widget) || (*panel)->mode == Popup::Modal || field == widget ||
-                    (field && field->isAncestorOf(widget)))
-                    break;
-                (*panel)->handleOutsideClick();
-            }
+            notifyPopupsOfClick(widget);
         } else if (event->type() == QEvent::Resize) {
-            for (auto *panel : std::as_const(openPopups))
-                if (panel->parentWidget() == widget)
-                    panel->fitToContent();
+            for (auto *popup : std::as_const(openPopups))
+                if (popup->parentWidget() == widget)
+                    popup->fitToContent();
         }
         return false;
     }
@@ -125,14 +121,32 @@ private:
     {
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *focused) {
             focusWidgetAfterFocusChange = focused;
-            if (auto *panel = focused ? findModalPopupCoveringWidget(focused) : nullptr) {
+            if (auto *popup = focused ? findModalPopupCoveringWidget(focused) : nullptr) {
                 if (UserActionId::current().isLatest())
                     Popup::setFocusAfterClose(focused);
-                auto *focusedInPanel = panel->focusWidget();
+                auto *focusedInPopup = popup->focusWidget();
                 // If the focus reason is PopupFocusReason, the field below doesn't lose its selection.
-                (focusedInPanel ? focusedInPanel : panel)->setFocus(Qt::PopupFocusReason);
+                (focusedInPopup ? focusedInPopup : popup)->setFocus(Qt::PopupFocusReason);
             }
         });
+    }
+
+    // Returns a copy, because handleOutsideClick() may close popups.
+    QList<Popup *> openPopupsFromTopmost() const { return {openPopups.crbegin(), openPopups.crend()}; }
+
+    // Calls handleOutsideClick() of the popups above the clicked widget.
+    void notifyPopupsOfClick(const QWidget *clicked)
+    {
+        for (auto *popup : openPopupsFromTopmost()) {
+            if (!openPopups.contains(popup))
+                continue;
+            // A click on its own field doesn't close a drop-down list.
+            const auto *field = popup->mode == Popup::KeepsFocusOutside ? popup->anchorWidget.data() : nullptr;
+            const bool isClickOnField = field && (field == clicked || field->isAncestorOf(clicked));
+            if (popup->contains(clicked) || popup->mode == Popup::Modal || isClickOnField)
+                return;
+            popup->handleOutsideClick();
+        }
     }
 
     QList<Popup *> openPopups;
@@ -140,6 +154,7 @@ private:
 
 namespace {
 
+// The dimmed background of a modal popup. It covers the whole window.
 struct Backdrop : QWidget
 {
     explicit Backdrop(QWidget *window)
@@ -185,18 +200,18 @@ bool Popup::isDimmedBackground(const QWidget *widget) { return dynamic_cast<cons
 
 bool Popup::canUserReach(const QWidget *widget)
 {
-    const auto *panel = findContainingPopup(widget);
-    return !isCoveredByModalPopup(widget) && (!panel || panel->isShown);
+    const auto *popup = findContainingPopup(widget);
+    return !isCoveredByModalPopup(widget) && (!popup || popup->isShown);
 }
 
 void Popup::setFocusAfterClose(QWidget *below)
 {
     auto &stack = PopupStack::get();
-    auto *panel = stack.findModalPopupCoveringWidget(below);
-    if (!panel || panel->previousFocus == below)
+    auto *popup = stack.findModalPopupCoveringWidget(below);
+    if (!popup || popup->previousFocus == below)
         return;
-    panel->previousFocus = below;
-    stack.savedTextSelections[panel] = SavedTextSelection::ofWholeText(below);
+    popup->previousFocus = below;
+    stack.savedTextSelections[popup] = SavedTextSelection::ofWholeText(below);
 }
 
 Popup *Popup::findContainingPopup(const QWidget *widget)
@@ -208,21 +223,21 @@ Popup *Popup::findContainingPopup(const QWidget *widget)
 
 bool Popup::closeFocusedPostponableQuestion()
 {
-    auto *panel = findContainingPopup(QApplication::focusWidget());
-    return panel && panel->closePostponableQuestion();
+    auto *popup = findContainingPopup(QApplication::focusWidget());
+    return popup && popup->closePostponableQuestion();
 }
 
 void Popup::markUnread(const QWidget *widget)
 {
-    if (auto *panel = findContainingPopup(widget))
-        panel->isUnread = true;
+    if (auto *popup = findContainingPopup(widget))
+        popup->isUnread = true;
 }
 
 void Popup::raiseFieldMessageBelowModalPopups(QWidget *message, const QWidget *field)
 {
     message->raise();
-    if (const auto *panel = PopupStack::get().findModalPopupCoveringWidget(field); panel && panel->dimmedBackground)
-        message->stackUnder(panel->dimmedBackground);
+    if (const auto *popup = PopupStack::get().findModalPopupCoveringWidget(field); popup && popup->dimmedBackground)
+        message->stackUnder(popup->dimmedBackground);
 }
 
 void Popup::connectToPopupChanges(QObject *owner, std::function<void()> function)
@@ -253,34 +268,23 @@ void Popup::popUp(QWidget *widget, Mode newMode)
 {
     if (isShown)
         return;
-    auto &stack = PopupStack::get();
     auto *window = widget ? widget->window() : applicationWindow();
     if (window != parentWidget())
-        setParent(window, window ? Qt::Widget : Qt::Dialog);
+        setParent(window, window ? Qt::Widget : Qt::Dialog); // without a window, the popup is a window of its own
     anchorWidget = widget;
     mode = newMode;
     wasDragged = false;
-    previousFocus = window ? window->focusWidget() : nullptr;
-    // If the focus is in the editor of a table cell, the editor closes now. So the table gets the focus back later.
-    if (auto *table = mode != KeepsFocusOutside ? Control::tableOfCellEditor(previousFocus) : nullptr)
-        previousFocus = table;
-    // The popup may open because the user is leaving a field. At this moment, the next field is getting the focus, but
-    // its text isn't selected yet. So the whole text has to be selected when the popup closes.
-    const bool isFocusChanging = mode != KeepsFocusOutside && previousFocus &&
-                                 previousFocus == QApplication::focusWidget() &&
-                                 previousFocus != stack.focusWidgetAfterFocusChange;
-    stack.savedTextSelections[this] =
-        isFocusChanging ? SavedTextSelection::ofWholeText(previousFocus) : SavedTextSelection::of(previousFocus);
+    rememberFocusOf(window);
     isShown = true;
-    const auto *topmostPanel = stack.add(this);
+    const auto *topmostPopup = PopupStack::get().add(this);
     if (mode == Modal && window) {
         dimmedBackground = new Backdrop(window);
         dimmedBackground->show();
         dimmedBackground->setFocus(Qt::PopupFocusReason); // so that the field below keeps its selection
     }
     raise();
-    if (topmostPanel && topmostPanel->dimmedBackground) {
-        stackUnder(topmostPanel->dimmedBackground);
+    if (topmostPopup && topmostPopup->dimmedBackground) {
+        stackUnder(topmostPopup->dimmedBackground);
         if (dimmedBackground)
             dimmedBackground->stackUnder(this);
     }
@@ -292,15 +296,35 @@ void Popup::popUp(QWidget *widget, Mode newMode)
         TypeAhead::requireReading(this);
 }
 
+void Popup::rememberFocusOf(const QWidget *window)
+{
+    auto &stack = PopupStack::get();
+    previousFocus = window ? window->focusWidget() : nullptr;
+    const bool takesFocus = mode != KeepsFocusOutside;
+    // If the focus is in the editor of a table cell, the editor closes now. So the table gets the focus back later.
+    if (auto *table = takesFocus ? Control::tableOfCellEditor(previousFocus) : nullptr)
+        previousFocus = table;
+    // The popup may open because the user is leaving a field. At this moment, the next field is getting the focus, but
+    // its text isn't selected yet. So the whole text has to be selected when the popup closes.
+    const bool isFocusChanging = takesFocus && previousFocus && previousFocus == QApplication::focusWidget() &&
+                                 previousFocus != stack.focusWidgetAfterFocusChange;
+    stack.savedTextSelections[this] =
+        isFocusChanging ? SavedTextSelection::ofWholeText(previousFocus) : SavedTextSelection::of(previousFocus);
+}
+
 bool Popup::isExpectedByUser() const
 {
-    // The key press or click itself has opened the popup. If it is a question, not a menu, keys that were already
-    // queued can't be the answer. Neither can a second Enter on the button that has opened it. This button may also
-    // have been in a popup that has just closed.
+    const bool isOpenedByReply = !UserActionId::isHandlingInput();
+    if (isOpenedByReply)
+        return false;
     const bool isQuestion = mode == Modal && qobject_cast<QAbstractButton *>(window()->focusWidget());
+    if (!isQuestion)
+        return true;
+    // Keys that were already queued can't be the answer. Neither can a second Enter on the button that has opened the
+    // question. This button may also have been in a popup that has just closed.
     const bool isOpenedByButton =
         qobject_cast<QAbstractButton *>(previousFocus) || PopupStack::get().lastClosingAction.isLatest();
-    return UserActionId::isHandlingInput() && !(isQuestion && (isOpenedByButton || TypeAhead::isInputQueued()));
+    return !isOpenedByButton && !TypeAhead::isInputQueued();
 }
 
 void Popup::closePopup()
@@ -317,16 +341,12 @@ void Popup::closePopup()
     PopupStack::get().remove(this);
     delete dimmedBackground;
     const auto selection = PopupStack::get().savedTextSelections.take(this);
-    if (hadFocus && previousFocus && previousFocus->isVisible() && previousFocus->isEnabled()) {
-        previousFocus->setFocus(Qt::PopupFocusReason);
-        selection.restore(previousFocus);
-    } else if (auto *container = hadFocus && previousFocus ? containerOf(previousFocus) : nullptr;
-               container && container->isVisible()) {
-        container->moveFocusToContainer();
-    }
+    if (hadFocus && previousFocus)
+        returnFocus(selection);
     hide();
-    if (const auto *below = findContainingPopup(window()->focusWidget()); hadFocus && below && below->isUnread)
-        TypeAhead::requireReading(below);
+    const auto *popupBelow = findContainingPopup(window()->focusWidget());
+    if (hadFocus && popupBelow && popupBelow->isUnread)
+        TypeAhead::requireReading(popupBelow);
     // Deletes the popup later, and only if it is still closed, because the caller may open it again.
     if (deletesOnClose)
         QMetaObject::invokeMethod(
@@ -336,6 +356,18 @@ void Popup::closePopup()
                     deleteLater();
             },
             Qt::QueuedConnection);
+}
+
+void Popup::returnFocus(const SavedTextSelection &selection)
+{
+    if (previousFocus->isVisible() && previousFocus->isEnabled()) {
+        previousFocus->setFocus(Qt::PopupFocusReason);
+        selection.restore(previousFocus);
+        return;
+    }
+    auto *container = containerOf(previousFocus);
+    if (container && container->isVisible())
+        container->moveFocusToContainer();
 }
 
 void Popup::fitToContent()
@@ -360,7 +392,8 @@ void Popup::updatePosition()
 {
     if (!parentWidget())
         return;
-    const auto *centreWidget = anchorWidget && anchorWidget->isVisible() ? anchorWidget.data() : parentWidget();
+    const bool hasVisibleAnchor = anchorWidget && anchorWidget->isVisible();
+    const auto *centreWidget = hasVisibleAnchor ? anchorWidget.data() : parentWidget();
     QRect position = rect();
     position.moveCenter(centreWidget->mapTo(parentWidget(), centreWidget->rect().center()));
     const auto available = parentWidget()->size();
@@ -387,10 +420,11 @@ void Popup::setInitialFocus()
 bool Popup::contains(const QWidget *widget) const
 {
     while (widget && widget != this) {
-        const auto *panel = qobject_cast<const Popup *>(widget);
-        widget = panel && panel->anchorWidget ? panel->anchorWidget.data() : widget->parentWidget();
+        // All popups are children of the window. So the search goes on from the widget for which the popup was opened.
+        const auto *popup = qobject_cast<const Popup *>(widget);
+        widget = popup && popup->anchorWidget ? popup->anchorWidget.data() : widget->parentWidget();
     }
-    return widget;
+    return widget != nullptr;
 }
 
 bool Popup::event(QEvent *event)
@@ -421,13 +455,13 @@ void Popup::keyPressEvent(QKeyEvent *event)
     event->accept();
 }
 
-QPoint clampPopupPosition(QRect panel, QSize window)
+QPoint clampPopupPosition(QRect popup, QSize window)
 {
     const int margin = 10;
-    panel.moveLeft(std::max(panel.left(), 0));
-    panel.moveTop(std::max(panel.top(), margin));
-    return {std::min(panel.x(), window.width() - panel.width()),
-            std::min(panel.y(), window.height() - panel.height() - margin)};
+    popup.moveLeft(std::max(popup.left(), 0));
+    popup.moveTop(std::max(popup.top(), margin));
+    return {std::min(popup.x(), window.width() - popup.width()),
+            std::min(popup.y(), window.height() - popup.height() - margin)};
 }
 
 #include "popup.moc"

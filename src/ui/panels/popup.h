@@ -2,6 +2,8 @@
 
 #include "ui/panels/oc_container.h"
 
+struct SavedTextSelection;
+
 // Base class of dialogs, message boxes and drop-down lists. A popup is a child widget on top of the others in its
 // window, not a window of its own. So it gets the focus immediately, and no key press is lost while the desktop opens
 // and activates a new window.
@@ -84,6 +86,8 @@ private:
     friend class PopupStack;
     static Popup *findContainingPopup(const QWidget *widget);
     bool contains(const QWidget *widget) const;
+    void rememberFocusOf(const QWidget *window);
+    void returnFocus(const SavedTextSelection &selection);
     void fitToContent();
 
     bool isShown = false;
@@ -98,4 +102,4 @@ private:
 
 // Returns the position for a popup that the user drags. It stays inside the window, and at least ten pixels away from
 // the upper and lower edge.
-QPoint clampPopupPosition(QRect panel, QSize window);
+QPoint clampPopupPosition(QRect popup, QSize window);

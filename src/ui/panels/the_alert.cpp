@@ -13,7 +13,8 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
                          AnswerCallback closeHandler, const Options &options)
 {
     // If several calls have failed for the same reason, only one box is shown.
-    if (const auto *window = applicationWindow(); window && !parent && !closeHandler)
+    const bool mayBeRepeated = !parent && !closeHandler;
+    if (const auto *window = applicationWindow(); window && mayBeRepeated)
         for (auto *open : window->findChildren<TheAlert *>())
             if (open->isOpen() && !open->closeHandler && open->accessibleDescription() == text)
                 return open;
@@ -88,20 +89,27 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     message->setTextInteractionFlags(Qt::TextSelectableByMouse);
     message->setMinimumWidth(Theme::size(parent ? 200 : 300));
     QWidget *messageWidget = message;
-    if (const auto size = message->sizeHint(); size.height() > Theme::size(400) || size.width() > Theme::size(700)) {
+    const auto labelSize = message->sizeHint();
+    const bool isTooLongForLabel = labelSize.height() > Theme::size(400) || labelSize.width() > Theme::size(700);
+    if (isTooLongForLabel) {
         delete message;
         messageWidget = createScrollableTextField(text);
     }
 
     Row buttons{stretch};
-    const std::pair<Button, QString> buttonLabels[] = {
-        {OK, options.okLabel}, {YES, options.yesLabel}, {NO, options.noLabel}, {CANCEL, options.cancelLabel}};
-    const char *defaultLabelTextKeys[] = {"okLabel", "yesLabel", "noLabel", "cancelLabel"};
-    for (int i = 0; i < 4; ++i) {
-        const auto [flag, label] = buttonLabels[i];
+    struct ButtonLabel
+    {
+        Button flag;
+        QString label;
+        const char *defaultLabelKey;
+    };
+    for (const auto &[flag, label, defaultLabelKey] : {ButtonLabel{OK, options.okLabel, "okLabel"},
+                                                       {YES, options.yesLabel, "yesLabel"},
+                                                       {NO, options.noLabel, "noLabel"},
+                                                       {CANCEL, options.cancelLabel, "cancelLabel"}}) {
         if (!(buttonFlags & flag))
             continue;
-        auto *button = new QPushButton(label.isEmpty() ? Language::text(defaultLabelTextKeys[i]) : label);
+        auto *button = new QPushButton(label.isEmpty() ? Language::text(defaultLabelKey) : label);
         connect(button, &QPushButton::clicked, this, [this, flag = flag] { closeWithAnswer(flag); });
         buttons->addWidget(button);
         if (!defaultButton() || flag == options.defaultButtonFlag) {

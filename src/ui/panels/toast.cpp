@@ -29,10 +29,11 @@ public:
     // buttons are at the right.
     void updatePosition()
     {
-        const int reservedHeight =
-            widgetNotCoveredByToasts && widgetNotCoveredByToasts->isVisible() ? widgetNotCoveredByToasts->height() : 0;
-        const int top = parentWidget()->height() - reservedHeight - height() - Theme::size(16);
-        move(findRectAboveButtons({QPoint(Theme::size(16), top), size()}).topLeft());
+        const int margin = Theme::size(16);
+        int bottom = parentWidget()->height() - margin;
+        if (widgetNotCoveredByToasts && widgetNotCoveredByToasts->isVisible())
+            bottom -= widgetNotCoveredByToasts->height();
+        move(findRectAboveButtons({QPoint(margin, bottom - height()), size()}).topLeft());
     }
 
     const bool isError;
@@ -47,7 +48,7 @@ private:
             const QRect overlap = QRect(button->mapTo(window, QPoint()), button->size()) & toastRect;
             return button->isVisible() && !overlap.isEmpty() && window->childAt(overlap.center()) == button;
         };
-        constexpr int maxButtonRows = 3; // above these buttons, there may be others
+        constexpr int maxButtonRows = 3; // above the covered buttons, there may be others
         for (int row = 0; row < maxButtonRows; ++row)
             for (const auto *button : buttons)
                 if (isCovered(button))
@@ -87,6 +88,7 @@ void showToast(const QString &text, ToastKind kind)
     shownToast->adjustSize();
     shownToast->updatePosition();
     shownToast->show();
+    const int displayTimeMs = isError ? 8000 : 4000;
     if (kind != ToastKind::InProgress)
-        QTimer::singleShot(isError ? 8000 : 4000, shownToast, &QObject::deleteLater);
+        QTimer::singleShot(displayTimeMs, shownToast, &QObject::deleteLater);
 }
