@@ -15,7 +15,7 @@ int main(int argc, char **argv)
     ShownFolio folio;
     measureMilliseconds([&](auto done) {
         FMasterFacadeService::findByMasterId(
-            desk.hotel->database.queryValue("select min(id) from master_base where sta = 'I'").toDouble(),
+            desk.hotel->database.queryValue("select min(id) from master_base where sta = IN_HOUSE").toDouble(),
             {&desk.owner, [&folio, done](const std::optional<FMasterDto> &stay) {
                  folio.stay = *stay;
                  done();

@@ -34,7 +34,8 @@ int main(int argc, char **argv)
                       });
                       view.grab();
                   }));
-    auto *next = view.findChildren<QPushButton *>()[2];
+    constexpr int nextPageButton = 2;
+    auto *next = view.findChildren<QPushButton *>()[nextPageButton];
     printDuration("next page", measureMilliseconds([&] {
                       next->click();
                       view.grab();

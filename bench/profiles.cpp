@@ -15,12 +15,15 @@ int main(int argc, char **argv)
     BenchmarkWindow desk(argc, argv);
     desk.hotel->database.runAll(
         "with recursive n(i) as (select 100001 union all select i + 1 from n where i < 300000) "
-        "insert into guest_base(id, hotel_id, name, id_no) select i, 9, substr('ABCDEFGHIJKLMNOPQRSTUVWXYZ', i % 26 + "
-        "1, 1) "
-        "|| substr('aeiou', i / 26 % 5 + 1, 1) || substr('lmnrst', i / 130 % 6 + 1, 1) || ' ' || i, 'B' || i from n;"
+        "insert into guest_base(id, hotel_id, name, id_no) "
+        "select i, 9, "
+        "    substr('ABCDEFGHIJKLMNOPQRSTUVWXYZ', i % 26 + 1, 1) || substr('aeiou', i / 26 % 5 + 1, 1) || "
+        "        substr('lmnrst', i / 130 % 6 + 1, 1) || ' ' || i, "
+        "    'B' || i "
+        "from n;"
         "insert into guest_link_base(id, mobile) select id, '138' || id from guest_base where id > 100000;"
-        "insert into guest_type(guest_id, hotel_id, sys_cat, sta) select id, 9, 'N', 'I' from guest_base where id > "
-        "100000");
+        "insert into guest_type(guest_id, hotel_id, sys_cat, sta) "
+        "select id, 9, 'N', ACTIVE from guest_base where id > 100000");
     const auto measureSearch = [](ListView *list, const std::function<void()> &search) {
         QSignalSpy shown(list, &ListView::displayedRowsChanged);
         QElapsedTimer timer;

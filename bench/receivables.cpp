@@ -13,10 +13,11 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
     desk.hotel->database.runAll(
-        "with recursive n(i) as (select 1 union all select i + 1 from n where i < 20000) insert into ar_account(accnt, "
-        "number, modu_code, biz_date, gen_date, create_datetime, ta_code, ta_descript, ta_descript_en, charge, "
-        "guest_name, rmno, create_user, audit_tag) select '806', i, '02', datetime(b.biz_date, -i % 300 || ' days'), "
-        "b.biz_date, b.biz_date, '3900', '客账转入', 'From a Folio', '500.00', '宾客' || i, 200 + i % 700, 'CHEN', '1' "
+        "with recursive n(i) as (select 1 union all select i + 1 from n where i < 20000) "
+        "insert into ar_account(accnt, number, modu_code, biz_date, gen_date, create_datetime, ta_code, ta_descript, "
+        "                       ta_descript_en, charge, guest_name, rmno, create_user, audit_tag) "
+        "select '806', i, '02', datetime(b.biz_date, -i % 300 || ' days'), b.biz_date, b.biz_date, '3900', "
+        "    '客账转入', 'From a Folio', '500.00', '宾客' || i, 200 + i % 700, 'CHEN', '1' "
         "from n, business_day b");
     ArAccountDto account;
     measureMilliseconds([&](auto done) {

@@ -28,10 +28,11 @@ int main(int argc, char **argv)
     printDuration("first page, with the hotel's work", measurePageLoad([&] {
                       Views::openClient(StaticConst::CLIENT_REPORT_VIEWER, QVariant::fromValue(request));
                   }));
+    constexpr int nextPageButton = 2, lastPageButton = 3;
     const auto clickButton = [&](int button) { pages->findChildren<QPushButton *>()[button]->click(); };
     printDuration("next page, which is here", measureMilliseconds([&] {
-                      clickButton(2);
+                      clickButton(nextPageButton);
                       desk.view->grab();
                   }));
-    printDuration("last page, which is fetched", measurePageLoad([&] { clickButton(3); }));
+    printDuration("last page, which is fetched", measurePageLoad([&] { clickButton(lastPageButton); }));
 }

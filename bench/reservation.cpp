@@ -35,10 +35,10 @@ int main(int argc, char **argv)
     desk.printScreenOpeningDurations(StaticConst::CLIENT_RESRV);
 
     // Adds enough rooms for the group.
-    desk.hotel->database.run(
-        "with recursive n(i) as (select 1 union all select i + 1 from n where i < 60) insert into "
-        "room_no(code, code_inner, building, floor, rmtype) select rmtype || i, rmtype || i, 'C', '9', "
-        "rmtype from n, (select column1 as rmtype from (values ('ST'), ('SK'), ('DK'), ('SU')))");
+    desk.hotel->database.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < 60) "
+                             "insert into room_no(code, code_inner, building, floor, rmtype) "
+                             "select rmtype || i, rmtype || i, 'C', '9', rmtype "
+                             "from n, (select column1 as rmtype from (values ('ST'), ('SK'), ('DK'), ('SU')))");
     FMasterDto saved;
     const Callback<Fault> failed{&desk.owner, [](const Fault &fault) { qFatal("%s", qPrintable(fault.faultString)); }};
     const auto saveAndMeasure = [&](const FMasterDto &stay, const FMasterDto &loaded) {
@@ -82,20 +82,22 @@ int main(int argc, char **argv)
 
     desk.printScreenOpeningDurations(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
     Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
+    // Waits until the screen shows the list of rooms.
+    constexpr int roomCount = 200;
     Grid *roomGrid = nullptr;
     while (!roomGrid) {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         for (auto *grid : desk.view->findChildren<Grid *>())
-            if (grid->isVisible() && grid->model()->rowCount() == 200)
+            if (grid->isVisible() && grid->model()->rowCount() == roomCount)
                 roomGrid = grid;
     }
     QElapsedTimer timer;
     timer.start();
-    for (int row = 0; row < 200; ++row) {
+    for (int row = 0; row < roomCount; ++row) {
         roomGrid->selectRow(row);
         desk.view->grab();
     }
-    printDuration("a step down the list", timer.nsecsElapsed() / 1e6 / 200);
+    printDuration("a step down the list", timer.nsecsElapsed() / 1e6 / roomCount);
     timer.restart();
     roomGrid->selectAll();
     desk.view->grab();

@@ -10,13 +10,15 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
+    // Copies the stays of five guests until there are five thousand.
     desk.hotel->database.runAll(
-        "create temp table many as with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "
-        "select m.*, n.i from n join master_base m on m.id = (select min(id) from master_base where sta = 'I') + n.i % "
-        "5;"
-        "update many set id = 100000 + i, master_id = 100000 + i, rmno = 1000 + i, rsv_id = 0, sta = 'I', real_rate = "
-        "i "
-        "% 700;"
+        "create temp table many as "
+        "with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "
+        "select m.*, n.i "
+        "from n "
+        "join master_base m on m.id = (select min(id) from master_base where sta = IN_HOUSE) + n.i % 5;"
+        "update many set id = 100000 + i, master_id = 100000 + i, rmno = 1000 + i, rsv_id = 0, sta = IN_HOUSE, "
+        "    real_rate = i % 700;"
         "alter table many drop column i; insert into master_base select * from many;"
         "insert into master_guest(id, name) select id, 'Guest ' || (id * 7919 % 5000) from many;");
     Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(FrontDesk::Departed));

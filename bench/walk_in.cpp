@@ -44,7 +44,7 @@ int main(int argc, char **argv)
     // Simulates a day at the front desk, in which stays are opened and closed.
     QList<FMasterDto> stays;
     for (const auto &row :
-         desk.hotel->database.queryRows("select id from master_base where sta = 'I' and master_id = id limit 20"))
+         desk.hotel->database.queryRows("select id from master_base where sta = IN_HOUSE and master_id = id limit 20"))
         measureMilliseconds([&](auto done) {
             FMasterFacadeService::findByMasterId(value(row, "id").toDouble(),
                                                  {&desk.owner, [&stays, done](const std::optional<FMasterDto> &stay) {
@@ -54,7 +54,10 @@ int main(int argc, char **argv)
         });
     const auto megabytes = [] {
         QFile memory("/proc/self/statm");
-        return memory.open(QFile::ReadOnly) ? memory.readAll().split(' ')[1].toDouble() / 256 : 0;
+        constexpr int residentPagesField = 1, pagesPerMegabyte = 256;
+        return memory.open(QFile::ReadOnly)
+                   ? memory.readAll().split(' ')[residentPagesField].toDouble() / pagesPerMegabyte
+                   : 0;
     };
     // Sends a request and waits for its reply. The server replies in the order of the requests, so no earlier request
     // is pending any more. Otherwise, the memory of pending requests would be included.

@@ -7,33 +7,38 @@
 #include <QRadioButton>
 #include <QToolButton>
 
+namespace {
+enum InitialState { Unchecked, Checked };
+}
+
 QWidget *createButtonsPage()
 {
     auto *pushButtonTable = new WidgetStateTable;
-    const auto addPushButton = [&](const char *styleClass, const char *key, bool checked = false) {
+    const auto addPushButton = [&](const char *styleClass, const char *key, InitialState state = Unchecked) {
         pushButtonTable->addControlRow<QPushButton, QStyleOptionButton>(styleClass, [=](QPushButton *button) {
             setText(button, key);
             setStyleClass(button, styleClass);
-            button->setCheckable(checked);
-            button->setChecked(checked);
+            button->setCheckable(state == Checked);
+            button->setChecked(state == Checked);
         });
     };
     addPushButton("", "save");
     addPushButton("primary", "check_in");
-    addPushButton("checked", "guest_name", true);
+    addPushButton("checked", "guest_name", Checked);
     addPushButton("quiet", "print");
     addPushButton("link", "guest_name");
-    addPushButton("page", "1", true);
+    addPushButton("page", "1", Checked);
     addPushButton("page", "2");
-    addPushButton("side", "market", true);
+    addPushButton("side", "market", Checked);
     addPushButton("corner", "cm_resrv_label");
 
     auto *toolButtonTable = new WidgetStateTable;
-    const auto addToolButton = [&](const char *caption, const char *name, const char *key, bool checked = false) {
+    const auto addToolButton = [&](const char *caption, const char *name, const char *key,
+                                   InitialState state = Unchecked) {
         toolButtonTable->addControlRow<QToolButton, QStyleOptionToolButton>(caption, [=](QToolButton *button) {
             button->setIcon(icon(name));
-            button->setCheckable(checked);
-            button->setChecked(checked);
+            button->setCheckable(state == Checked);
+            button->setChecked(state == Checked);
             if (!key)
                 return;
             setText(button, key);
@@ -41,7 +46,7 @@ QWidget *createButtonsPage()
         });
     };
     addToolButton("", "print", nullptr);
-    addToolButton("checked", "filter", nullptr, true);
+    addToolButton("checked", "filter", nullptr, Checked);
     addToolButton("tile", "reservation", "cm_resrv_label");
 
     auto *choiceTable = new WidgetStateTable;

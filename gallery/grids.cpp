@@ -6,6 +6,7 @@ namespace {
 
 QVariant toMoneyVariant(double amount) { return QVariant::fromValue(Money(amount)); }
 
+// A field such as "c_0xFFE3B8" colours its row. `auditTag` marks an entry that isn't approved yet.
 const QVariantList guests{
     QVariantMap{{"id", 1},
                 {"rmno", "1208"},

@@ -50,7 +50,7 @@ int main(int argc, char **argv)
     Theme::apply(app);
 
     if (parser.isSet("picture"))
-        QCursor::setPos(9999, 9999);
+        QCursor::setPos(9999, 9999); // so that no control is hovered
     QTabWidget window;
     for (const auto &[title, make] : pages) {
         auto *page = make();
@@ -77,8 +77,9 @@ int main(int argc, char **argv)
         return app.exec();
     auto *area = static_cast<QScrollArea *>(window.currentWidget());
     area->setFocus();
-    const int below = area->widget()->sizeHint().height() - area->viewport()->height();
-    window.resize(window.width(), window.height() + std::max(0, below));
+    // Enlarges the window, so that the picture shows the whole page.
+    const int hiddenHeight = area->widget()->sizeHint().height() - area->viewport()->height();
+    window.resize(window.width(), window.height() + std::max(0, hiddenHeight));
     app.processEvents();
     return window.grab().save(parser.value("picture")) ? 0 : 1;
 }
