@@ -52,8 +52,19 @@ static const QHash<QString, QString> &codesByName()
         {"SETTLED", quoteCode(Account::Settled)},
         {"CANCELLED_OUT", quoteCode(Account::CancelledOut)},
         {"REVERSED", quoteCode(Account::Reversed)},
+        // account.trans_flag of a line that was transferred from another account
+        {"TRANSFERRED_HERE", "'FM'"},
+        // account.rmpost_mode: a user has charged a whole or a half day, or the guest arrived after the night audit.
+        {"WHOLE_DAY", "'D'"},
+        {"HALF_DAY", "'H'"},
+        {"LATE_NIGHT", "'L'"},
+        // account.ta_code
+        {"ROOM_CHARGE", "'1000'"},
+        {"HALF_DAY_CHARGE", "'1010'"},
+        {"DAY_USE_CHARGE", "'1030'"},
         // account.arrange_code: the codes of payments begin with 9, those of charges with a lower digit.
         {"PAYMENT_CODES", "'9'"},
+        {"SALE_PAYMENT", "'99'"}, // pays for articles at once
         // accredit.tag: the state of an amount that is held on a guest's card
         {"HELD", quoteCode(Accredit::Reserved)},
         {"CHARGED", quoteCode(Accredit::Charged)},

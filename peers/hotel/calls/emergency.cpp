@@ -48,20 +48,22 @@ QByteArray littleEndianBytes(Number... number)
 QByteArray createZipArchive(const QList<std::pair<QByteArray, QByteArray>> &files)
 {
     QByteArray content, index;
+    constexpr quint32 fileSignature = 0x04034B50, indexSignature = 0x02014B50, endSignature = 0x06054B50;
     constexpr quint16 version = 20, utf8 = 0x0800, uncompressed = 0, zero = 0;
+    constexpr quint32 timestamp = 0x21 << 16; // 1 January 1980
     for (const auto &[name, body] : files) {
         const auto size = quint32(body.size());
         const auto checksum = quint32(crc32(0, reinterpret_cast<const Bytef *>(body.constData()), size));
-        const auto entryHeader = littleEndianBytes(version, utf8, uncompressed, quint32(0x21 << 16), checksum, size,
-                                                   size, quint16(name.size()));
-        index += littleEndianBytes(quint32(0x02014B50), version) + entryHeader +
+        const auto entryHeader =
+            littleEndianBytes(version, utf8, uncompressed, timestamp, checksum, size, size, quint16(name.size()));
+        index += littleEndianBytes(indexSignature, version) + entryHeader +
                  littleEndianBytes(zero, zero, zero, zero, quint32(0), quint32(content.size())) + name;
-        content += littleEndianBytes(quint32(0x04034B50)) + entryHeader + littleEndianBytes(zero) + name + body;
+        content += littleEndianBytes(fileSignature) + entryHeader + littleEndianBytes(zero) + name + body;
     }
     const auto count = quint16(files.size());
     return content + index +
-           littleEndianBytes(quint32(0x06054B50), zero, zero, count, count, quint32(index.size()),
-                             quint32(content.size()), zero);
+           littleEndianBytes(endSignature, zero, zero, count, count, quint32(index.size()), quint32(content.size()),
+                             zero);
 }
 
 } // namespace

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Returns a picture of a QR code, with the white border that scanners need.
+// Returns a picture of a QR code in the PGM format, with the white border that scanners need.
 QByteArray drawQrCode(const QString &text)
 {
     const std::unique_ptr<QRcode, decltype(&QRcode_free)> code(
@@ -17,7 +17,7 @@ QByteArray drawQrCode(const QString &text)
     QByteArray dots(width * width, '\xff');
     for (int y = 0; y < code->width; ++y)
         for (int x = 0; x < code->width; ++x)
-            if (code->data[y * code->width + x] & 1)
+            if (code->data[y * code->width + x] & 1) // a black dot
                 dots[(y + border) * width + x + border] = 0;
     return "P5 " + QByteArray::number(width) + ' ' + QByteArray::number(width) + " 255\n" + dots;
 }

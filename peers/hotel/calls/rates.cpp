@@ -114,7 +114,7 @@ QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool
             "from code_ratecode_detail d "
             "join room_type t on t.code = d.rmtype "
             "left join free f on f.day = date(d.date) and f.series = %1 "
-            "where d.rate1 > 0 and d.date between datetime(date(?1)) and ?2 and ?3 = ?3 "
+            "where d.rate1 > 0 and d.date between datetime(date(?1)) and ?2 "
             "group by d.date, %1 "
             "union all select date(date), ?4, round(avg(rate1), 2), null "
             "from code_ratecode_detail "

@@ -243,28 +243,28 @@ bool isRoomGuestEntered(HotelDatabase &database, double id)
 void returnRoomToBlock(Call &call, double id)
 {
     const auto summary = staySummaryTexts(call.database, id);
-    const bool hasOwnData =
-        std::ranges::any_of(summary, [](const QVariant &text) { return !text.toString().isEmpty(); }) ||
-        isRoomGuestEntered(call.database, id) ||
-        !call.database.queryBool(
-            "select 1 from master_base m "
-            "join master_base r on r.id = m.rsv_id "
-            "join rsv_src s on s.id = m.master_rsv_src_id "
-            "where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in ('', r.amenities) and "
-            "    m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = s.rmtype and "
-            "    date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
-            "    m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and "
-            "    not exists (select 1 from master_base where master_id = m.id and id <> m.id) and "
-            "    not exists (select 1 from account where accnt = m.id) and "
-            "    not exists (select 1 from accredit where accnt = m.id) and "
-            "    not exists (select 1 from rsv_rate n "
-            "                where n.rsv_src_id = m.id and type = NIGHT_PRICE and "
-            "                    not exists (select 1 from rsv_rate "
-            "                                where rsv_src_id = s.id and type = NIGHT_PRICE and "
-            "                                    date(rsv_date) = date(n.rsv_date) and "
-            "                                    real_rate + 0 = n.real_rate + 0))",
-            {id});
-    if (hasOwnData)
+    const bool hasServices =
+        std::ranges::any_of(summary, [](const QVariant &text) { return !text.toString().isEmpty(); });
+    const bool isSameAsInBlock = call.database.queryBool(
+        "select 1 from master_base m "
+        "join master_base r on r.id = m.rsv_id "
+        "join rsv_src s on s.id = m.master_rsv_src_id "
+        "where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in ('', r.amenities) and "
+        "    m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = s.rmtype and "
+        "    date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
+        "    m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and "
+        "    not exists (select 1 from master_base where master_id = m.id and id <> m.id) and "
+        "    not exists (select 1 from account where accnt = m.id) and "
+        "    not exists (select 1 from accredit where accnt = m.id) and "
+        // No night has another price than in the block.
+        "    not exists (select 1 from rsv_rate n "
+        "                where n.rsv_src_id = m.id and type = NIGHT_PRICE and "
+        "                    not exists (select 1 from rsv_rate "
+        "                                where rsv_src_id = s.id and type = NIGHT_PRICE and "
+        "                                    date(rsv_date) = date(n.rsv_date) and "
+        "                                    real_rate + 0 = n.real_rate + 0))",
+        {id});
+    if (hasServices || isRoomGuestEntered(call.database, id) || !isSameAsInBlock)
         return;
     call.database.run("update rsv_src set rmnum = rmnum + 1, modify_user = ?, modify_datetime = now() "
                       "where id = (select master_rsv_src_id from master_base where id = ?)",
@@ -474,37 +474,41 @@ void markNoShow(Call &call, double id)
     updateRoomCountOfParentReservation(call, id);
 }
 
+// Restores a cancelled stay or a no-show. It must pass the same checks as a new stay.
+static void restoreStay(Call &call, double id)
+{
+    const auto stay = call.database.first<MasterBase>("id = ? and sta in (CANCELLED, NO_SHOW)", {id});
+    if (!stay)
+        return;
+    call.database.run("update master_base set sta = RESERVED where id = ?", {id});
+    reselectMainGuest(call, id);
+    // The main guest may have moved to another room since the cancellation.
+    call.database.run("update master_base set (rmno, rmtype, up_rmtype) = "
+                      "    (select rmno, rmtype, up_rmtype from master_base r where r.id = master_base.master_id) "
+                      "where id = ?",
+                      {id});
+    try {
+        if (!loadMainStay(call, id).rmno.isEmpty())
+            requireFreeRoom(call, id);
+    } catch (const CallRejected &) {
+        // Another guest has the room now. Expected guests lose their room number.
+        if (loadMainStay(call, id).sta == StaySta::IN_HOUSE)
+            throw;
+        call.database.run("update master_base set rmno = '' "
+                          "where sta = RESERVED and master_id = (select master_id from master_base where id = ?)",
+                          {id});
+    }
+    if (stay->rsvId != stay->id) {
+        setNightPrices(call, id);
+        requireSellableNights(call, id);
+        return;
+    }
+    for (const auto &block : call.database.find<RsvSrc>("accnt = ? and rmnum > 0", {id}))
+        requireSellableNights(call, *stay, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
+}
+
 CallHandlers reservationCallHandlers()
 {
-    // Restored stays must pass the same checks as new ones.
-    const auto restoreStay = [](Call &call, double id) {
-        const auto stay = call.database.first<MasterBase>("id = ? and sta in (CANCELLED, NO_SHOW)", {id});
-        if (!stay)
-            return;
-        call.database.run("update master_base set sta = RESERVED where id = ?", {id});
-        reselectMainGuest(call, id);
-        // The main guest may have moved to another room since the cancellation.
-        call.database.run("update master_base set (rmno, rmtype, up_rmtype) = "
-                          "    (select rmno, rmtype, up_rmtype from master_base r where r.id = master_base.master_id) "
-                          "where id = ?",
-                          {id});
-        try {
-            if (!loadMainStay(call, id).rmno.isEmpty())
-                requireFreeRoom(call, id);
-        } catch (const CallRejected &) { // another guest has the room now
-            if (loadMainStay(call, id).sta == StaySta::IN_HOUSE)
-                throw;
-            call.database.run("update master_base set rmno = '' "
-                              "where sta = RESERVED and master_id = (select master_id from master_base where id = ?)",
-                              {id});
-        }
-        if (stay->rsvId != stay->id) {
-            setNightPrices(call, id);
-            return requireSellableNights(call, id);
-        }
-        for (const auto &block : call.database.find<RsvSrc>("accnt = ? and rmnum > 0", {id}))
-            requireSellableNights(call, *stay, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
-    };
     return {
         {"fMasterFacadeService.saveReserve", saveReserve},
         {"fMasterFacadeService.saveReserveFixedRmnos",
@@ -544,7 +548,7 @@ CallHandlers reservationCallHandlers()
              cancelRooms(call, id, StaySta::CANCELLED, "?1 in (id, rsv_id) and sta = RESERVED");
          }},
         {"fMasterFacadeService.recoverResrv",
-         [restoreStay](Call &call, const QVariant &, const QVariant &, double id) {
+         [](Call &call, const QVariant &, const QVariant &, double id) {
              // Restores the reservation with the rooms that were cancelled together with it. If the reservation was a
              // no-show, also restores rooms that were marked as no-shows one by one.
              for (const auto &row : call.database.queryRows("select ?1 as id "
@@ -568,7 +572,7 @@ CallHandlers reservationCallHandlers()
              return loadStay(call.database, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
-         [restoreStay](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
+         [](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
              for (const auto &id : ids) {
                  // Restores the stays of all guests of the room.
                  for (const auto &stay :

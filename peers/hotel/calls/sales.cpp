@@ -92,11 +92,11 @@ CallHandlers saleCallHandlers()
              "from account a "
              "join account_article d on d.close_id = a.close_id "
              "left join code_article c on c.code = d.article_code "
-             "where a.accnt = ?1 and a.close_flag = SETTLED and a.arrange_code <> '99' "
+             "where a.accnt = ?1 and a.close_flag = SETTLED and a.arrange_code <> SALE_PAYMENT "
              "union all select 'B' || close_id, gen_date, '', '', null, pay, ta_descript, ta_descript_en, ta_no, "
              "    ta_remark "
              "from account "
-             "where accnt = ?1 and close_flag = SETTLED and arrange_code = '99' "
+             "where accnt = ?1 and close_flag = SETTLED and arrange_code = SALE_PAYMENT "
              "order by 1 desc, 3 desc")},
     };
 }

@@ -1,5 +1,6 @@
 -- The views are created again at each start, so that they match the program and not the database file.
 
+-- The calendar day and the business date. They differ between midnight and the night audit.
 drop view if exists today;
 create view today as select strftime('%Y-%m-%d 00:00:00', 'now', 'localtime') as day, biz_date from business_day;
 
@@ -16,7 +17,8 @@ where catalog = 'audit' and item = 'ta_code_for_room_fee';
 drop view if exists front_desk;
 create view front_desk as
 select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, r.id, m.rsv_src_id) as rsv_src_id, m.rsv_no,
-    iif(o.id is null, m.sta, 'S') as sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
+    iif(unsettled.id is null, m.sta, LEFT_ACCOUNT_OPEN) as sta, m.rsv_class,
+    iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
     coalesce(r.arr, m.arr) as arr, m.dep, m.cutoff_date as keep_time, m.rmno,
     iif(m.rsv_id = m.id, coalesce(r.rmnum, 0), m.rmnum) as rmnum, m.rmnum as rooms, m.rmtype, m.rmtype as rm_type,
     m.adult, m.real_rate, m.charge, m.pay, g.name as username, g.name, g.name2, g.sex, g.vip, g.id_no,
@@ -39,12 +41,13 @@ left join (select id from master_base b
            where sta = RESERVED and rsv_id = id and charge <> pay and
                not exists (select 1 from rsv_src where accnt = b.id and rmnum > 0) and
                exists (select 1 from master_base where rsv_id = b.id and sta in DEPARTED) and
-               not exists (select 1 from master_base where rsv_id = b.id and id <> b.id and
-                   sta in (RESERVED, IN_HOUSE))) o
-    on o.id = m.id
-where m.rsv_id <> m.id or m.sta <> RESERVED or r.id > 0 or o.id > 0 or m.rsv_class = GROUP_RESERVATION;
+               not exists (select 1 from master_base
+                           where rsv_id = b.id and id <> b.id and sta in (RESERVED, IN_HOUSE))) unsettled
+    on unsettled.id = m.id
+where m.rsv_id <> m.id or m.sta <> RESERVED or r.id > 0 or unsettled.id > 0 or m.rsv_class = GROUP_RESERVATION;
 
--- The folios that are displayed with that of an account: the rooms of a reservation, the current members of a group, or linked rooms.
+-- The folios that are displayed with that of an account: the rooms of a reservation, the current members of a group, or
+-- linked rooms.
 drop view if exists party;
 create view party as
 select m.id as accnt, l.id, m.rsv_id <> m.id and l.id <> m.id as is_linked
@@ -53,8 +56,8 @@ join master_base l on l.id = m.id or
     iif(m.rsv_id = m.id, l.grp_accnt = m.id or (l.rsv_id = m.id and m.rsv_class <> GROUP_RESERVATION),
         l.link_id > 0 and l.link_id = m.link_id);
 
--- Each room with its state, its main guest, and its state in the charts: 0 out of order, 1 occupied dirty, 2 occupied clean, 3 vacant
--- dirty, 4 vacant clean.
+-- Each room with its state, its main guest, and its slice in the charts of room states: 0 out of order, 1 occupied and
+-- dirty, 2 occupied and clean, 3 vacant and dirty, 4 vacant and clean.
 drop view if exists room_now;
 create view room_now as
 select *,
@@ -137,7 +140,8 @@ select b.id, b.accnt, b.rmtype, coalesce(nullif(b.up_rmtype, ''), b.rmtype), '',
 from rsv_src b
 join master_base m on m.id = b.accnt;
 -- The next night of a stay or block, or its last night if all are over. The program displays its price as that of the
--- stay or block. A day use isn't included, because its price isn't that of a night.
+-- stay or block. A day use isn't included, because its price isn't that of a night. min() makes SQLite take the other
+-- columns from the night that is closest to the business date. 1e9 puts past nights last.
 drop view if exists next_night;
 create view next_night as
 select rsv_src_id, ratecode, nego_rate + 0 as nego_rate, real_rate + 0 as real_rate,
@@ -145,12 +149,12 @@ select rsv_src_id, ratecode, nego_rate + 0 as nego_rate, real_rate + 0 as real_r
 from rsv_rate, business_day
 where type = NIGHT_PRICE and rsv_src_id not in (select id from master_base where rsv_class = DAY_USE or master_id <> id)
 group by 1;
--- The final price of a night: less the discount of an activity, and 0 if it was paid with points.
+-- The final price of a night: less the discount of an activity, or the fixed price 0 if it was paid with points.
 drop view if exists night_price;
 create view night_price as
 select rsv_src_id, date(rsv_date) as night,
     round(iif(max(type = FIXED_PRICE), total(iif(type = FIXED_PRICE, value, 0)),
-              total(case type when 'RMFEE' then real_rate when 'RMFEE_AD' then -value end)),
+              total(case type when NIGHT_PRICE then real_rate when DISCOUNT then -value end)),
           2) as price
 from rsv_rate
 group by 1, 2;
@@ -167,25 +171,25 @@ left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
 drop view if exists last_night_audit;
 create view last_night_audit as select min(start_time) as since from audit_process where exec_type = CLOSING_PROCESS;
 -- The main guests who have to pay for the night of the current business date. If the night audit runs after midnight,
--- guests of the next night may have arrived already. Of the guests who arrived after midnight, only those are included
--- who had reserved the past night, or who leave on the same day. `has_slept` is true if the guest has already spent the
--- night here: it is after midnight, or the guest arrived between midnight and 6 a.m. and doesn't pay for the previous
--- night. If the night audit ran before midnight, the arrival is on the new business date, although that day hasn't
--- begun yet.
+-- guests of the next night may have arrived already.
 drop view if exists overnight_stay;
 create view overnight_stay as
 select m.*,
+    -- True if the guest has already spent the night here: it is after midnight, or the guest arrived between midnight
+    -- and 6 a.m. and doesn't pay for the previous night. If the night audit ran before midnight, the arrival is on the
+    -- new business date, although that day hasn't begun yet.
     date('now', 'localtime') > date(b.biz_date) or
         ((select since from last_night_audit) is not null and
          (r.arr between b.biz_date and datetime(b.biz_date, '+6 hours') or r.arr > datetime('now', 'localtime')) and
          not exists (select 1 from night_price where rsv_src_id = m.id and night < date(b.biz_date)) and
          not exists (select 1 from account
                      where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and
-                         trans_flag is not 'FM')) as has_slept
+                         trans_flag is not TRANSFERRED_HERE)) as has_slept
 from master_base m
 join room_stay r on r.id = m.id, business_day b, usual_code u
 where m.sta = IN_HOUSE and m.rsv_class not in (DAY_USE, HOUSE_ACCOUNT) and date(r.until) > date(b.biz_date) and
     (date(r.arr) <= date(b.biz_date) or
+     -- Arrivals after midnight: only guests who leave on the same day, or had reserved the past night.
      (r.arr < datetime(b.biz_date, '+36 hours') and
       (date(r.arr) = date(r.until) or
        exists (select 1 from night_price where rsv_src_id = m.id and night = date(b.biz_date)))));
@@ -204,18 +208,18 @@ where m.sta = IN_HOUSE and m.rsv_class not in (DAY_USE, HOUSE_ACCOUNT) and
     ((r.arr >= b.biz_date and date(r.until) = date(b.biz_date)) or
      (r.arr > (select since from last_night_audit) and (r.arr < b.biz_date or n.price is not null) and
       not exists (select 1 from account
-                  where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and trans_flag is not 'FM')));
--- The automatic charges that aren't posted yet. First, the current night. `on_leaving` is true if it has to be paid on
--- departure, because the guest leaves after midnight, but before the night audit. Second, the previous night of guests
--- who arrived after the night audit. Its line has the mode "L", and doesn't replace the charge for the current night.
--- Third, the fixed charges of all guests in the room. Fourth, the hours of a day use. They count from noon after the
--- last night, and up to 15 minutes of an hour are free.
+                  where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and
+                      trans_flag is not TRANSFERRED_HERE)));
+
+-- The automatic charges that aren't posted yet. `on_leaving` is true if a charge has to be paid on departure, because
+-- the guest leaves after midnight, but before the night audit.
 drop view if exists due_charge;
 create view due_charge as
+-- The current night.
 select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge,
     m.has_slept and
         not exists (select 1 from account
-                    where accnt = m.id and rmpost_mode in ('D', 'H') and act_flag <> REVERSED and
+                    where accnt = m.id and rmpost_mode in (WHOLE_DAY, HALF_DAY) and act_flag <> REVERSED and
                         biz_date = b.biz_date) as on_leaving,
     null as fixed_id, b.biz_date as night
 from overnight_stay m
@@ -223,12 +227,16 @@ join tonight_price t on t.id = m.id, business_day b, usual_code u
 where not exists (select 1 from account a
                   join master_base s on s.id = a.accnt
                   where s.master_id = m.id and a.ta_code = u.room and a.create_user = 'AUDIT' and
-                      a.biz_date = b.biz_date and a.rmpost_mode is not 'L')
+                      a.biz_date = b.biz_date and a.rmpost_mode is not LATE_NIGHT)
 union all
+-- The previous night of guests who arrived after the night audit. Its line has the mode LATE_NIGHT, and doesn't replace
+-- the charge for the current night.
 select m.id, u.room, 1, m.price, true, null, datetime(b.biz_date, '-1 day')
 from late_overnight_stay m, usual_code u, business_day b
-where not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010') and trans_flag is not 'FM')
+where not exists (select 1 from account
+                  where accnt = m.id and ta_code in (u.room, HALF_DAY_CHARGE) and trans_flag is not TRANSFERRED_HERE)
 union all
+-- The fixed charges of all guests in the room.
 select accnt, ta_code, quantity, amount * quantity, on_leaving, id, datetime(day)
 from (select c.*, s.on_leaving, max(date(c.begin_datetime), s.first) as day, min(date(c.end_datetime), s.last) as last
       from fixed_charge c
@@ -242,28 +250,30 @@ from (select c.*, s.on_leaving, max(date(c.begin_datetime), s.first) as day, min
             where rsv_class in (DAY_USE, HOUSE_ACCOUNT)) s on s.id = m.master_id)
 where day <= last and coalesce(date(charged_on) < day, true)
 union all
-select id, '1030', hours - known,
-    iif(known = 0, real_rate, 0) +
+-- The hours of a day use that aren't charged yet. They count from noon after the last night, and up to 15 minutes of an
+-- hour are free.
+select id, DAY_USE_CHARGE, hours - charged_hours,
+    iif(charged_hours = 0, real_rate, 0) +
         coalesce(unit_rate, 0) * ((hours - base_hour + unit_hour - 1) / unit_hour -
-                                  iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour)),
+                                  iif(charged_hours = 0, 0, (charged_hours - base_hour + unit_hour - 1) / unit_hour)),
     true, null, biz_date
 from business_day,
     (select *, max(base_hour, cast((julianday(until) - julianday(arr)) * 24 + 0.75 as integer)) as hours
      from (select m.id,
                max(m.arr,
-                   coalesce((select max(datetime(biz_date, iif(rmpost_mode is 'L', '+12 hours', '+36 hours')))
+                   coalesce((select max(datetime(biz_date, iif(rmpost_mode is LATE_NIGHT, '+12 hours', '+36 hours')))
                              from account a
-                             where a.accnt = m.id and a.ta_code = '1000' and a.create_user = 'AUDIT'),
+                             where a.accnt = m.id and a.ta_code = ROOM_CHARGE and a.create_user = 'AUDIT'),
                             '')) as arr,
                iif(m.sta = IN_HOUSE, datetime('now', 'localtime'), m.dep) as until, m.real_rate, d.unit_rate,
                cast(coalesce(d.base_hour, 1) as integer) as base_hour,
                cast(coalesce(d.unit_hour, 1) as integer) as unit_hour,
                (select cast(total(quantity) as integer) from account a
-                where a.accnt = m.id and a.ta_code = '1030' and a.create_user = 'AUDIT') as known
+                where a.accnt = m.id and a.ta_code = DAY_USE_CHARGE and a.create_user = 'AUDIT') as charged_hours
            from master_base m
            left join day_use d on d.code = m.ratecode and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype)
            where m.rsv_class = DAY_USE and m.master_id = m.id and m.sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN, CHECKED_OUT)))
-where hours > known;
+where hours > charged_hours;
 
 -- The commissions for the nights in due_charge that aren't recorded yet. A commission is a share of the price, the
 -- amount above a base price, or a fixed amount. Some rules apply only once for each stay.
@@ -346,7 +356,8 @@ join member m on m.id = c.member_id
 left join card_account_sum s on s.card_id = c.inner_card_no
 group by c.inner_card_no;
 
--- The amounts of folio lines that can be invoiced to the guest. Companies that pay for a guest are billed through their own account.
+-- The amounts of folio lines that can be invoiced to the guest. Companies that pay for a guest are billed
+-- through their own account.
 drop view if exists invoiceable_line;
 create view invoiceable_line as
 select accnt, close_id, coalesce(close_flag, '') as close_flag, modify_datetime, hotel_group_id, hotel_id,
@@ -390,7 +401,8 @@ from (values ('VC', 'V', 'R', '空净', 'Vacant, clean'), ('VD', 'V', 'D', '空�
       ('OO', 'V', 'O', '维修', 'Out of order'), ('OO', 'O', 'O', '维修', 'Out of order'),
       ('OS', 'V', 'S', '停用', 'Out of service'), ('OS', 'O', 'S', '停用', 'Out of service'));
 
--- The revenue of each sold room in the fourteen months before the first folio.
+-- The revenue of each sold room in the fourteen months before the first folio. The numbers are made up: `n` differs for
+-- each room and day, and decides whether the room was sold, and how.
 drop view if exists past_night;
 create view past_night as
 with recursive day(biz_date) as (
@@ -461,7 +473,8 @@ so_far as (
     join line s on s.day <= l.day and substr(s.day, 1, p.size) = substr(l.day, 1, p.size)
     group by 1, 2),
 item as (
-    select day, size, 1 as list_order, 'ROOM' as code, '房费收入' as descript, 'Room revenue' as descript_en, room as figure
+    select day, size, 1 as list_order, 'ROOM' as code, '房费收入' as descript, 'Room revenue' as descript_en,
+        room as figure
     from so_far
     union all
     select day, size, 2, 'OTHER', '其他收入', 'Other revenue', other from so_far
@@ -481,7 +494,8 @@ select day || ' 00:00:00' as biz_date, code, descript, descript_en, list_order,
 from item
 group by item.day, code;
 
--- Today's breakfasts by stay, and how many were eaten. Guests must have arrived before 6 a.m.; those who left today are included.
+-- Today's breakfasts by stay, and how many were eaten. Guests must have arrived before 6 a.m.; those who left today are
+-- included.
 drop view if exists meal_today;
 create view meal_today as
 select m.id * 10 + p.id as id, m.sta, cast(m.id as text) as accnt, cast(m.link_id as text) as link_accnt, m.rmno,
@@ -506,7 +520,7 @@ join article_receipt_master m on m.id = d.master_id
 union all
 select s.article_code, date(a.biz_date), 0, s.quantity, ''
 from account_article s
-join account a on a.close_id = s.close_id and a.close_flag = SETTLED and a.arrange_code <> '99'
+join account a on a.close_id = s.close_id and a.close_flag = SETTLED and a.arrange_code <> SALE_PAYMENT
 union all
 -- Sales on a room's folio. A split part isn't another article.
 select article_code, date(biz_date), 0, quantity, ''
@@ -514,7 +528,8 @@ from account
 join code_article c on c.code = article_code
 where coalesce(close_flag, '') <> CANCELLED_OUT and coalesce(split_user, '') = '';
 
--- Receivable entries with the amount to which no payment is assigned yet.
+-- Receivable entries with the amount to which no payment is assigned yet. The amount of an entry is
+-- `charge` and `charge0`, or `pay` and `pay0`. `charge9` and `pay9` are already matched.
 drop view if exists receivable_entry;
 create view receivable_entry as
 select *,
@@ -551,7 +566,8 @@ select accnt as ar_accnt, number + 0 as ar_inumber, hotel_id, hotel_group_id, id
     round(coalesce(charge, 0) + coalesce(charge0, 0) - coalesce(charge9, 0), 2) as charge,
     round(coalesce(pay, 0) + coalesce(pay0, 0) - coalesce(pay9, 0), 2) as pay
 from ar_account;
--- The payments that cashiers received: from guests, from companies for their accounts, and from members for their cards.
+-- The payments that cashiers received: from guests, from companies for their accounts, and from members for their
+-- cards.
 drop view if exists received_payment;
 create view received_payment as
 select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, a.rmno, g.name, a.accnt, a.create_user,

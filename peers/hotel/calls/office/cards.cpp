@@ -22,7 +22,9 @@ StoredValueAccount requireOpenCardAccount(Call &call, const QString &id, const Q
         throw CallRejected{call.localized("该卡没有这个储值账户", "The card has no such account")};
     if (account->isClosed())
         throw CallRejected{call.localized("储值账户已关闭", "The account is closed")};
-    if (call.database.queryValue("select sta from card_sum where id = ?", {account->cardId.toId()}).toString() == u'L')
+    constexpr QLatin1String reportedLost{"L"};
+    const auto cardStatus = call.database.queryValue("select sta from card_sum where id = ?", {account->cardId.toId()});
+    if (cardStatus.toString() == reportedLost)
         throw CallRejected{call.localized("会员卡已挂失", "The card was reported lost")};
     return *account;
 }
@@ -88,7 +90,7 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
             call.localized("该账目用于结账，请在账单上冲销", "This has paid a bill. Reverse it at the bill")};
     if (!entry["scanNo"].toString().isEmpty())
         throw CallRejected{call.localized("该账目为手机支付，请使用“退款”", "A phone has paid this. Use \"Refund\"")};
-    // A reversal of a transfer reverses the entries on both cards.
+    // A transfer has an entry on each of the two cards, its `twin`. Reverses both of them.
     for (const auto &row :
          call.database.queryRowsWithFieldNames("select * from card_account where id = ?1 or twin = ?1", {id})) {
         const auto original = toMap(row);

@@ -50,13 +50,15 @@ double postPhonePayment(Call &call, const ArAccount &entry, const QString &phone
     return postToOpenReceivable(call, entry.accnt, {}, {}, entry);
 }
 
+enum PhonePaymentDirection { PhonePayment, PhoneRefund };
+
 // Posts a payment or refund by phone that was completed, but never posted to an account.
-void postMissingPhonePayment(Call &call, const QVariant &scan, bool isRefund)
+void postMissingPhonePayment(Call &call, const QVariant &scan, PhonePaymentDirection direction)
 {
     const Money amount = value(scan, "totalFee").toDouble();
     auto entry = createReceivableEntry(call, phonePaymentTransactionCode(call, scan));
     entry.accnt = value(scan, "masterId").toString();
-    entry.pay = (isRefund ? -amount : amount).toString();
+    entry.pay = (direction == PhoneRefund ? -amount : amount).toString();
     entry.taRemark = value(scan, "hotelOutId").toString();
     entry.genDate = value(scan, "createDatetime").toDateTime();
     postReceivableEntry(call, entry);
@@ -153,7 +155,7 @@ double matchPayments(Call &call, const QVariantList &pairs)
 {
     const auto closeId =
         call.database.queryValue("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
-    call.database.runAll("savepoint apply");
+    call.database.runAll("savepoint apply"); // if one pair is rejected, none is matched
     try {
         for (const auto &row : pairs) {
             auto pair = toRecord<ArApplyDetailDto>(row);
@@ -387,14 +389,14 @@ CallHandlers receivableCallHandlers()
         {"arAccountPmsFacade.getLastScan",
          [](Call &call, const QVariant &, const QVariant &, double account) {
              for (const auto &scan : findUnpostedPhonePayments(call, "NOT_IN_PMS", "master_id", account))
-                 postMissingPhonePayment(call, scan, false);
+                 postMissingPhonePayment(call, scan, PhonePayment);
          }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
          returnRows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
          [](Call &call, const QVariant &, const QVariant &, double entry) {
              for (const auto &scan : findUnpostedPhonePayments(call, "REFUND_NOT_IN_PMS", "account_id", entry))
-                 postMissingPhonePayment(call, scan, true);
+                 postMissingPhonePayment(call, scan, PhoneRefund);
              return QVariantMap{{"status", "SUCCESS"}};
          }},
 

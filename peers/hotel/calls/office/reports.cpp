@@ -241,6 +241,24 @@ QByteArray reportDefinitionsSql()
     return statements.toUtf8();
 }
 
+// Returns the parameters that the user has entered, as captions and texts.
+static QList<std::pair<QString, QString>> formatReportParameters(const ReportParamDescriptors &prompts,
+                                                                 const QVariantMap &parameters)
+{
+    QList<std::pair<QString, QString>> parameterTexts;
+    static const QHash<QString, QString> periods{{"D", "本日 Day"}, {"M", "本月 Month until then"}};
+    for (const auto &prompt : prompts) {
+        auto value = parameters.value(prompt.paramName);
+        if (prompt.paramName == u"DMY")
+            value = periods.value(value.toString());
+        const auto text = value.typeId() == QMetaType::QDateTime ? value.toDateTime().toString("yyyy-MM-dd")
+                                                                 : value.toString().remove(QRegularExpression("^,|,$"));
+        if (!text.isEmpty() && text != u"*")
+            parameterTexts << std::pair(prompt.label, text);
+    }
+    return parameterTexts;
+}
+
 ReportDocument createReportPages(Call &call, const QString &code, const QVariantMap &parameters)
 {
     const auto report = findReportDefinition(call, "code = ?", code);
@@ -254,20 +272,9 @@ ReportDocument createReportPages(Call &call, const QString &code, const QVariant
 
     PageLayout paper(*call.database.first<Hotel>("id = ?", {hotelId}));
     paper.addTitle(report->descript, report->descriptEn);
-    QList<std::pair<QString, QString>> parameterTexts;
-    static const QHash<QString, QString> periods{{"D", "本日 Day"}, {"M", "本月 Month until then"}};
-    for (const auto &prompt : prompts) {
-        auto value = parameters.value(prompt.paramName);
-        if (prompt.paramName == u"DMY")
-            value = periods.value(value.toString());
-        const auto text = value.typeId() == QMetaType::QDateTime ? value.toDateTime().toString("yyyy-MM-dd")
-                                                                 : value.toString().remove(QRegularExpression("^,|,$"));
-        if (!text.isEmpty() && text != u"*")
-            parameterTexts << std::pair(prompt.label, text);
-    }
     const auto user =
         call.database.queryValue("select name from user where code = ?", {call.session->userCode}).toString();
-    paper.addFields(parameterTexts +
+    paper.addFields(formatReportParameters(prompts, parameters) +
                     QList<std::pair<QString, QString>>{
                         {"打印时间 Printed", QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm")},
                         {"打印人 Printed by", call.session->userCode + ' ' + user}});
@@ -305,7 +312,8 @@ void addReportsToAudit(HotelDatabase &database, const QDateTime &bizDate)
         {bizDate});
 }
 
-// Returns the guest ledger of a day, or of its month up to that day. Fields that the client doesn't print stay empty.
+// Returns the guest ledger of a day, or of its month up to that day. The report LEDGER in reports.sql names the
+// figures. Fields that the client doesn't print stay empty.
 static JieDaiDto createGuestLedger(Call &call, const QString &date, const QString &period)
 {
     const auto figures = call.database.queryRows(
