@@ -37,10 +37,13 @@ struct Call
     }
 };
 
+// A parameter of a remote method that the practice hotel doesn't need. Most methods begin with two of them: the ids of
+// the hotel group and the hotel.
+using Ignored = QVariant;
+
 // The implementation of a remote method, as a function with typed parameters:
-//     [](Call &call, Num group, Num hotel, const FMasterDto &stay) { return saveStay(call, stay); }
-// Most methods begin with the ids of the hotel group and the hotel, which are ignored. Missing arguments are passed as
-// empty values. A null text is rejected unless its parameter is a TextOrNull.
+//     [](Call &call, Ignored, Ignored, const FMasterDto &stay) { return saveStay(call, stay); }
+// Missing arguments are passed as empty values. A null text is rejected unless its parameter is a TextOrNull.
 class CallHandler
 {
 public:

@@ -380,7 +380,7 @@ ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, c
     return answer;
 }
 
-QByteArray createBillPdf(Call &call, const QVariant &, const QVariant &, const QVariant &dataId, const QString &bill,
+QByteArray createBillPdf(Call &call, Ignored, Ignored, const QVariant &dataId, const QString &bill,
                          const TextOrNull &list, const TextOrNull &condition, const QVariantMap &parameters)
 {
     return toPdf(layOutBill({call, dataId.toString(), list, condition, parameters}, bill));

@@ -36,7 +36,7 @@ QByteArray listCompressedCache(Call &call, const QVariantMap &clientTimestamps)
     return compress(changed);
 }
 
-QByteArray findCompressedCache(Call &call, const QVariant &, const QString &name)
+QByteArray findCompressedCache(Call &call, Ignored, const QString &name)
 {
     for (const auto *table : codeTableTypes())
         if (name == QLatin1String(table->wireName))
@@ -49,8 +49,7 @@ std::optional<SysOption> findSystemOption(Call &call, const QString &catalog, co
     return call.database.first<SysOption>("catalog = ? and item = ?", {catalog, item});
 }
 
-void updateSystemOption(Call &call, const QVariant &, const QVariant &, const QString &catalog, const QString &item,
-                        const QString &value)
+void updateSystemOption(Call &call, Ignored, Ignored, const QString &catalog, const QString &item, const QString &value)
 {
     call.database.run("update sys_option set set_value = ? where catalog = ? and item = ?", {value, catalog, item});
 }

@@ -52,7 +52,7 @@ void cancelIssuedDoorCard(Call &call, const QVariant &issuedCard, const QString 
     logDoorCardCountChange(call, card, -1);
 }
 
-void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
+void doorcardCancel(Call &call, const DoorcardMakeDto &card, Ignored)
 {
     // A card without a stay is found by its room and its departure, which may differ by a quarter of an hour.
     const auto issuedCard =
@@ -116,15 +116,15 @@ CallHandlers doorCardCallHandlers()
          returnRows("select * from card_guest where rsv_id = ?3 and sta = ?4 and rmno <> '' order by rmno, id")},
 
         {"getBatchMakeCardDto",
-         [](Call &call, const QVariant &, const QVariant &, const QStringList &stays) {
+         [](Call &call, Ignored, Ignored, const QStringList &stays) {
              return call.database.queryRowsWithFieldNames(
                  "select * from card_guest where find_in_set(id, ?) order by rmno, id", {stays.join(',')});
          }},
 
         {"singalDoorcardMake",
-         [](Call &call, const DoorcardMakeDto &card, const QVariant &) { recordIssuedDoorCard(call, card); }},
-        {"writeMainCardByNew", [](Call &call, const QVariant &, const QVariant &, const DoorcardMakeDto &card,
-                                  const QVariant &) { recordIssuedDoorCard(call, card); }},
+         [](Call &call, const DoorcardMakeDto &card, Ignored) { recordIssuedDoorCard(call, card); }},
+        {"writeMainCardByNew",
+         [](Call &call, Ignored, Ignored, const DoorcardMakeDto &card, Ignored) { recordIssuedDoorCard(call, card); }},
         {"doorcardCancel", doorcardCancel},
         {"cancelCardByGuest", cancelCardByGuest},
 

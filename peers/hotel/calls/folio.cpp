@@ -222,11 +222,11 @@ CallHandlers folioCallHandlers()
         {"fAccountFacade.updateTaremark", runSql("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.updateHistoryTaremark", runSql("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
-        {"fAccountFacade.transAccountCreditToMB", [](Call &call, const QVariant &, const QVariant &, double reservation,
+        {"fAccountFacade.transAccountCreditToMB", [](Call &call, Ignored, Ignored, double reservation,
                                                      double stay) { moveFolioLines(call, reservation, stay); }},
         {"fAccountFacade.updateAccountTano", updateAccountTano},
         {"superSystemFacadeService.findSysExtraId",
-         [](Call &call, const QVariant &, const QVariant &, const QString &sequence) {
+         [](Call &call, Ignored, Ignored, const QString &sequence) {
              return QVariantMap{{"code", sequence}, {"posCur", lastVoucherNumber(call)}, {"posInterval", 1}};
          }},
         {"fAccountFacade.findAccountById", returnRow("select * from account where id = ?1")},
@@ -321,21 +321,20 @@ CallHandlers folioCallHandlers()
                  {call.session->userCode});
          }},
         {"accountCashierLogFacadeService.findOpenCashierStatus",
-         [](Call &call, const QVariant &, const QVariant &, const QString &user) {
+         [](Call &call, Ignored, Ignored, const QString &user) {
              return call.database.queryBool("select 1 from open_cashier where user_code = ?", {user});
          }},
         {"accountCashierLogFacadeService.updateOpenCahsier",
          runSql("insert or ignore into open_cashier values (?3, ?5)")},
         {"accountCashierLogFacadeService.updateCloseCahsier",
-         [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &,
-            const QString &shift) {
+         [](Call &call, Ignored, Ignored, const QString &user, const QString &, const QString &shift) {
              if (call.database.queryBool("select 1 from open_cashier where user_code = ? and cashier <> ?",
                                          {user, shift}))
                  throw CallRejected{call.localized("该用户在别的班次", "This user works in another shift")};
              call.database.run("delete from open_cashier where user_code = ?", {user});
          }},
         {"accountCashierLogFacadeService.checkUserPassword",
-         [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &password) {
+         [](Call &call, Ignored, Ignored, const QString &user, const QString &password) {
              if (!call.hotel.isCorrectPassword(user, password))
                  throw CallRejected{call.localized("密码不正确", "The password is wrong")};
          }},

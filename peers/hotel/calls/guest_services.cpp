@@ -7,7 +7,7 @@
 namespace {
 
 // Links two rooms, and all rooms that are already linked with one of them.
-void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, double otherStay)
+void linkRooms(Call &call, Ignored, Ignored, double stay, double otherStay)
 {
     call.database.run("with party as ("
                       "    select id from master_base "
@@ -18,7 +18,7 @@ void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, doub
                       {stay, otherStay});
 }
 
-void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double otherStay)
+void unlinkRoom(Call &call, Ignored, Ignored, double, double otherStay)
 {
     const auto linkId = call.database.queryValue("select link_id from master_base where id = ?", {otherStay});
     call.database.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {otherStay});
@@ -26,7 +26,7 @@ void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double o
 }
 
 // Changes a stay from nights to hours, or back.
-void changeStayDurationUnit(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
+void changeStayDurationUnit(Call &call, Ignored, Ignored, const FMasterDto &stay)
 {
     const auto id = saveStay(call, stay);
     requireFreeRoom(call, id);
@@ -111,7 +111,7 @@ CallHandlers guestServiceCallHandlers()
         {"fMasterFacadeService.updateDayUseToNormal", changeStayDurationUnit},
         {"fMasterFacadeService.updateNormalToDayUse", changeStayDurationUnit},
         {"fMasterFacadeService.exchangeNightsPoint",
-         [](Call &call, const QVariant &, const QVariant &, double stay) {
+         [](Call &call, Ignored, Ignored, double stay) {
              setNightPrices(call, stay);
              // Selects the nights that can be paid with points: tonight and all later nights that still have a price. A
              // night that was already paid with points has the price 0.
@@ -137,12 +137,12 @@ CallHandlers guestServiceCallHandlers()
                  {stay});
          }},
         {"fMasterFacadeService.inGroup",
-         [](Call &call, const QVariant &, const QVariant &, double group, const FMasterDto &stay) {
+         [](Call &call, Ignored, Ignored, double group, const FMasterDto &stay) {
              call.database.run("update master_base set grp_accnt = ? where master_id = ?",
                                {group, stay.masterBase.masterId.toDouble()});
          }},
         {"fMasterFacadeService.outGroup",
-         [](Call &call, const QVariant &, const QVariant &, const FMasterDto &stay) {
+         [](Call &call, Ignored, Ignored, const FMasterDto &stay) {
              call.database.run("update master_base set grp_accnt = 0 where master_id = ?",
                                {stay.masterBase.masterId.toDouble()});
          }},
@@ -172,7 +172,7 @@ CallHandlers guestServiceCallHandlers()
                 "                        time_to_live, timestamp, create_user, create_datetime) "
                 "values (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, unixepoch() * 1000, ?3, now())")},
         {"fAlarmClockFacadeService.updateAlarmClockById",
-         [](Call &call, const QVariant &, const QVariant &, AlarmClock alarm) { call.database.save(alarm); }},
+         [](Call &call, Ignored, Ignored, AlarmClock alarm) { call.database.save(alarm); }},
 
         {"fAccountFacade.updateFixedCharge", saveRow<FixedCharge>},
         {"fAccountFacade.deleteFixedCharge",

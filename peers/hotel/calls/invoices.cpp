@@ -19,7 +19,7 @@ const auto linkedAccountsSql =
 
 // Returns the amount that can be invoiced to the guest. It consists of all charges that weren't reversed. Charges that
 // a company pays are excluded, because the company gets its own invoice.
-double invoiceableAmount(Call &call, const QVariant &, const QVariant &, double stay)
+double invoiceableAmount(Call &call, Ignored, Ignored, double stay)
 {
     return call.database
         .queryValue("select round(total(billed), 2) from invoiceable_line "
@@ -91,7 +91,7 @@ const char *settlementAmountSql(const QString &accountType)
 
 // Issues an invoice through the tax office's interface. If it covers several settlements, all of them get the same
 // invoice number. A settlement with a negative amount, such as a refund, reduces the total.
-void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDto &request)
+void issueInvoice(Call &call, Ignored, Ignored, const InvoceDto &request)
 {
     Money sum = 0;
     QList<Receipt> receipts;

@@ -63,8 +63,7 @@ QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int si
     return records;
 }
 
-QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
-                               const TextOrNull &clientCondition)
+QVariantList listBySyslistMeta(Call &call, Ignored, Ignored, const QString &code, const TextOrNull &clientCondition)
 {
     return queryListRows(call, createListSql(call, code, clientCondition));
 }
@@ -81,8 +80,8 @@ Container findByCondition(Call &call, const QString &clientCondition, const QStr
     return answer;
 }
 
-Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
-                                      const QString &page, const QString &pageSize, const TextOrNull &clientCondition)
+Container findBizObjBySyslistMetaCode(Call &call, Ignored, Ignored, const QString &code, const QString &page,
+                                      const QString &pageSize, const TextOrNull &clientCondition)
 {
     const auto sql = createListSql(call, code, clientCondition);
     Container answer;

@@ -24,8 +24,8 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
 }
 
 // Creates a member with a card that is valid for a year.
-QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const MasterGuest &person,
-                           const QString &type, const QString &level, const QVariant &, const QString &salesman)
+QVariantMap registerMember(Call &call, Ignored, Ignored, const MasterGuest &person, const QString &type,
+                           const QString &level, Ignored, const QString &salesman)
 {
     if (!person.idNo.isEmpty() && call.database.queryBool("select 1 from member where id_no = ?", {person.idNo}))
         throw CallRejected{call.localized("该证件号码已登记会员", "There is a member with this ID number already")};
@@ -82,7 +82,7 @@ CallHandlers memberCallHandlers()
                     "join member_card c on c.level = e.level "
                     "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
         {"cardFacadeService.isExistMemberOpenByMemberIds",
-         [](Call &call, const QVariant &, const QVariantList &cardNos, const QString &messaging) {
+         [](Call &call, Ignored, const QVariantList &cardNos, const QString &messaging) {
              QVariantList linkedFlags;
              for (const auto &cardNo : cardNos)
                  linkedFlags << call.database.queryBool("select 1 from member_card where card_no = ? and messaging = ?",
@@ -91,7 +91,7 @@ CallHandlers memberCallHandlers()
          }},
         {"memberFacadeService.registerMember", registerMember},
         {"memberFacadeService.listByMemberQueryDto",
-         [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
+         [](Call &call, Ignored, Ignored, const QVariant &query) {
              return call.database.queryRowsWithFieldNames(
                  "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, "
                  "    c.level as card_level, " +

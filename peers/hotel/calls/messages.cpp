@@ -4,7 +4,7 @@ constexpr int dayInMilliseconds = 24 * 60 * 60 * 1000;
 
 // Returns the messages for users and one for each changed code table, sorted by time. `since` is the timestamp of the
 // client's latest message. If it is empty, returns the messages of one day.
-static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVariant &, const TextOrNull &since)
+static QVariantList getMessagesByDate(Call &call, Ignored, Ignored, const TextOrNull &since)
 {
     const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - dayInMilliseconds : since.toLongLong();
     auto messages = call.database.queryRowsWithFieldNames("select * from async_message where timestamp > ?", {after});

@@ -68,7 +68,7 @@ CallHandlers qrCodeCallHandlers()
         {"vyFansMainFacadeService.sendLoginSuccess", [](Call &) {}},
         {"vyFansMainFacadeService.generateLinkQRCode", [](Call &call) { return createQrCodeWithStatus(call, "link"); }},
         {"vyFansMainFacadeService.getLinkStatus",
-         [](Call &call, const QVariant &, const QVariant &, const QString &id) {
+         [](Call &call, Ignored, Ignored, const QString &id) {
              const bool isDone =
                  call.database.queryValue("select status from scan where id = ?", {id}) == QVariant("success");
              VyFansPolling answer;

@@ -99,8 +99,7 @@ void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, co
 }
 
 // Compares the average prices of room types, or the average price with the rack rate.
-QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool byRoomType, const QDateTime &begin,
-                            const QDateTime &end)
+QVariantList listPriceChart(Call &call, Ignored, Ignored, bool byRoomType, const QDateTime &begin, const QDateTime &end)
 {
     QMap<QString, QVariantMap> days;
     const auto rows = call.database.queryRows(

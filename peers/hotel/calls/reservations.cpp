@@ -140,7 +140,7 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
     return loadStay(call.database, id);
 }
 
-std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
+std::optional<FMasterDto> saveReserve(Call &call, Ignored, Ignored, FMasterDto reservation)
 {
     reservation.masterBase.bizDate = call.hotel.businessDate();
     reservation.masterStalog.rsvUser = call.session->userCode;
@@ -148,7 +148,7 @@ std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVaria
     return writeReservation(call, reservation);
 }
 
-std::optional<FMasterDto> updateReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
+std::optional<FMasterDto> updateReserve(Call &call, Ignored, Ignored, FMasterDto reservation)
 {
     if (!call.database.first<MasterBase>("id = ?", {reservation.masterBase.id.toDouble()}))
         throw CallRejected{call.localized("没有这个预订", "There is no such reservation")};
@@ -292,7 +292,7 @@ double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno
     return id;
 }
 
-std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+std::optional<FMasterDto> arrangeAndCheckIn(Call &call, Ignored, Ignored, const QVariantList &rooms)
 {
     double id = 0;
     for (const auto &room : rooms) {
@@ -316,7 +316,7 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
     return loadStay(call.database, id);
 }
 
-void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+void saveOrUpdateArrangedRooms(Call &call, Ignored, Ignored, const QVariantList &rooms)
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
@@ -325,7 +325,7 @@ void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, c
 }
 
 // Assigns free rooms of the type, clean ones first. If none is free, the reservation stays without a room.
-void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+void autoArrangeRooms(Call &call, Ignored, Ignored, const QVariantList &rooms)
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
@@ -353,7 +353,7 @@ void cancelRooms(Call &call, double reservation, const QString &newStatus, const
 }
 
 // Returns a row for each block, with the number of its rooms.
-QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double id)
+QVariantList listBlocks(Call &call, Ignored, Ignored, double id)
 {
     return call.database.queryRowsWithFieldNames(
         "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, "
@@ -367,7 +367,7 @@ QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double i
 }
 
 // Returns a row for each room. Within a block, rooms with a stay come first, then those that are only counted.
-QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, double id)
+QVariantList listReservedRooms(Call &call, Ignored, Ignored, double id)
 {
     return call.database.queryRowsWithFieldNames(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 999), "
@@ -390,7 +390,7 @@ QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, d
 }
 
 // Returns the rooms of some blocks. A room with a number or a name may also be requested by its own id.
-QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, const QStringList &blocks)
+QVariantList listRoomsOfBlocks(Call &call, Ignored, Ignored, const QStringList &blocks)
 {
     QVariantList rooms;
     for (const auto &row :
@@ -404,7 +404,7 @@ QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, c
     return rooms;
 }
 
-std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> deleteRsvSrc(Call &call, Ignored, Ignored, double id)
 {
     const auto accnt = call.database.queryValue("select accnt from rsv_src where id = ?", {id}).toDouble();
     if (call.database.queryBool("select 1 from master_base "
@@ -416,8 +416,7 @@ std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVari
     return loadStay(call.database, accnt);
 }
 
-std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &, const QVariant &, FMasterDto stay,
-                                                    const QString &block)
+std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, Ignored, Ignored, FMasterDto stay, const QString &block)
 {
     if (stay.isNew()) {
         ResrvListDto row;
@@ -539,7 +538,7 @@ CallHandlers reservationCallHandlers()
         {"fMasterFacadeService.autoArrangeRooms", autoArrangeRooms},
         {"fMasterFacadeService.saveOrUpdateCheckInPeople", saveOrUpdateCheckInPeople},
         {"fMasterFacadeService.cancelResrv",
-         [](Call &call, const QVariant &, const QVariant &, double id) {
+         [](Call &call, Ignored, Ignored, double id) {
              if (call.database.queryBool("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = IN_HOUSE",
                                          {id}))
                  throw CallRejected{
@@ -548,7 +547,7 @@ CallHandlers reservationCallHandlers()
              cancelRooms(call, id, StaySta::CANCELLED, "?1 in (id, rsv_id) and sta = RESERVED");
          }},
         {"fMasterFacadeService.recoverResrv",
-         [](Call &call, const QVariant &, const QVariant &, double id) {
+         [](Call &call, Ignored, Ignored, double id) {
              // Restores the reservation with the rooms that were cancelled together with it. If the reservation was a
              // no-show, also restores rooms that were marked as no-shows one by one.
              for (const auto &row : call.database.queryRows("select ?1 as id "
@@ -563,7 +562,7 @@ CallHandlers reservationCallHandlers()
              updateReservedRoomCount(call, id);
          }},
         {"fMasterFacadeService.cancelResrvDetailSingle",
-         [](Call &call, const QVariant &, const QVariant &, double id) {
+         [](Call &call, Ignored, Ignored, double id) {
              call.database.run("update master_base set sta = CANCELLED "
                                "where ? in (id, master_id) and sta = RESERVED",
                                {id});
@@ -572,7 +571,7 @@ CallHandlers reservationCallHandlers()
              return loadStay(call.database, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
-         [](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
+         [](Call &call, Ignored, Ignored, const QVariantList &ids) {
              for (const auto &id : ids) {
                  // Restores the stays of all guests of the room.
                  for (const auto &stay :

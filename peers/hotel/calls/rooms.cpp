@@ -47,7 +47,7 @@ constexpr auto countRoomsByTypeSql =
     "where ?3 < 0 or slice = ?3 group by rmtype order by min(id)";
 
 // Returns the room statistics of a day. Rows that belong together have the same `rsvGroup`.
-QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
+QVariantList findHouseStatus(Call &call, Ignored, const QString &day)
 {
     const auto countRoomsWhere = [&](const char *condition) {
         return call.database.queryRow(
@@ -92,7 +92,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
 }
 
 // Returns the room types with the number of rooms that are free on all nights of the stay.
-QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVariant &query)
+QVariantList rateQuery(Call &call, Ignored, Ignored, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
@@ -152,7 +152,7 @@ constexpr auto selectedDaysSql =
 
 // Returns the rate codes that are valid on the day of arrival. If the query contains a company with its own rate code,
 // the rate codes of other companies are omitted.
-QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
+QVariantList listByRateQueryDto(Call &call, Ignored, Ignored, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
         "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, "
@@ -168,7 +168,7 @@ QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, 
 
 // Returns the free rooms. "flag" is VC for clean and VD for dirty rooms. For a day use, a stay of some hours, a room is
 // also free if another guest arrives later on the same day. These rooms come last.
-QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
+QVariantList listByRoomQueryDto(Call &call, Ignored, Ignored, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
     return call.database.queryRowsWithFieldNames(
@@ -224,7 +224,7 @@ constexpr auto roomBoardSql =
     "            where s.master_id = m.id and s.sta = IN_HOUSE and instr(plain(o.name, o.name2), plain(?1))) "
     "order by r.floor + 0, r.floor, length(r.code), r.code";
 
-RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
+RealTimeRoomStaPag findRealTimeRoomSta(Call &call, Ignored, Ignored, const QString &text)
 {
     RealTimeRoomStaPag page;
     for (const auto &row : call.database.queryRowsWithFieldNames(roomBoardSql, {text.trimmed()}))
@@ -308,7 +308,7 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
 
 // Returns the room checks that were requested on `day`. Without `day`, returns the open ones or, if `record` is "s",
 // all of them.
-QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, const QVariant &, const TextOrNull &record,
+QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, Ignored, const TextOrNull &record,
                                                     const TextOrNull &day)
 {
     QList<RoomCheckReportInfoDto> requests;
@@ -457,7 +457,7 @@ CallHandlers roomCallHandlers()
         // Returns the rates for day use, with their prices by the hour.
         {"fRoomFacadeService.rateQueryHour", returnRows("select * from day_use")},
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
-         [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
+         [](Call &call, Ignored, Ignored, const QVariant &query) {
              return call.database.queryRowsWithFieldNames(
                  "select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, d.base_hour, d.unit_rate, "
                  "    d.open_time, d.max_hour "

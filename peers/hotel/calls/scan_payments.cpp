@@ -19,7 +19,7 @@ QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDate
         {logType, from, to, channel, accountType, account});
 }
 
-void postUnpostedPhonePayments(Call &call, const QVariant &, const QVariant &, double account)
+void postUnpostedPhonePayments(Call &call, Ignored, Ignored, double account)
 {
     for (const auto &scan : call.database.queryRowsWithFieldNames(
              "select * from scan_log "
@@ -47,18 +47,18 @@ CallHandlers phonePaymentCallHandlers()
     return {
         {"scanPayFacadeService.isConfigured", [](Call &) { return true; }},
         {"scanPayFacadeService.listScanPayLogDto",
-         [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
-            const QString &channel, const QString &logType, const TextOrNull &account, const QString &accountType) {
+         [](Call &call, Ignored, Ignored, const QDateTime &from, const QDateTime &to, const QString &channel,
+            const QString &logType, const TextOrNull &account, const QString &accountType) {
              return listUnpostedPayments(call, from, to, logType, account, channel, accountType);
          }},
         {"accreditFacadeService.findAlipayAuthLog",
-         [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
-            const QString &status, const TextOrNull &account) {
+         [](Call &call, Ignored, Ignored, const QDateTime &from, const QDateTime &to, const QString &status,
+            const TextOrNull &account) {
              // The log contains "FREEZE_NOT_IN_PMS" as "FREEZE".
              return listUnpostedPayments(call, from, to, status.section('_', 0, 0), account);
          }},
         {"accreditFacadeService.checkAlipayAccredit",
-         [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &number) {
+         [](Call &call, Ignored, Ignored, Ignored, const QString &number) {
              call.database.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});
              return QString("SUCCESS");
          }},
@@ -66,12 +66,12 @@ CallHandlers phonePaymentCallHandlers()
         // Finds the folio line of a payment by the number of its refund. The log entry of the refund contains the id of
         // this line.
         {"fAccountFacade.findAccountByHotelOutId",
-         [](Call &call, const QVariant &, const QVariant &, const QString &number) {
+         [](Call &call, Ignored, Ignored, const QString &number) {
              return call.database.find<Account>("id in (select account_id from scan_log where hotel_out_id = ?)",
                                                 {number});
          }},
         {"fAccountFacade.scanPayRefundCheck",
-         [](Call &call, const QVariant &, const QVariant &, double line) {
+         [](Call &call, Ignored, Ignored, double line) {
              call.database.run("update scan_log set posted = 1 where account_id = ?", {line});
              return QVariantMap{{"status", "SUCCESS"}};
          }},

@@ -232,7 +232,7 @@ void checkOutUnpaid(Call &call, const AccountDto &request)
     checkOutAccounts(call, accounts, StaySta::LEFT_ACCOUNT_OPEN, 0);
 }
 
-QVariantMap prepareMarketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double stay)
+QVariantMap prepareMarketplaceCheckOut(Call &call, Ignored, Ignored, double stay)
 {
     requireMarketplaceGuarantee(call, stay);
     const auto accounts = accountsOfSharers(call, {stay});
@@ -243,8 +243,7 @@ QVariantMap prepareMarketplaceCheckOut(Call &call, const QVariant &, const QVari
                                                  accounts + ')')}};
 }
 
-void checkOutThroughMarketplace(Call &call, const QVariant &, const QVariant &, double stay, const QString &accounts,
-                                double balance)
+void checkOutThroughMarketplace(Call &call, Ignored, Ignored, double stay, const QString &accounts, double balance)
 {
     const auto bill = prepareMarketplaceCheckOut(call, {}, {}, stay);
     if (bill["accounts"] != accounts || bill["balance"].toDouble() != balance)

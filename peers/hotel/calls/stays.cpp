@@ -545,8 +545,8 @@ QVariantList separateGroupsFromBlocks(const QVariantList &rows)
     return separatedRows;
 }
 
-Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVariant &query, int page, int pageSize,
-                       int list, const TextOrNull &order)
+Container listReserve1(Call &call, Ignored, Ignored, const QVariant &query, int page, int pageSize, int list,
+                       const TextOrNull &order)
 {
     if (!frontDeskListConditions().contains(list))
         throw CallRejected{call.localized("没有这个列表", "There is no such list")};
@@ -596,13 +596,12 @@ QVariantMap statReserve1(Call &call)
     return counts;
 }
 
-std::optional<FMasterDto> findByMasterId(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> findByMasterId(Call &call, Ignored, Ignored, double id)
 {
     return loadStay(call.database, id);
 }
 
-std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, const QVariant &,
-                                                const CRSQueryDto &query)
+std::optional<FMasterDto> findMasterBaseInHotel(Call &call, Ignored, Ignored, const CRSQueryDto &query)
 {
     const auto id = call.database.queryValue(
         "select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and ?3 in ('', sta)",
@@ -610,7 +609,7 @@ std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, co
     return id.isValid() ? loadStay(call.database, id.toDouble()) : std::nullopt;
 }
 
-std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
+std::optional<FMasterDto> saveWalkIn(Call &call, Ignored, Ignored, FMasterDto stay)
 {
     auto &base = stay.masterBase;
     base.sta = StaySta::IN_HOUSE;
@@ -626,7 +625,7 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
 }
 
 // Returns the rooms of a group check-in in the requested order.
-QVariantList listGroupCheckInRooms(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
+QVariantList listGroupCheckInRooms(Call &call, Ignored, Ignored, const QStringList &ids)
 {
     return call.database.queryRowsWithFieldNames(
         "select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, g.name, m.arr, m.dep, "
@@ -648,7 +647,7 @@ QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hot
 }
 
 // Returns the stays, rooms and cards of guests whom the police system has registered.
-QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVariant &, const QVariantList &guests)
+QVariantList listMasterGuestByPolice(Call &call, Ignored, Ignored, const QVariantList &guests)
 {
     QVariantList records;
     for (const auto &guest : guests) {
@@ -676,7 +675,7 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
     return records;
 }
 
-std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
+std::optional<FMasterDto> updateMaster(Call &call, Ignored, Ignored, const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const auto savedBase = call.database.first<MasterBase>("id = ?", {base.id.toDouble()});
@@ -709,14 +708,13 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     return saved;
 }
 
-std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
+std::optional<FMasterDto> saveHMaster(Call &call, Ignored, Ignored, const FMasterDto &account)
 {
     return loadStay(call.database, saveStay(call, account));
 }
 
 // Checks in reserved stays that have a room. Returns their reservation, whose deposit may be transferred to them.
-std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &, double reservation,
-                                  const QStringList &ids)
+std::optional<FMasterDto> checkIn(Call &call, Ignored, Ignored, double reservation, const QStringList &ids)
 {
     for (const auto &id : ids)
         checkInReservedStay(call, id.toDouble());
@@ -725,7 +723,7 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
 
 // Undoes a check-in. For the main guest, undoes the check-in of all guests in the room. Their stays are reserved again,
 // or cancelled if `isReservedAgain` is false, with the original arrival time.
-std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool isReservedAgain)
+std::optional<FMasterDto> cancelCheckIn(Call &call, Ignored, Ignored, double id, bool isReservedAgain)
 {
     if (call.database.queryBool("select 1 from account "
                                 "where accnt in (select id from master_base where ?1 in (id, master_id)) and "
@@ -744,7 +742,7 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
     return loadStay(call.database, id);
 }
 
-std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> reCheckin(Call &call, Ignored, Ignored, double id)
 {
     const auto room = call.database.queryValue("select master_id from master_base where id = ?", {id}).toDouble();
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {room}); };
@@ -762,7 +760,7 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
 }
 
 // Removes a guest from the room. A guest who shares the room may become the main guest.
-std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> deleteMaster(Call &call, Ignored, Ignored, double id)
 {
     call.database.run("update master_base set sta = DELETED where id = ?", {id});
     reselectMainGuest(call, id);
@@ -847,7 +845,7 @@ CallHandlers stayCallHandlers()
         {"fMasterFacadeService.updatePoliceSendFlag", runSql("update master_base set is_send = ?2 where id = ?1")},
         // Removes the mark that asks for a deposit, because the user has seen the reminder.
         {"fMasterFacadeService.updateAbstractMasterBase",
-         [](Call &call, const QVariant &, const QVariant &, const MasterBase &base) {
+         [](Call &call, Ignored, Ignored, const MasterBase &base) {
              call.database.run("update master_base set extra_flag = '0' || substr(extra_flag, 2) where id = ?",
                                {base.id.toDouble()});
          }},
@@ -869,7 +867,7 @@ CallHandlers stayCallHandlers()
          returnRows(
              "select * from rsv_rate where rsv_src_id = ?3 and rmtype = ?4 and ratecode = ?5 order by rsv_date, id")},
         {"fMasterFacadeService.updateRsvRateList",
-         [](Call &call, const QVariant &, const QVariant &, const QVariantList &nights) {
+         [](Call &call, Ignored, Ignored, const QVariantList &nights) {
              for (const auto &night : nights)
                  call.database.run("update rsv_rate set real_rate = ? where id = ?",
                                    {value(night, "realRate"), value(night, "id")});

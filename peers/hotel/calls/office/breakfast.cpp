@@ -18,8 +18,8 @@ void recordMeal(Call &call, PosBfCost cost)
 }
 
 // Posts a breakfast to the folio of the room's main guest.
-void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVariant &, const QDateTime &time,
-                   const QString &room, const QString &taCode)
+void postBreakfast(Call &call, Ignored, Ignored, Ignored, const QDateTime &time, const QString &room,
+                   const QString &taCode)
 {
     const auto stay = call.database.queryValue("select id from master_base "
                                                "where rmno = ? and sta = IN_HOUSE and master_id = id",
@@ -29,8 +29,8 @@ void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVarian
     postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", 38}});
 }
 
-Container listSelfServiceRequests(Call &call, const QVariant &, const QVariant &, const QString &sta,
-                                  const QDateTime &day, const QVariant &, const QVariant &, int first, int size)
+Container listSelfServiceRequests(Call &call, Ignored, Ignored, const QString &sta, const QDateTime &day, Ignored,
+                                  Ignored, int first, int size)
 {
     const auto requests = call.database.queryRowsWithFieldNames(
         "select s.id, s.type, s.sta, s.master_id, m.sta as master_sta, iif(m.rsv_id > 0, m.rsv_id, m.id) as resrv_id, "
@@ -99,7 +99,7 @@ CallHandlers breakfastCallHandlers()
          }},
         {"savePosAccntToMaster", postBreakfast},
         {"packagePointExchange",
-         [](Call &call, const QVariant &, const QVariant &, const QString &card, double points, const QString &room) {
+         [](Call &call, Ignored, Ignored, const QString &card, double points, const QString &room) {
              const auto innerCardNo = call.database.queryValue(
                  "select inner_card_no from member_card where card_no = ? and sta = ACTIVE", {card});
              if (innerCardNo.isNull())

@@ -45,8 +45,7 @@ void addSavedBudgetValues(Call &call, QVariantList &rows, const QString &period,
         }
 }
 
-QVariantList listYearBudget(Call &call, const QVariant &, const QString &item, const QString &year,
-                            const QString &inputType)
+QVariantList listYearBudget(Call &call, Ignored, const QString &item, const QString &year, const QString &inputType)
 {
     auto rows = listBudgetItems(call, item, year, inputType);
     addSavedBudgetValues(call, rows, year, 12);
@@ -54,8 +53,7 @@ QVariantList listYearBudget(Call &call, const QVariant &, const QString &item, c
 }
 
 // Months count from "0" for January.
-QVariantList listMonthBudget(Call &call, const QVariant &, const QString &code, const QString &year,
-                             const QString &month)
+QVariantList listMonthBudget(Call &call, Ignored, const QString &code, const QString &year, const QString &month)
 {
     auto rows = listBudgetItems(call, {}, year, {});
     rows.removeIf([&](const QVariant &row) { return value(row, "itemCode") != QVariant(code); });

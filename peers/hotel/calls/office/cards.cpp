@@ -74,8 +74,8 @@ double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap 
     return double(call.database.upsert("card_account", entry));
 }
 
-void reverseCardEntry(Call &call, const QString &card, const QString &accountId, const QVariant &, const QString &id,
-                      const QVariant &, const QString &reason)
+void reverseCardEntry(Call &call, const QString &card, const QString &accountId, Ignored, const QString &id, Ignored,
+                      const QString &reason)
 {
     requireOpenCardAccount(call, accountId, card);
     const auto rows = call.database.queryRowsWithFieldNames(
@@ -107,7 +107,7 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
 }
 
 void transferCardMoney(Call &call, const QString &card, const QString &from, const QString &toCard, const QString &to,
-                       const QString &text, const QVariant &, const QString &remark)
+                       const QString &text, Ignored, const QString &remark)
 {
     const auto source = requireOpenCardAccount(call, from, card), target = requireOpenCardAccount(call, to, toCard);
     const double amount = parseAmount(call, text);
@@ -141,9 +141,8 @@ void bookDuePhonePaymentsToCard(Call &call, const QString &card)
 
 // Charges a payment by phone. Pay codes that begin with 0 are rejected; with 1, the guest has to confirm the payment on
 // the phone first.
-QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channel, const QVariant &, const QVariant &,
-                     const QString &phoneCode, const QVariant &, const QVariant &, const QString &card,
-                     const QString &amount)
+QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channel, Ignored, Ignored,
+                     const QString &phoneCode, Ignored, Ignored, const QString &card, const QString &amount)
 {
     const auto account = findCardAccount(call, "card_id = ? and tag = 'BASE'", {card});
     if (!account)
@@ -164,14 +163,14 @@ QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channe
     return "SUCCESS,";
 }
 
-double refundableAmount(Call &call, const QVariant &, const QVariant &, const QString &number)
+double refundableAmount(Call &call, Ignored, Ignored, const QString &number)
 {
     return call.database
         .queryValue("select round(total(pay - charge), 2) from card_account where scan_no = ?", {number})
         .toDouble();
 }
 
-void refundTopUp(Call &call, const QVariant &, const QVariant &, const QString &id, const QString &text)
+void refundTopUp(Call &call, Ignored, Ignored, const QString &id, const QString &text)
 {
     const auto rows =
         call.database.queryRowsWithFieldNames("select * from card_account where id = ? and pay > 0", {id});
@@ -283,15 +282,13 @@ CallHandlers memberCardCallHandlers()
         {"cardFacadeService.findCardInfoDtoByCardNo",
          [](Call &call, const QString &cardNo) { return findMemberCard(call, "card_no = ?", cardNo); }},
         {"cardFacadeService.findCardLevelByCode",
-         [](Call &call, const QVariant &, const QString &code) {
-             return call.database.first<CardLevel>("code = ?", {code});
-         }},
+         [](Call &call, Ignored, const QString &code) { return call.database.first<CardLevel>("code = ?", {code}); }},
         {"cardFacadeService.listCardByMemberId",
          returnRows("select * from card_sum where member_id = ?1 order by card_no")},
         {"cardFacadeService.findCardAccountMasterBaseByCardId",
          [](Call &call, const QString &card) { return findCardAccount(call, "card_id = ? and tag = 'BASE'", {card}); }},
         {"cardFacadeService.findCardAccountMasterByCardId",
-         [](Call &call, const QVariant &, const QString &card, const QString &tag) {
+         [](Call &call, Ignored, const QString &card, const QString &tag) {
              return findCardAccount(call, "card_id = ? and tag = ?", {card, tag});
          }},
         {"cardFacadeService.findCardAccountMasterById",
@@ -335,14 +332,14 @@ CallHandlers memberCardCallHandlers()
 
         {"cardFacadeService.saveAccountPay",
          [](Call &call, const QString &card, const QString &account, const QString &amount, const QString &code,
-            const QVariant &, const QVariant &, const QVariant &, const QVariant &, const QString &remark) {
+            Ignored, Ignored, Ignored, Ignored, const QString &remark) {
              bookCardEntry(call, requireOpenCardAccount(call, account, card),
                            {{"pay", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}});
          }},
         // Adds uses to a card. Their number is the paid amount divided by the price of one use.
         {"cardFacadeService.saveAccountPayTimes",
-         [](Call &call, const QString &card, const QString &id, const QString &amount, const QString &code,
-            const QVariant &, const QVariant &, const QVariant &, const QString &remark) {
+         [](Call &call, const QString &card, const QString &id, const QString &amount, const QString &code, Ignored,
+            Ignored, Ignored, const QString &remark) {
              const auto account = requireOpenCardAccount(call, id, card);
              const int uses = qRound(parseAmount(call, amount) / account.chargePt.toDouble());
              bookCardEntry(call, account, {{"timesPay", uses}, {"taCode", code}, {"taRemark", remark}});
@@ -350,15 +347,15 @@ CallHandlers memberCardCallHandlers()
          }},
         {"cardFacadeService.adjustAccount",
          [](Call &call, const QString &card, const QString &account, const QString &amount, const QString &code,
-            const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
+            Ignored, Ignored, Ignored, const QString &reason) {
              const double difference = parseAmount(call, amount, PositiveOrNegative);
              bookCardEntry(
                  call, requireOpenCardAccount(call, account, card),
                  {{difference > 0 ? "pay" : "charge", std::abs(difference)}, {"taCode", code}, {"taRemark", reason}});
          }},
         {"cardFacadeService.adjustAccountTimes",
-         [](Call &call, const QString &card, const QString &account, const QString &uses, const QString &code,
-            const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
+         [](Call &call, const QString &card, const QString &account, const QString &uses, const QString &code, Ignored,
+            Ignored, Ignored, const QString &reason) {
              const int difference = parseWholeNumber(call, uses, PositiveOrNegative);
              bookCardEntry(call, requireOpenCardAccount(call, account, card),
                            {{difference > 0 ? "timesPay" : "timesCharge", std::abs(difference)},
@@ -369,8 +366,8 @@ CallHandlers memberCardCallHandlers()
         {"cardFacadeService.strikeAccount", reverseCardEntry},
         {"cardFacadeService.saveAccountChargeOwn",
          [](Call &call, const QString &card, const QString &account, const QString &password, const QString &amount,
-            const QString &code, const QVariant &, const QVariant &, const QVariant &, const QVariant &,
-            const QDateTime &moment, const QVariant &, const QString &remark) {
+            const QString &code, Ignored, Ignored, Ignored, Ignored, const QDateTime &moment, Ignored,
+            const QString &remark) {
              if (call.database.queryValue("select password from card_sum where id = ?", {card}).toString() != password)
                  throw CallRejected{call.localized("密码不正确", "The password isn't right")};
              const auto id = bookCardEntry(
@@ -380,7 +377,7 @@ CallHandlers memberCardCallHandlers()
                  call.database.queryRowWithFieldNames("select * from card_account where id = ?", {id}));
          }},
         {"cardFacadeService.saveAccountChargeTimes",
-         [](Call &call, const QString &card, const QString &id, const QVariant &, const QString &text, const QVariant &,
+         [](Call &call, const QString &card, const QString &id, Ignored, const QString &text, Ignored,
             const QString &remark) {
              const auto account = requireOpenCardAccount(call, id, card);
              const int uses = parseWholeNumber(call, text);
@@ -390,8 +387,8 @@ CallHandlers memberCardCallHandlers()
              return double(account.remainingUses() - uses);
          }},
         {"cardFacadeService.saveAccountFreeze",
-         [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &id, const QString &text,
-            const QString &billNo, const QDateTime &until, const QString &remark) {
+         [](Call &call, Ignored, Ignored, Ignored, const QString &id, const QString &text, const QString &billNo,
+            const QDateTime &until, const QString &remark) {
              const auto account = requireOpenCardAccount(call, id);
              const double amount = parseAmount(call, text);
              if (Money(amount) > account.availableAmount())
@@ -405,8 +402,8 @@ CallHandlers memberCardCallHandlers()
         {"cardFacadeService.saveAccountUnfreeze", runSql("update card_freeze set tag = 'U' where id = ?1")},
 
         {"cardFacadeService.saveScanAccountForCard", topUpByPhone},
-        {"cardFacadeService.getLastScan", [](Call &call, const QVariant &, const QVariant &,
-                                             const QString &card) { bookDuePhonePaymentsToCard(call, card); }},
+        {"cardFacadeService.getLastScan",
+         [](Call &call, Ignored, Ignored, const QString &card) { bookDuePhonePaymentsToCard(call, card); }},
         {"cardFacadeService.getRemainFee", refundableAmount},
         {"cardFacadeService.saveReturnScanPay", refundTopUp},
 
@@ -418,8 +415,7 @@ CallHandlers memberCardCallHandlers()
                         {{"src", kind}, {"remark", reason}});
          }},
         {"cardFacadeService.transferPoint",
-         [](Call &call, const QString &card, const QString &to, const QString &text, const QVariant &,
-            const QString &remark) {
+         [](Call &call, const QString &card, const QString &to, const QString &text, Ignored, const QString &remark) {
              const double points = parseAmount(call, text);
              if (card == to || !findMemberCard(call, "id = ?", to))
                  throw CallRejected{call.localized("不能转入该卡", "Nothing can be transferred to this card")};

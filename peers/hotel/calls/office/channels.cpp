@@ -70,7 +70,9 @@ QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateT
             const auto rooms = allotment.findRoomCount(night);
             row["day" + QString::number(day)] =
                 rooms ? QStringLiteral("%1/%2")
-                            .arg(countSoldRooms(call, night, allotment.rmtype, channel, allotment.ratecode))
+                            .arg(countSoldRooms(
+                                call, night,
+                                {.rmtype = allotment.rmtype, .channel = channel, .ratecode = allotment.ratecode}))
                             .arg(*rooms)
                       : QString();
         }
@@ -103,14 +105,14 @@ QVariantList listRmsum(Call &call, const QString &ota, const QString &product, c
                                    {product, day.toString(Qt::ISODate)});
         days << QVariantMap{
             {"rsvDate", day.startOfDay()},
-            {"saleNum", countSoldRooms(call, day, rmtype.toString(), ota)},
+            {"saleNum", countSoldRooms(call, day, {.rmtype = rmtype.toString(), .channel = ota})},
             {"totalAvailNum", value(daySettings, "rooms").isNull() ? roomCount : value(daySettings, "rooms")},
             {"isCloseFlag", value(daySettings, "is_closed") == QVariant("T") ? "T" : "F"}};
     }
     return days;
 }
 
-void setOnlineAvailability(Call &call, const QVariant &, const QVariant &, const QVariantList &rows)
+void setOnlineAvailability(Call &call, Ignored, Ignored, const QVariantList &rows)
 {
     for (const auto &rule : toRecords<RoomDailyDto>(rows))
         for (auto day = rule.beginDate.date(); day <= rule.endDate.date(); day = day.addDays(1)) {
@@ -130,17 +132,23 @@ void setOnlineAvailability(Call &call, const QVariant &, const QVariant &, const
 
 } // namespace
 
-int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const QString &channel,
-                   const QString &ratecode, const QString &activity)
+int countSoldRooms(Call &call, const QDate &night, const SoldRoomFilter &filter)
 {
     return call.database
         .queryValue(
             "select coalesce(sum(rmnum), 0) from sold_room "
             "where date(arr) <= date(?1) and date(dep) > date(?1) and ?2 in ('', rmtype) and ?3 in ('', channel) and "
             "    ?4 in ('', ratecode) and ?5 in ('', mktact_code)",
-            {night.startOfDay(), StringUtils::nullToEmpty(rmtype), StringUtils::nullToEmpty(channel),
-             StringUtils::nullToEmpty(ratecode), StringUtils::nullToEmpty(activity)})
+            {night.startOfDay(), StringUtils::nullToEmpty(filter.rmtype), StringUtils::nullToEmpty(filter.channel),
+             StringUtils::nullToEmpty(filter.ratecode), StringUtils::nullToEmpty(filter.activity)})
         .toInt();
+}
+
+static bool isAllotmentExceeded(Call &call, const QString &channel, const Allotment &allotment, const QDate &night)
+{
+    const auto allowedRooms = allotment.findRoomCount(night);
+    const SoldRoomFilter filter{.rmtype = allotment.rmtype, .channel = channel, .ratecode = allotment.ratecode};
+    return allowedRooms && countSoldRooms(call, night, filter) > *allowedRooms;
 }
 
 void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
@@ -161,17 +169,16 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
             continue;
         const auto day = night.toString(Qt::ISODate);
         for (const auto &allotment : listAllotments(call, stay.channel, {rmtype}, {ratecode}))
-            if (const auto rooms = allotment.findRoomCount(night);
-                rooms && countSoldRooms(call, night, allotment.rmtype, stay.channel, allotment.ratecode) > *rooms)
+            if (isAllotmentExceeded(call, stay.channel, allotment, night))
                 throw CallRejected{call.localized("渠道配额已售完：", "The allotment of the channel is sold: ") +
                                    stay.channel + ' ' + allotment.scopeName + ' ' + day};
-        const bool areAllProductsClosedOrSold =
-            call.database.queryBool("select count(*) > 0 and "
-                                    "    total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= ?4) = 0 "
-                                    "from online_product p "
-                                    "left join online_day d on d.product_code = p.product_code and d.day = ?1 "
-                                    "where p.room_type = ?2 and p.ota = ?3",
-                                    {day, rmtype, stay.channel, countSoldRooms(call, night, rmtype, stay.channel)});
+        const bool areAllProductsClosedOrSold = call.database.queryBool(
+            "select count(*) > 0 and "
+            "    total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= ?4) = 0 "
+            "from online_product p "
+            "left join online_day d on d.product_code = p.product_code and d.day = ?1 "
+            "where p.room_type = ?2 and p.ota = ?3",
+            {day, rmtype, stay.channel, countSoldRooms(call, night, {.rmtype = rmtype, .channel = stay.channel})});
         if (areAllProductsClosedOrSold)
             throw CallRejected{call.localized("渠道已关房或售完：", "Closed or sold out for the channel: ") +
                                stay.channel + ' ' + rmtype + ' ' + day};

@@ -20,8 +20,8 @@ void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &
     }
 }
 
-void sellCouponPack(Call &call, const QVariant &, const QVariant &, const QVariant &card, const QString &pack,
-                    const QString &mobile, const QString &email)
+void sellCouponPack(Call &call, Ignored, Ignored, const QVariant &card, const QString &pack, const QString &mobile,
+                    const QString &email)
 {
     const auto details = call.database.queryRowsWithFieldNames(
         "select * from coupon_pack_detail where coupon_pack_code = ? and is_halt = 'F'", {pack});
@@ -33,8 +33,8 @@ void sellCouponPack(Call &call, const QVariant &, const QVariant &, const QVaria
                      {"saleCardEmail", email}});
 }
 
-void useCoupons(Call &call, const QVariant &, const QVariant &, const QStringList &coupons, const QVariant &,
-                const QVariant &, const QString &rmtype, const QString &ratecode)
+void useCoupons(Call &call, Ignored, Ignored, const QStringList &coupons, Ignored, Ignored, const QString &rmtype,
+                const QString &ratecode)
 {
     const bool hasRoom = !rmtype.isEmpty() && !ratecode.isEmpty();
     for (const auto &number : coupons)
@@ -50,7 +50,7 @@ void useCoupons(Call &call, const QVariant &, const QVariant &, const QStringLis
             {hotelId, number});
 }
 
-QVariantList undoCouponUses(Call &call, const QVariant &, const QVariant &, const QVariantList &ids)
+QVariantList undoCouponUses(Call &call, Ignored, Ignored, const QVariantList &ids)
 {
     for (const auto &id : ids)
         call.database.run("update coupon set sta = ACTIVE, used = null, use_hotel_code = null "
@@ -61,7 +61,7 @@ QVariantList undoCouponUses(Call &call, const QVariant &, const QVariant &, cons
 
 // Returns the valid coupons of a member, or the former ones if `isFormer` is 1. `owner` is the id of the member if
 // `ownerKind` is 1, and that of a card if it is 2.
-Container listCouponsOfMember(Call &call, const QVariant &, const QString &owner, int ownerKind, int isFormer,
+Container listCouponsOfMember(Call &call, Ignored, const QString &owner, int ownerKind, int isFormer,
                               const QString &sta, const QString &code, const QString &page, const QString &size)
 {
     const auto coupons = call.database.queryRowsWithFieldNames(

@@ -36,7 +36,7 @@ void saveCleaningEntry(Call &call, HouseKeepingLog entry)
     call.database.save(entry);
 }
 
-void recordCleanedRooms(Call &call, const QVariant &, const QVariant &, const QString &rooms, const QString &state,
+void recordCleanedRooms(Call &call, Ignored, Ignored, const QString &rooms, const QString &state,
                         const QString &housekeeper)
 {
     for (const auto &room :
@@ -91,7 +91,7 @@ void saveArticle(Call &call, CodeArticle article)
     call.database.save(article);
 }
 
-std::optional<ArticleReceiptDto> loadStockReceipt(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<ArticleReceiptDto> loadStockReceipt(Call &call, Ignored, Ignored, double id)
 {
     const auto receiptData = call.database.first<ArticleReceiptMaster>("id = ?", {id});
     if (!receiptData)
@@ -124,7 +124,7 @@ void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
     call.database.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
 }
 
-QVariantList listStockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &query)
+QVariantList listStockBalances(Call &call, Ignored, Ignored, const ArticleReceiptQueryDto &query)
 {
     return call.database.queryRowsWithFieldNames(
         "with moves as ("

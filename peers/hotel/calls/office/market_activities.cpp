@@ -75,7 +75,8 @@ QVariantList createQuotaCalendar(Call &call, const MarketActivity &activity, con
             if (!quota)
                 continue;
             for (const auto &code : codes)
-                quota->soldRooms += countSoldRooms(call, day, type.code, {}, {}, value(code, "code").toString());
+                quota->soldRooms +=
+                    countSoldRooms(call, day, {.rmtype = type.code, .activity = value(code, "code").toString()});
             row[type.code] = quota->toServerText();
         }
         days << row;
@@ -129,7 +130,7 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
             continue;
         const auto activityQuota = findRoomTypeQuota(rules, night, rmtype),
                    groupQuota = findRoomTypeQuota(groupRules, night, rmtype);
-        const int sold = countSoldRooms(call, night, rmtype, {}, {}, code) + rooms;
+        const int sold = countSoldRooms(call, night, {.rmtype = rmtype, .activity = code}) + rooms;
         for (const auto &quota : {activityQuota, activity->codeGroup.isEmpty() ? std::nullopt : groupQuota})
             if (quota && (!quota->isOpen || sold > quota->rooms))
                 return call.localized("活动配额已用完：", "The activity's rooms are sold: ") + rmtype + ' ' +
@@ -140,7 +141,7 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
 
 namespace {
 
-Container listActivities(Call &call, const QVariant &, const QVariant &, const QString &condition, const QString &page,
+Container listActivities(Call &call, Ignored, Ignored, const QString &condition, const QString &page,
                          const QString &filter)
 {
     constexpr int size = 30;
@@ -192,8 +193,7 @@ CallHandlers marketActivityCallHandlers()
 {
     return {
         {"superMarketActivityFacadeService.listMarketActivityCodeInput",
-         [](Call &call, const QVariant &, const QVariant &, const QDateTime &arr, const QDateTime &dep,
-            const QVariant &, const QString &rmtype) {
+         [](Call &call, Ignored, Ignored, const QDateTime &arr, const QDateTime &dep, Ignored, const QString &rmtype) {
              QVariantList activities;
              for (const auto &activity : call.database.find<MarketActivity>())
                  if (activityRejectionReason(call, activity.code, rmtype, arr, dep, 1).isEmpty())
@@ -201,20 +201,20 @@ CallHandlers marketActivityCallHandlers()
              return activities;
          }},
         {"superMarketActivityFacadeService.findMktactByCode",
-         [](Call &call, const QVariant &, const QVariant &, const QString &code) {
+         [](Call &call, Ignored, Ignored, const QString &code) {
              return call.database.first<MarketActivity>("code = ?", {code});
          }},
         {"superMarketActivityFacadeService.checkMarketActivityEffect",
-         [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &code, const QDateTime &arr,
-            const QDateTime &dep, const QVariant &, const QVariant &,
+         [](Call &call, Ignored, Ignored, Ignored, const QString &code, const QDateTime &arr, const QDateTime &dep,
+            Ignored, Ignored,
             const QString &rmtype) { return activityRejectionReason(call, code, rmtype, arr, dep, 0).isEmpty(); }},
         {"superMarketActivityFacadeService.listMarketActivityHasAuditedPage", listActivities},
         {"superMarketActivityFacadeService.updateSignUp",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, Ignored, Ignored, const MarketActivity &activity) {
              return recordActivitySignUp(call, activity, true);
          }},
         {"superMarketActivityFacadeService.updateSignUpCancel",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, Ignored, Ignored, const MarketActivity &activity) {
              return recordActivitySignUp(call, activity, false);
          }},
         {"superMarketActivityFacadeService.listSignupLog",
@@ -223,23 +223,23 @@ CallHandlers marketActivityCallHandlers()
                  "select * from mktact_signup where activity_code = ? order by id desc", {activity.code});
          }},
         {"superMarketActivityFacadeService.findHotelLimits",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, Ignored, Ignored, const MarketActivity &activity) {
              return findQuotaRulesOfActivity(call, activity);
          }},
         {"superMarketActivityFacadeService.findGroupLimits",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, Ignored, Ignored, const MarketActivity &activity) {
              return findQuotaRulesOfActivityGroup(call, activity);
          }},
         {"superMarketActivityFacadeService.findHotelLimitsDetail",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, Ignored, Ignored, const MarketActivity &activity) {
              return createQuotaCalendar(call, activity, findQuotaRulesOfActivity(call, activity));
          }},
         {"superMarketActivityFacadeService.findGroupLimitsDetail",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, Ignored, Ignored, const MarketActivity &activity) {
              return createQuotaCalendar(call, activity, findQuotaRulesOfActivityGroup(call, activity));
          }},
         {"superMarketActivityFacadeService.findHotelLimitsLog",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, Ignored, Ignored, const MarketActivity &activity) {
              return call.database.queryRowsWithFieldNames(
                  "select * from mktact_limit_log where activity_code = ? order by id desc", {activity.code});
          }},

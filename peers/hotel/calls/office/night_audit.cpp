@@ -209,7 +209,7 @@ AuditProcess runReportRebuildProcess(Call &call, double id)
 }
 
 // Accounting months are calendar months.
-QList<BizMonth> accountingMonths(Call &, const QVariant &, const QVariant &, int year)
+QList<BizMonth> accountingMonths(Call &, Ignored, Ignored, int year)
 {
     QList<BizMonth> months(12);
     for (int i = 0; i < 12; ++i) {
@@ -225,7 +225,7 @@ QList<BizMonth> accountingMonths(Call &, const QVariant &, const QVariant &, int
     return months;
 }
 
-void markNoShows(Call &call, const QVariant &, const QVariant &, const QVariantList &stays)
+void markNoShows(Call &call, Ignored, Ignored, const QVariantList &stays)
 {
     for (const auto &id : stays)
         markNoShow(call, id.toDouble());
@@ -233,8 +233,8 @@ void markNoShows(Call &call, const QVariant &, const QVariant &, const QVariantL
 
 // Approves or refuses requests, or sends them again. Rejects the call if another user has already decided about one of
 // them.
-void updateApprovalRequests(Call &call, const QVariant &, const QVariant &, const QStringList &ids,
-                            const QString &state, const QString &kind, const QString &remark)
+void updateApprovalRequests(Call &call, Ignored, Ignored, const QStringList &ids, const QString &state,
+                            const QString &kind, const QString &remark)
 {
     const bool isDecision = kind == "1";
     const QVariant expectedState = isDecision ? "R" : "F"; // "R": not decided yet, "F": refused
@@ -370,16 +370,14 @@ CallHandlers nightAuditCallHandlers()
         {"auditFacadeService.updateReportAuditProcessDone", [](Call &) { return QDateTime::currentDateTime(); }},
 
         {"repJourHistoryCustomFacadeService.listRepJourHistoryCustom",
-         [](Call &call, const QVariant &, const QVariant &, const RepJourHistoryCustom &searchCriteria) {
+         [](Call &call, Ignored, Ignored, const RepJourHistoryCustom &searchCriteria) {
              return call.database.find<RepJourHistoryCustom>("date(biz_date) = date(?) order by list_order",
                                                              {searchCriteria.bizDate});
          }},
         {"repJourHistoryCustomFacadeService.saveOrUpdateRepJourHistoryCustom",
          createSaveRecordHandler<RepJourHistoryCustom>()},
         {"repJourHistoryCustomFacadeService.updateReBuildReport",
-         [](Call &call, const QVariant &, const QVariant &, const QDateTime &day) {
-             rebuildReport(call, "journal", day);
-         }},
+         [](Call &call, Ignored, Ignored, const QDateTime &day) { rebuildReport(call, "journal", day); }},
 
         {"superBizMonthFacadeService.findBizMonths", accountingMonths},
 

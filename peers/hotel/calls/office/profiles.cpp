@@ -229,7 +229,7 @@ CallHandlers profileCallHandlers()
         {"guestInfoFacadeService.updateMergedProfiles", mergeGuests},
 
         {"superCompanyProfileFacadeService.findCompanyProfileDtoById",
-         [](Call &call, const QVariant &, const QVariant &, Num id) { return loadCompany(call, id); }},
+         [](Call &call, Ignored, Ignored, Num id) { return loadCompany(call, id); }},
         {"superCompanyProfileFacadeService.saveCompanyProfile", saveCompany},
         {"superCompanyProfileFacadeService.updateCompanyProfile", saveCompany},
         {"superCompanyProfileFacadeService.deleteCompanyProfile",
@@ -238,7 +238,7 @@ CallHandlers profileCallHandlers()
          }},
         {"superCompanyProfileFacadeService.findCompanyByName", findCompanyByName},
         {"superCompanyProfileFacadeService.copyGroupToHotel",
-         [](Call &call, const QVariant &, const QVariant &, const QVariant &id) {
+         [](Call &call, Ignored, Ignored, const QVariant &id) {
              copyHotelGroupProfile<CompanyType>(call, "company_id = ?", id.toDouble());
              return loadCompany(call, id.toDouble());
          }},

@@ -304,7 +304,7 @@ CallHandlers receivableCallHandlers()
              return call.database.find<ArAccount>("accnt = ? order by gen_date, id", {account});
          }},
         {"arAccountFacadeService.findArAccountByAccntEffective",
-         [](Call &call, const QVariant &, const QVariant &, const QString &account, bool openOnly) {
+         [](Call &call, Ignored, Ignored, const QString &account, bool openOnly) {
              auto entries = call.database.find<ArAccount>("accnt = ? order by gen_date, id", {account});
              if (openOnly)
                  entries.removeIf([](const ArAccount &entry) { return entry.entryOpenAmount() == Money(0); });
@@ -387,14 +387,14 @@ CallHandlers receivableCallHandlers()
 
         {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",
-         [](Call &call, const QVariant &, const QVariant &, double account) {
+         [](Call &call, Ignored, Ignored, double account) {
              for (const auto &scan : findUnpostedPhonePayments(call, "NOT_IN_PMS", "master_id", account))
                  postMissingPhonePayment(call, scan, PhonePayment);
          }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
          returnRows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
-         [](Call &call, const QVariant &, const QVariant &, double entry) {
+         [](Call &call, Ignored, Ignored, double entry) {
              for (const auto &scan : findUnpostedPhonePayments(call, "REFUND_NOT_IN_PMS", "account_id", entry))
                  postMissingPhonePayment(call, scan, PhoneRefund);
              return QVariantMap{{"status", "SUCCESS"}};
@@ -406,7 +406,7 @@ CallHandlers receivableCallHandlers()
                     "from receivable "
                     "order by id")},
         {"superSystemFacadeService.getGrpAccount",
-         [](Call &call, const QVariant &, const QVariant &, double account) {
+         [](Call &call, Ignored, Ignored, double account) {
              return call.database.queryRows(
                  "select ta_code, gen_date, ta_descript, rmno, guest_name, act_tag, "
                  "    coalesce(charge, 0) + coalesce(charge0, 0) as charge, charge9, "

@@ -118,8 +118,8 @@ const ReportDocument &findOrCreateReport(Call &call, const QString &code, const 
 
 constexpr int pagesPerReply = 5;
 
-ROResult getXmlReport(Call &call, const QVariant &, const QVariant &, const QString &code, const QVariant &,
-                      const QVariant &, const QVariantMap &parameters, int first, int last)
+ROResult getXmlReport(Call &call, Ignored, Ignored, const QString &code, Ignored, Ignored,
+                      const QVariantMap &parameters, int first, int last)
 {
     // If `last` is 0, the user opens or reloads the report.
     auto report = findOrCreateReport(call, code, parameters, last == 0);
@@ -160,8 +160,8 @@ QByteArray toHtml(const ReportDocument &report)
     return text.toUtf8() + "</table></body></html>";
 }
 
-ROResult exportReport(Call &call, const QVariant &, const QVariant &, const QString &format, const QString &code,
-                      const QVariant &, const QVariant &, const QVariantMap &parameters)
+ROResult exportReport(Call &call, Ignored, Ignored, const QString &format, const QString &code, Ignored, Ignored,
+                      const QVariantMap &parameters)
 {
     const auto &report = findOrCreateReport(call, code, parameters, false);
     ROResult answer;
@@ -374,8 +374,7 @@ CallHandlers reportCallHandlers()
                  {searchCriteria.bizDate, searchCriteria.repAudit, searchCriteria.repCode});
          }},
         {"repAuditFacadeService.updateRepAuditByIds",
-         [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &decision,
-            const QString &remark) {
+         [](Call &call, Ignored, Ignored, const QString &ids, const QString &decision, const QString &remark) {
              call.database.run(
                  "update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = now() "
                  "where instr(?, ',' || id || ',')",

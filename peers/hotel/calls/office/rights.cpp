@@ -21,7 +21,7 @@ void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts
 }
 
 // Whether the price is within the discount that the user may grant.
-bool isDiscountAllowed(Call &call, const QVariant &, const QVariant &, const QString &roomType, const QString &rateCode,
+bool isDiscountAllowed(Call &call, Ignored, Ignored, const QString &roomType, const QString &rateCode,
                        const QDateTime &day, double rate)
 {
     const auto price =

@@ -4,7 +4,7 @@
 
 namespace {
 
-std::optional<SalesManDto> findSalesPerson(Call &call, const QString &code, const QVariant &, double hotel)
+std::optional<SalesManDto> findSalesPerson(Call &call, const QString &code, Ignored, double hotel)
 {
     const auto person = call.database.first<SalesMan>("code = ?", {code});
     if (!person)
@@ -52,7 +52,7 @@ CallHandlers salesPeopleCallHandlers()
         {"superSalesManFacadeService.saveSalesManDto", saveSalesPerson},
         {"superSalesManFacadeService.updateSalesManDto", saveSalesPerson},
         {"superSalesManFacadeService.updateExpandSalesmanBusiness",
-         [](Call &call, const QVariant &, double hotel, const QString &code) {
+         [](Call &call, Ignored, double hotel, const QString &code) {
              call.database.run(
                  "insert into sales_man_business(hotel_group_id, hotel_id, sales_man, sta, dept, sales_group) "
                  "select hotel_group_id, ?1, sales_man, 'I', dept, sales_group "

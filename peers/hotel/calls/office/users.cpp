@@ -34,7 +34,7 @@ User saveUser(Call &call, User user)
     return user;
 }
 
-void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &user, const QStringList &added,
+void changeRoles(Call &call, Ignored, Ignored, const QString &user, const QStringList &added,
                  const QStringList &removed)
 {
     // The right to add users includes assigning the first roles of a new user.
@@ -47,7 +47,7 @@ void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &
         call.database.run("delete from user_role_link where user_id = ? and role_id = ?", {user.toInt(), role.toInt()});
 }
 
-QList<UserAuthAllowDto> listAllRightsForUser(Call &call, const QVariant &, const QVariant &, Num user)
+QList<UserAuthAllowDto> listAllRightsForUser(Call &call, Ignored, Ignored, Num user)
 {
     const auto code = call.database.queryValue("select code from user where id = ?", {user.toDouble()}).toString();
     const auto userRights = rightCodesOf(call.database, code).split(u',');
@@ -87,7 +87,7 @@ CallHandlers userCallHandlers()
         {"superFUserAuthFacadeService.listUserRole", [](Call &call) { return call.database.find<UserRole>(); }},
         {"superFUserAuthFacadeService.listUserDept", [](Call &call) { return call.database.find<UserDept>(); }},
         {"superFUserAuthFacadeService.listUserRoleByUserId",
-         [](Call &call, const QVariant &, const QVariant &, Num user) {
+         [](Call &call, Ignored, Ignored, Num user) {
              return call.database.find<UserRole>("id in (select role_id from user_role_link where user_id = ?)",
                                                  {user.toDouble()});
          }},
@@ -98,7 +98,7 @@ CallHandlers userCallHandlers()
         {"supeUserAuthCacheCustomFacadeService.saveOrUpdateUserAuthCacheCustomByUserId",
          saveRecordOfUser<UserAuthCacheCustom>},
         {"supeUserAuthCacheCustomFacadeService.deleteUserAuthCacheCustomByUserId",
-         [](Call &call, const QVariant &, const QVariant &, Num user) {
+         [](Call &call, Ignored, Ignored, Num user) {
              requireRight(call, "auth!user!edit");
              call.database.run("delete from user_auth_cache_custom where user_id = ?", {user.toDouble()});
          }},
