@@ -71,7 +71,7 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
     entry->name = meta.className();
     entry->type = type;
     entry->recordListMetaType = listType;
-    entry->list = list;
+    entry->listAccess = list;
     entry->optionalRecordAccess = part;
     entry->metaObject = &meta;
     const auto package = entry->qtClassInfoValue("package");

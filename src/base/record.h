@@ -113,7 +113,7 @@ public:
         };
         RowSpan (*getRows)(const void *list) = nullptr;
         void *(*resize)(void *list, qsizetype size) = nullptr; // returns the address of the first row
-    } list;
+    } listAccess;
     // The same for a PART, the std::optional that may contain a record of this type.
     struct OptionalRecordAccess
     {

@@ -52,6 +52,7 @@ private:
     void writeByte(int marker) { bytes.append(char(marker)); }
     void writeVariableLengthInt(quint32 number);
     void writeHeader(quint32 header) { writeVariableLengthInt(header << 1 | 1); }
+    void writeClassReference(int index) { writeHeader(index << 1); } // without the flag NewClass
     void writeDouble(double number);
     void writeDoubleWithMarker(double number);
     void writeInteger(qint64 number);
@@ -59,6 +60,7 @@ private:
 
     ListFormat listFormat;
     QHash<QString, int> textIndexes;
+    // The keys are pointers to the RecordType, or to arrayCollectionClass. nullptr stands for maps.
     std::unordered_map<const void *, WrittenClass> writtenClasses;
     int classCount = 0;
 };

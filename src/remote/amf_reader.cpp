@@ -15,6 +15,20 @@ constexpr int dateCacheSizeExponent = 10; // for 2^10 entries
 // stored only once, but code that reads the whole result visits it at every reference.
 constexpr qint64 maxExpandedReferencesSize = 1 << 30;
 
+// Estimates, in bytes.
+constexpr qint64 memoryOfMapEntry = 128;
+constexpr qint64 memoryOfReference = 64;
+
+// Limits the memory for the result, because a few bytes of damaged or malicious data can describe a large record or
+// refer to it many times. Genuine replies stay far below the limit.
+qint64 memoryLimit(qint64 dataSize)
+{
+    constexpr qint64 kilobyte = 1 << 10, megabyte = 1 << 20;
+    const qint64 limitForSmallData = megabyte + 16 * kilobyte * dataSize;
+    const qint64 limitForLargeData = 64 * megabyte + 128 * dataSize;
+    return std::min(limitForSmallData, limitForLargeData);
+}
+
 // Whether objects of this class only wrap a single value, such as a list.
 bool isCollectionWrapper(const QString &name)
 {
@@ -35,23 +49,26 @@ QString decodeText(QByteArrayView bytes)
             byteOrderMarks += QChar(QChar::ByteOrderMark);
         return byteOrderMarks.isEmpty() ? QString::fromUtf8(bytes) : byteOrderMarks + QString::fromUtf8(bytes);
     };
+    const auto surrogateAt = [&](qsizetype i) {
+        return QChar(0xd000 | (bytes[i + 1] & 63) << 6 | (bytes[i + 2] & 63));
+    };
+    constexpr qsizetype surrogateLength = 3;
     QString text;
     qsizetype decodedLength = 0;
-    for (qsizetype i = bytes.indexOf('\xed'); i >= 0; i = bytes.indexOf('\xed', i + 1)) {
-        if (!isSurrogate(i))
+    for (auto i = bytes.indexOf('\xed'); i >= 0;) {
+        if (!isSurrogate(i)) {
+            i = bytes.indexOf('\xed', i + 1);
             continue;
-        const auto surrogate = [&](qsizetype i) {
-            return QChar(0xd000 | (bytes[i + 1] & 63) << 6 | (bytes[i + 2] & 63));
-        };
-        text += decodeUtf8(bytes.sliced(decodedLength, i - decodedLength));
-        if (isSurrogate(i + 3) && surrogate(i).isHighSurrogate() && surrogate(i + 3).isLowSurrogate()) {
-            text.append(surrogate(i)).append(surrogate(i + 3));
-            i += 3;
-        } else {
-            text += QChar(QChar::ReplacementCharacter);
         }
-        i += 2;
-        decodedLength = i + 1;
+        text += decodeUtf8(bytes.sliced(decodedLength, i - decodedLength));
+        const auto next = i + surrogateLength;
+        const bool isPair = isSurrogate(next) && surrogateAt(i).isHighSurrogate() && surrogateAt(next).isLowSurrogate();
+        if (isPair)
+            text.append(surrogateAt(i)).append(surrogateAt(next));
+        else
+            text += QChar(QChar::ReplacementCharacter);
+        decodedLength = isPair ? next + surrogateLength : next;
+        i = bytes.indexOf('\xed', decodedLength);
     }
     return decodedLength ? text + decodeUtf8(bytes.sliced(decodedLength)) : decodeUtf8(bytes);
 }
@@ -73,10 +90,11 @@ public:
         : reader(reader)
         , index(reader.currentReferenceTableSizes.objects++)
     {
-        if (index == reader.objects.size()) {
-            auto referenceTableSizesBeforeObject = reader.currentReferenceTableSizes;
-            --referenceTableSizesBeforeObject.objects;
-            reader.objects.push_back({start, referenceTableSizesBeforeObject, false});
+        const bool isFirstReading = index == reader.objects.size(); // see readReference()
+        if (isFirstReading) {
+            auto tableSizesBeforeObject = reader.currentReferenceTableSizes;
+            --tableSizesBeforeObject.objects;
+            reader.objects.push_back({start, tableSizesBeforeObject, false});
         }
         wasBeingRead = std::exchange(reader.objects[index].isBeingRead, true);
         reader.skippedObjectDepth += wasBeingRead;
@@ -99,14 +117,12 @@ public:
     bool wasBeingRead;
 };
 
-// Limits the memory for the result, because a few bytes of damaged or malicious data can describe a large record or
-// refer to it many times. Genuine replies stay far below the limit.
 Reader::Reader(QByteArrayView bytes)
     : begin(reinterpret_cast<const uchar *>(bytes.data()))
     , cursor(begin)
     , end(begin + bytes.size())
     , convertedDateCache(1 << dateCacheSizeExponent, {std::numeric_limits<double>::quiet_NaN(), {}})
-    , memoryLeft(std::min((1 << 20) + (qint64(bytes.size()) << 14), (64 << 20) + 128 * qint64(bytes.size())))
+    , memoryLeft(memoryLimit(bytes.size()))
 {}
 
 QVariant Reader::read()
@@ -135,6 +151,7 @@ bool Reader::tryConsumeMemoryBudget(qint64 size)
     return memoryLeft >= 0 || stopWithError("takes too much memory");
 }
 
+// Each byte contains seven bits of the number, and a flag that another byte follows. A fourth byte contains eight bits.
 quint32 Reader::readMultiByteInt()
 {
     quint32 number = 0;
@@ -160,12 +177,15 @@ double Reader::readDouble()
 const QDateTime &Reader::readDate()
 {
     const auto milliseconds = readDouble();
-    auto &cachedDate =
-        convertedDateCache[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> (64 - dateCacheSizeExponent)];
-    if (cachedDate.first != milliseconds)
-        cachedDate = {milliseconds, std::abs(milliseconds) < 1e15 ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds))
-                                                                  : QDateTime()};
-    return cachedDate.second;
+    // Multiplying by this number distributes similar dates over the cache (Fibonacci hashing).
+    const auto hash = std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15;
+    auto &[cachedMilliseconds, date] = convertedDateCache[hash >> (64 - dateCacheSizeExponent)];
+    if (cachedMilliseconds != milliseconds) {
+        const bool isPossibleDate = std::abs(milliseconds) < 1e15;
+        date = isPossibleDate ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds)) : QDateTime();
+        cachedMilliseconds = milliseconds;
+    }
+    return date;
 }
 
 const QString &Reader::readText()
@@ -182,7 +202,8 @@ const QString &Reader::readText()
     }
     if (!lengthOrIndex || !hasEnoughBytesOrSetError(lengthOrIndex))
         return empty;
-    if (currentReferenceTableSizes.texts == texts.size())
+    const bool isFirstReading = currentReferenceTableSizes.texts == texts.size(); // see readReference()
+    if (isFirstReading)
         texts.push_back(decodeText({cursor, qsizetype(lengthOrIndex)}));
     cursor += lengthOrIndex;
     return texts[currentReferenceTableSizes.texts++];
@@ -220,7 +241,7 @@ bool Reader::readValueInto(const CppTypeInfo &valueType, void *target)
         *static_cast<bool *>(target) = marker == True;
         return true;
     case Integer: {
-        const int value = int(readVariableLengthInt() << 3) >> 3;
+        const int value = int(readVariableLengthInt() << 3) >> 3; // the sign is in the highest of 29 bits
         if (valueType.kind == RecordField::Any)
             return storeValue(valueType, target, value);
         return convertAndStoreNumber(value, valueType, target);
@@ -258,8 +279,10 @@ bool Reader::convertAndStoreNumber(double number, const CppTypeInfo &valueType, 
         *static_cast<double *>(target) = number;
         return true;
     case RecordField::Integer:
-        if (!(std::abs(number) <= std::numeric_limits<int>::max()))
-            return std::isnan(number);
+        if (std::isnan(number))
+            return true; // an unset number leaves the field unchanged
+        if (std::abs(number) > std::numeric_limits<int>::max())
+            return false;
         *static_cast<int *>(target) = int(number);
         return true;
     case RecordField::Flag:
@@ -287,6 +310,7 @@ bool Reader::readComposite(int marker, const uchar *start, const CppTypeInfo &va
         return false;
     if (!scope.wasBeingRead)
         return readCompositeContent(marker, headerOrIndex, scope.index, valueType, target);
+    // The object contains itself. It is only parsed to find its end.
     QVariant discarded;
     readCompositeContent(marker, headerOrIndex, scope.index, typeInfoForAnyValue(), &discarded);
     ++skippedSelfReferenceCount;
@@ -297,7 +321,7 @@ bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, con
 {
     switch (marker) {
     case Date: {
-        const auto &date = this->readDate();
+        const auto &date = readDate();
         if (valueType.kind != RecordField::DateTime)
             return storeValue(valueType, target, date);
         *static_cast<QDateTime *>(target) = date;
@@ -341,9 +365,13 @@ bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *ta
     }
     if (valueType.isVariant && cachedValues[index].value.isValid()) {
         expandedReferencesSize += cachedValues[index].expandedSize;
-        return (expandedReferencesSize < maxExpandedReferencesSize || stopWithError("takes too much memory")) &&
-               tryConsumeMemoryBudget(64) && storeValue(valueType, target, cachedValues[index].value);
+        if (expandedReferencesSize >= maxExpandedReferencesSize)
+            return stopWithError("takes too much memory");
+        return tryConsumeMemoryBudget(memoryOfReference) && storeValue(valueType, target, cachedValues[index].value);
     }
+
+    // Goes back to the object in the data and continues here afterwards. The tables of texts, classes and objects must
+    // have the same sizes as when the object was read first.
     const auto savedCursor = cursor;
     const auto savedTableSizes = currentReferenceTableSizes;
     const auto notDecodedAgainBefore = bytesNotDecodedAgain;
@@ -352,7 +380,8 @@ bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *ta
     cursor = objects[index].start;
     currentReferenceTableSizes = objects[index].tableSizesBeforeObject;
     const bool isConverted = readValueInto(valueType, target);
-    const auto length = 64 + (cursor - objects[index].start) - (bytesNotDecodedAgain - notDecodedAgainBefore);
+    const auto length =
+        memoryOfReference + (cursor - objects[index].start) - (bytesNotDecodedAgain - notDecodedAgainBefore);
     if (tryConsumeMemoryBudget(length) && errorText.isEmpty()) {
         cursor = savedCursor;
         currentReferenceTableSizes = savedTableSizes;
@@ -367,8 +396,9 @@ bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *ta
 
 bool Reader::readArray(quint32 size, const CppTypeInfo &valueType, void *target)
 {
+    // An array may begin with values that have names instead of indexes.
     QVariantMap valuesByName;
-    for (auto name = readText(); !name.isEmpty() && tryConsumeMemoryBudget(128); name = readText())
+    for (auto name = readText(); !name.isEmpty() && tryConsumeMemoryBudget(memoryOfMapEntry); name = readText())
         readValueInto(typeInfoForAnyValue(), &valuesByName[name]);
     if (!hasEnoughBytesOrSetError(size)) // each value takes at least one byte
         return false;
@@ -381,7 +411,7 @@ bool Reader::readArray(quint32 size, const CppTypeInfo &valueType, void *target)
         const auto rowSize = row.type.sizeOf();
         if (!tryConsumeMemoryBudget(size * rowSize))
             return false;
-        auto *rows = static_cast<char *>(valueType.record->list.resize(target, size));
+        auto *rows = static_cast<char *>(valueType.record->listAccess.resize(target, size));
         bool isConverted = true;
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i)
             isConverted &= readValueInto(row, rows + i * rowSize);
@@ -391,7 +421,7 @@ bool Reader::readArray(quint32 size, const CppTypeInfo &valueType, void *target)
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i) {
             QVariant value;
             readValueInto(typeInfoForAnyValue(), &value);
-            if (value.isValid() && tryConsumeMemoryBudget(128))
+            if (value.isValid() && tryConsumeMemoryBudget(memoryOfMapEntry))
                 valuesByName.insert(QString::number(i), value);
         }
         return storeValue(valueType, target, valuesByName);
@@ -406,9 +436,13 @@ bool Reader::readVector(int marker, quint32 size, const CppTypeInfo &valueType, 
 {
     readByte(); // whether the length is fixed
     if (marker == ObjectVector)
-        readText();
-    const int elementSize = marker == ObjectVector ? 1 : marker == DoubleVector ? 8 : 4;
-    if (!hasEnoughBytesOrSetError(quint64(size) * elementSize))
+        readText(); // the class of the elements
+    int minElementSize = 4;
+    if (marker == ObjectVector)
+        minElementSize = 1;
+    else if (marker == DoubleVector)
+        minElementSize = 8;
+    if (!hasEnoughBytesOrSetError(quint64(size) * minElementSize))
         return false;
     QVariantList list;
     for (quint32 i = 0; i < size && tryConsumeMemoryBudget(sizeof(QVariant)); ++i) {
@@ -427,9 +461,11 @@ bool Reader::readVector(int marker, quint32 size, const CppTypeInfo &valueType, 
 
 Reader::ClassTraits *Reader::readTraits(quint32 header)
 {
-    if (!(header & NewClass)) {
-        if (header >> 1 < currentReferenceTableSizes.classes)
-            return &classes[header >> 1];
+    const bool isReference = !(header & NewClass);
+    if (isReference) {
+        const auto index = header >> 1;
+        if (index < currentReferenceTableSizes.classes)
+            return &classes[index];
         stopWithError("refers to a class that is not there");
         return nullptr;
     }
@@ -437,12 +473,13 @@ Reader::ClassTraits *Reader::readTraits(quint32 header)
     traits.hasCustomFormat = header & CustomFormat;
     traits.mayHaveExtraFields = header & ExtraFields;
     traits.name = readText();
-    const auto count = traits.hasCustomFormat ? 0 : header >> 3;
-    if (!hasEnoughBytesOrSetError(count))
+    const auto fieldCount = traits.hasCustomFormat ? 0 : header >> 3;
+    if (!hasEnoughBytesOrSetError(fieldCount)) // each name takes at least one byte
         return nullptr;
-    for (quint32 i = 0; i < count && errorText.isEmpty(); ++i)
+    for (quint32 i = 0; i < fieldCount && errorText.isEmpty(); ++i)
         traits.fields.push_back(readText());
-    if (currentReferenceTableSizes.classes == classes.size()) {
+    const bool isFirstReading = currentReferenceTableSizes.classes == classes.size(); // see readReference()
+    if (isFirstReading) {
         if (!traits.name.isEmpty())
             traits.recordType = RecordType::findByName(traits.name.toLatin1());
         classes.push_back(std::move(traits));
@@ -452,15 +489,17 @@ Reader::ClassTraits *Reader::readTraits(quint32 header)
 
 bool Reader::readObject(quint32 header, const CppTypeInfo &valueType, void *target)
 {
-    auto *traits = this->readTraits(header);
+    auto *traits = readTraits(header);
     if (!traits || !errorText.isEmpty())
         return false;
-    if (traits->hasCustomFormat)
-        return isCollectionWrapper(traits->name) ? readValueInto(valueType, target)
-                                                 : stopWithError("a class with a format of its own");
+    if (traits->hasCustomFormat) {
+        if (isCollectionWrapper(traits->name))
+            return readValueInto(valueType, target);
+        return stopWithError("a class with a format of its own");
+    }
     if (valueType.kind == RecordField::Nested || valueType.kind == RecordField::OptionalRecord) {
-        readFields(*traits, *valueType.record,
-                   valueType.optionalAccess ? valueType.optionalAccess->emplace(target) : target);
+        void *record = valueType.optionalAccess ? valueType.optionalAccess->emplace(target) : target;
+        readFields(*traits, *valueType.record, record);
         return true;
     }
     if (!traits->recordType)
@@ -480,10 +519,10 @@ QVariantMap Reader::readMap(ClassTraits &traits)
     std::vector<std::pair<QString, QVariant>> entries;
     entries.reserve(std::max(traits.fields.size(), traits.fieldIndexesSortedByName.size()));
     for (const auto &name : traits.fields)
-        if (tryConsumeMemoryBudget(128))
+        if (tryConsumeMemoryBudget(memoryOfMapEntry))
             readValueInto(typeInfoForAnyValue(), &entries.emplace_back(name, QVariant()).second);
     if (traits.mayHaveExtraFields)
-        for (auto name = readText(); !name.isEmpty() && tryConsumeMemoryBudget(128); name = readText())
+        for (auto name = readText(); !name.isEmpty() && tryConsumeMemoryBudget(memoryOfMapEntry); name = readText())
             readValueInto(typeInfoForAnyValue(), &entries.emplace_back(name, QVariant()).second);
     auto &sorted = traits.fieldIndexesSortedByName;
     if (sorted.size() != entries.size()) {
@@ -526,15 +565,16 @@ void Reader::readFields(ClassTraits &traits, const RecordType &type, void *row)
 
 void Reader::readField(const FieldMapping &mapping, void *row)
 {
+    if (!mapping.field) {
+        read(); // skips the value
+        return;
+    }
     const auto readAndWrite = [&](auto value) {
         readValueInto(mapping.recordFieldType, &value);
         mapping.field->writeRawValue(row, &value);
     };
-    if (!mapping.field) {
-        read();
-        return;
-    }
     const int marker = cursor < end ? int(*cursor) : Undefined;
+    // Most fields are texts and numbers, so these are read without the detour through readValueInto().
     switch (mapping.recordFieldType.kind) {
     case RecordField::Text:
         if (marker == String) {
@@ -569,8 +609,9 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     void *value = mapping.recordFieldType.type.create();
     if (mapping.recordFieldType.isVariant)
         mapping.field->readRawValue(row, value);
-    // Some servers send an empty text, which has the number 1, instead of a missing list.
-    const bool isNonEmptyText = marker == String && cursor + 1 < end && cursor[1] != 1;
+    // Some servers send an empty text instead of a missing list.
+    constexpr int headerOfEmptyText = 1;
+    const bool isNonEmptyText = marker == String && cursor + 1 < end && cursor[1] != headerOfEmptyText;
     const bool isConverted = readValueInto(mapping.recordFieldType, value);
     if (!isConverted && isNonEmptyText && mapping.recordFieldType.kind == RecordField::List)
         stopWithError("a text in place of a list");

@@ -8,6 +8,7 @@
 namespace amf {
 
 constexpr qint64 min29BitInteger = -(1 << 28), max29BitInteger = (1 << 28) - 1;
+constexpr quint32 lowest29Bits = (1 << 29) - 1;
 
 // Encodes a character above U+FFFF as two surrogates of three bytes each, as Java servers do.
 static QByteArray encodeText(const QString &text)
@@ -76,9 +77,9 @@ void Writer::writeDouble(double number)
 void Writer::writeInteger(qint64 number)
 {
     if (number < min29BitInteger || number > max29BitInteger)
-        return this->writeDoubleWithMarker(double(number));
+        return writeDoubleWithMarker(double(number));
     writeByte(Integer);
-    writeVariableLengthInt(quint32(number) & 0x1fffffff);
+    writeVariableLengthInt(quint32(number) & lowest29Bits);
 }
 
 void Writer::writeText(const QString &text)
@@ -86,7 +87,7 @@ void Writer::writeText(const QString &text)
     if (text.isEmpty())
         return writeHeader(0);
     if (const auto known = textIndexes.constFind(text); known != textIndexes.constEnd())
-        return writeVariableLengthInt(*known << 1);
+        return writeVariableLengthInt(*known << 1); // refers to the earlier text
     textIndexes.insert(text, int(textIndexes.size()));
     const auto utf8 = encodeText(text);
     writeHeader(quint32(utf8.size()));
@@ -98,7 +99,7 @@ void Writer::writeListHeader(qsizetype size)
     if (listFormat == Collections) {
         writeByte(Object);
         if (const auto known = writtenClasses.find(&arrayCollectionClass); known != writtenClasses.end()) {
-            writeHeader(known->second.index << 1);
+            writeClassReference(known->second.index);
         } else {
             writtenClasses.emplace(&arrayCollectionClass, WrittenClass{classCount++, {}});
             writeHeader(NewClass | CustomFormat);
@@ -114,14 +115,14 @@ void Writer::writeMap(const QVariantMap &map)
 {
     writeByte(Object);
     if (const auto known = writtenClasses.find(nullptr); known != writtenClasses.end()) {
-        writeHeader(known->second.index << 1);
+        writeClassReference(known->second.index);
     } else {
         writtenClasses.emplace(nullptr, WrittenClass{classCount++, {}});
         writeHeader(NewClass | ExtraFields);
         writeText({}); // no class name
     }
     for (auto entry = map.begin(); entry != map.end(); ++entry) {
-        if (entry.key().isEmpty())
+        if (entry.key().isEmpty()) // would end the map
             continue;
         writeText(entry.key());
         writeVariant(*entry);
@@ -134,7 +135,7 @@ void Writer::writeRecord(const RecordType &type, const void *row)
     writeByte(Object);
     auto writtenClass = writtenClasses.find(&type);
     if (writtenClass != writtenClasses.end()) {
-        writeHeader(writtenClass->second.index << 1);
+        writeClassReference(writtenClass->second.index);
     } else {
         writtenClass = writtenClasses.emplace(&type, WrittenClass{classCount++, {}}).first;
         writeHeader(quint32(type.fields.size()) << 3 | NewClass);
@@ -199,12 +200,14 @@ void Writer::writeValue(const CppTypeInfo &valueType, const void *value)
     case RecordField::Nested:
         return writeRecord(*valueType.record, value);
     case RecordField::OptionalRecord: {
-        const auto *inner = valueType.optionalAccess->get(value);
-        return inner ? writeRecord(*valueType.record, inner) : writeByte(Null);
+        const auto *record = valueType.optionalAccess->get(value);
+        if (!record)
+            return writeByte(Null);
+        return writeRecord(*valueType.record, record);
     }
     case RecordField::List:
         if (valueType.record) {
-            const auto rows = valueType.record->list.getRows(value);
+            const auto rows = valueType.record->listAccess.getRows(value);
             writeListHeader(rows.count);
             for (qsizetype row = 0; row < rows.count; ++row)
                 writeRecord(*valueType.record,
@@ -227,7 +230,8 @@ void Writer::writeValue(const CppTypeInfo &valueType, const void *value)
             writeVariant(item);
     } else if (other.canConvert<QVariantMap>()) {
         writeMap(other.toMap());
-    } else if (other.canConvert<qint64>() && other.metaType() != QMetaType::fromType<QDate>()) {
+    } else if (other.canConvert<qint64>() &&
+               other.metaType() != QMetaType::fromType<QDate>()) { // QDate is a number, too
         writeInteger(other.toLongLong());
     } else if (other.canConvert<QDateTime>()) {
         writeVariant(other.toDateTime());
