@@ -16,6 +16,9 @@ namespace {
 // The envelope uses the older AMF 0. The marker Amf3 switches to AMF 3.
 enum Amf0Marker { Number = 0, Boolean = 1, String = 2, Null = 5, Undefined = 6, StrictArray = 10, Amf3 = 17 };
 
+// Requests have no target, and replies no address for a further reply.
+const QString noAddress = QStringLiteral("null");
+
 template <class T>
 void appendBigEndian(QByteArray &bytes, T number)
 {
@@ -24,13 +27,13 @@ void appendBigEndian(QByteArray &bytes, T number)
     bytes.append(raw, sizeof(T));
 }
 
-QByteArray writePacket(const QString &target, const QString &response, const QByteArray &body)
+QByteArray writePacket(const QString &target, const QString &addressForReply, const QByteArray &body)
 {
     QByteArray bytes;
     appendBigEndian<quint16>(bytes, 3); // version
     appendBigEndian<quint16>(bytes, 0); // number of headers
     appendBigEndian<quint16>(bytes, 1); // number of messages
-    for (const auto &address : {target.toUtf8(), response.toUtf8()}) {
+    for (const auto &address : {target.toUtf8(), addressForReply.toUtf8()}) {
         appendBigEndian(bytes, quint16(address.size()));
         bytes.append(address);
     }
@@ -96,8 +99,8 @@ QString createMessageId() { return QUuid::createUuid().toString(QUuid::WithoutBr
 QByteArray packRequest(const QVariant &message)
 {
     QByteArray body(1, StrictArray);
-    appendBigEndian<quint32>(body, 1);
-    return writePacket(QStringLiteral("null"), QStringLiteral("/1"),
+    appendBigEndian<quint32>(body, 1); // number of items
+    return writePacket(noAddress, QStringLiteral("/1"),
                        body + char(Amf3) + encode(message, Writer::ArraysAndNullTextAsEmptyText));
 }
 
@@ -109,8 +112,8 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
         reply.messageId = createMessageId();
         reply.timestamp = double(QDateTime::currentMSecsSinceEpoch());
         const auto clientId = value(request.message, "headers").toMap().value(clientIdHeader).toString();
-        reply.headers.insert(clientIdHeader,
-                             clientId.isEmpty() || clientId == noClientId ? createMessageId() : clientId);
+        const bool isNewClient = clientId.isEmpty() || clientId == noClientId;
+        reply.headers.insert(clientIdHeader, isNewClient ? createMessageId() : clientId);
     };
     QVariant message;
     const bool isError = resultOrError.metaType() == QMetaType::fromType<ErrorMessage>();
@@ -124,8 +127,8 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
         fillHeader(reply);
         message.setValue(reply);
     }
-    return writePacket(request.addressForReply + QLatin1String(isError ? "/onStatus" : "/onResult"),
-                       QStringLiteral("null"), char(Amf3) + encode(message, Writer::Collections));
+    return writePacket(request.addressForReply + QLatin1String(isError ? "/onStatus" : "/onResult"), noAddress,
+                       char(Amf3) + encode(message, Writer::Collections));
 }
 
 Packet parsePacket(QByteArrayView bytes, const QVariant &message)
@@ -146,7 +149,8 @@ Packet parsePacket(QByteArrayView bytes, const QVariant &message)
     auto marker = envelope.readNumber<quint8>();
     if (marker == StrictArray && envelope.readNumber<quint32>() == 1) // requests are lists with one item
         marker = envelope.readNumber<quint8>();
-    if (envelope.isDamaged || (version != 0 && version != 3) || messageCount != 1 || marker != Amf3) {
+    const bool isVersionKnown = version == 0 || version == 3;
+    if (envelope.isDamaged || !isVersionKnown || messageCount != 1 || marker != Amf3) {
         packet.error = QStringLiteral("no packet of the server's format");
         return packet;
     }

@@ -3,16 +3,19 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 
+// The type of a fault whose text is written for the user.
+static const QString noticeType = QStringLiteral("1");
+
 Fault Fault::createLocalBusinessFault(const QString &reason)
 {
     Fault fault;
     fault.kind = Fault::Business;
     fault.faultString = reason;
-    fault.extendedData = {{"bizType", "1"}};
+    fault.extendedData = {{"bizType", noticeType}};
     return fault;
 }
 
-bool Fault::isNotice() const { return extendedData.value("bizType").toString() == u"1"; }
+bool Fault::isNotice() const { return extendedData.value("bizType").toString() == noticeType; }
 
 bool Fault::isReplyLost() const
 {
@@ -37,11 +40,15 @@ QString faultText(const Fault &fault)
     QString text;
     if (StringUtils::isNotEmpty(fault.faultString))
         text = fault.faultString;
-    if (StringUtils::isNotEmpty(fault.faultDetail) &&
-        !text.endsWith(fault.faultDetail)) // the text often ends with the details
-        text += (text.isEmpty() ? QString() : QStringLiteral("\n")) + fault.faultDetail;
-    // Omits the code of a business fault, because its text is sufficient for the user.
-    if (StringUtils::isNotEmpty(fault.faultCode) && (text.isEmpty() || fault.kind != Fault::Business))
+    const bool containsDetail = text.endsWith(fault.faultDetail); // the text often does
+    if (StringUtils::isNotEmpty(fault.faultDetail) && !containsDetail) {
+        if (!text.isEmpty())
+            text += u'\n';
+        text += fault.faultDetail;
+    }
+    // The text of a business fault is sufficient for the user.
+    const bool needsCode = text.isEmpty() || fault.kind != Fault::Business;
+    if (StringUtils::isNotEmpty(fault.faultCode) && needsCode)
         text += QLatin1String(" - ") + fault.faultCode;
     // If the text contains the address of the hotel group's server or of the member server, that server couldn't be
     // reached. The message then says only this.

@@ -33,7 +33,11 @@ void deleteNetworkManagers() { qDeleteAll(qApp->findChildren<QNetworkAccessManag
 
 QNetworkAccessManager *createNetworkManager()
 {
-    [[maybe_unused]] static const bool isRegistered = (qAddPostRoutine(deleteNetworkManagers), true);
+    static bool isDeletionRegistered = false;
+    if (!isDeletionRegistered) {
+        isDeletionRegistered = true;
+        qAddPostRoutine(deleteNetworkManagers);
+    }
     auto *manager = new QNetworkAccessManager(qApp);
     manager->setCookieJar(cookies());
     cookies()->setParent(qApp); // setCookieJar() has made this manager the owner, but all managers share the cookies
@@ -43,8 +47,8 @@ QNetworkAccessManager *createNetworkManager()
 // Qt limits the connections per server. Background requests have their own manager, so that they never delay the user.
 QNetworkAccessManager *sharedNetworkManager(const Options &options)
 {
-    static std::array<QPointer<QNetworkAccessManager>, 2> managers;
-    auto &manager = managers[options.isInBackground];
+    static QPointer<QNetworkAccessManager> managerForUser, managerForBackground;
+    auto &manager = options.isInBackground ? managerForBackground : managerForUser;
     if (!manager)
         manager = createNetworkManager();
     return manager;
@@ -96,8 +100,31 @@ QNetworkRequest makeRequest(const QUrl &url, const Options &options)
 
 QString urlForLog(const QUrl &url) { return url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery); }
 
+QString errorTextOfReply(const QNetworkReply *reply, const Response &response)
+{
+    if (response.hasTimedOut)
+        return QStringLiteral("no answer in time");
+    if (response.status < 400)
+        return reply->errorString();
+    // Qt's own text would contain the URL with its query.
+    const auto reason = reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
+    return QStringLiteral("HTTP %1 %2").arg(response.status).arg(reason);
+}
+
+// `postedBody` is nullptr for a GET request.
+Response createResponse(QNetworkReply *reply, const QIODevice *postedBody, bool hasTimedOut)
+{
+    Response response;
+    response.status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    response.body = reply->isOpen() ? reply->readAll() : QByteArray();
+    response.mayHaveReachedServer = !postedBody || postedBody->pos() > 0;
+    response.hasTimedOut = hasTimedOut;
+    response.networkError = reply->error();
+    return response;
+}
+
 RunningRequest watchReply(QNetworkReply *reply, ResponseCallback done, const Options &options,
-                          const QIODevice *posted = nullptr)
+                          const QIODevice *postedBody = nullptr)
 {
     const auto address = urlForLog(reply->url());
     QObject::connect(reply, &QNetworkReply::redirected, reply, [address](const QUrl &to) {
@@ -121,19 +148,9 @@ RunningRequest watchReply(QNetworkReply *reply, ResponseCallback done, const Opt
     }
     QObject::connect(reply, &QNetworkReply::finished, reply, [=] {
         reply->deleteLater();
-        Response response;
-        response.status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-        response.body = reply->isOpen() ? reply->readAll() : QByteArray();
-        response.mayHaveReachedServer = !posted || posted->pos() > 0;
-        response.hasTimedOut = *timedOut;
-        response.networkError = reply->error();
+        auto response = createResponse(reply, postedBody, *timedOut);
         if (response.networkError != QNetworkReply::NoError) {
-            // Qt's own text would contain the URL with its query.
-            const auto reason = reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
-            response.error = address + QLatin1String(": ") +
-                             (response.hasTimedOut     ? QStringLiteral("no answer in time")
-                              : response.status >= 400 ? QStringLiteral("HTTP %1 %2").arg(response.status).arg(reason)
-                                                       : reply->errorString());
+            response.error = address + QLatin1String(": ") + errorTextOfReply(reply, response);
             qCWarning(log).noquote() << response.error;
         }
         done(response);
@@ -160,8 +177,8 @@ bool RunningRequest::isAwaitingResponse() const
 RunningRequest get(const QUrl &url, ResponseCallback done, const Options &options)
 {
     qCInfo(log).noquote().nospace() << "加载:" << urlForLog(url) << " 超时设置:" << options.timeout.count();
-    return watchReply(startRequest(options, [&](auto *manager) { return manager->get(makeRequest(url, options)); }),
-                      std::move(done), options);
+    auto *reply = startRequest(options, [&](auto *manager) { return manager->get(makeRequest(url, options)); });
+    return watchReply(reply, std::move(done), options);
 }
 
 RunningRequest post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, ResponseCallback done,
@@ -169,14 +186,15 @@ RunningRequest post(const QUrl &url, const QByteArray &contentType, const QByteA
 {
     auto request = makeRequest(url, options);
     request.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
-    auto *device = new ReadOnceBody(body);
+    auto *readOnceBody = new ReadOnceBody(body);
     // A server may close an idle connection just when a request arrives. The client can't know then whether the server
     // has read the request. Only requests that can be repeated therefore reuse an open connection.
     auto postOptions = options;
-    postOptions.needsOwnConnection = postOptions.needsOwnConnection || !postOptions.canBeRepeated;
-    auto *reply = startRequest(postOptions, [&](auto *manager) { return manager->post(request, device); });
-    device->setParent(reply);
-    return watchReply(reply, std::move(done), options, device);
+    if (!options.canBeRepeated)
+        postOptions.needsOwnConnection = true;
+    auto *reply = startRequest(postOptions, [&](auto *manager) { return manager->post(request, readOnceBody); });
+    readOnceBody->setParent(reply);
+    return watchReply(reply, std::move(done), options, readOnceBody);
 }
 
 RunningRequest postForm(const QUrl &url, const FormData &fields, ResponseCallback done, const Options &options)

@@ -16,11 +16,11 @@ struct SplitAtHotelIds
 {
     using Groups = ArgumentGroups<void(Before...), void(), void()>;
 };
-template <class Answer, class Next, class... After, class... Before>
-struct SplitAtHotelIds<Answer(Next, After...), Before...> : SplitAtHotelIds<Answer(After...), Before..., Next>
+template <class Reply, class Next, class... After, class... Before>
+struct SplitAtHotelIds<Reply(Next, After...), Before...> : SplitAtHotelIds<Reply(After...), Before..., Next>
 {};
-template <class Answer, HotelIdsArgument Ids, class... After, class... Before>
-struct SplitAtHotelIds<Answer(Ids, After...), Before...>
+template <class Reply, HotelIdsArgument Ids, class... After, class... Before>
+struct SplitAtHotelIds<Reply(Ids, After...), Before...>
 {
     using Groups = ArgumentGroups<void(Before...), void(Ids), void(After...)>;
 };
@@ -45,11 +45,11 @@ struct SplitAtHotelIds<Answer(Ids, After...), Before...>
 template <class Signature, class Groups = typename SplitAtHotelIds<Signature>::Groups>
 class Remote;
 
-template <class Answer, class... Arguments, class... Before, class... Ids, class... After>
-class Remote<Answer(Arguments...), ArgumentGroups<void(Before...), void(Ids...), void(After...)>>
+template <class Reply, class... Arguments, class... Before, class... Ids, class... After>
+class Remote<Reply(Arguments...), ArgumentGroups<void(Before...), void(Ids...), void(After...)>>
 {
 public:
-    using Success = std::conditional_t<std::is_void_v<Answer>, Callback<>, Callback<Answer>>;
+    using Success = std::conditional_t<std::is_void_v<Reply>, Callback<>, Callback<Reply>>;
 
     constexpr Remote(const char *destination, const char *method, CallOptions options = {})
         : destination(destination)
@@ -92,10 +92,10 @@ public:
 private:
     static QMetaType replyType()
     {
-        if constexpr (std::is_void_v<Answer> || std::is_same_v<Answer, QVariant>)
+        if constexpr (std::is_void_v<Reply> || std::is_same_v<Reply, QVariant>)
             return {};
         else
-            return MetaTypeOf<Answer>::get();
+            return MetaTypeOf<Reply>::get();
     }
 
     const char *destination;

@@ -17,17 +17,23 @@ void parseServiceEndpoints()
     endpointsByService.clear();
     if (currentEndpoint.isEmpty())
         return;
+    // "messagebroker/amf" in "http://hotel/varomivo/messagebroker/amf"
     const auto endpointPath = currentEndpoint.section(QStringLiteral("://"), 1).section(u'/', 2);
     for (const auto &row : FACADE_TXT.split(u'\n')) {
+        // "destination,base address,timeout in seconds". The address and the timeout may be missing.
         const auto line = row.trimmed();
         if (line.isEmpty() || line.startsWith(u'#'))
             continue;
         const auto fields = line.split(u',');
         EndpointVO facade;
         facade.destination = fields[0];
-        if (fields.size() > 1)
-            facade.endpoint =
-                fields[1].isEmpty() ? url.value() : fields[1] + (fields[1].endsWith(u'/') ? "" : "/") + endpointPath;
+        if (fields.size() > 1) {
+            const auto baseAddress = fields[1];
+            if (baseAddress.isEmpty())
+                facade.endpoint = url.value();
+            else
+                facade.endpoint = baseAddress + (baseAddress.endsWith(u'/') ? "" : "/") + endpointPath;
+        }
         const auto seconds = int(qBound(0.0, fields.value(2).trimmed().toDouble(), 1e6));
         if (seconds > 0)
             facade.requestTimeout = seconds;

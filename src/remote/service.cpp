@@ -21,7 +21,7 @@ namespace {
 
 int windowBlockingTokenCount = 0;
 QHash<int, Callback<>> callbacksOnUserCancel; // the keys are the numbers of the WindowBlockingTokens
-QHash<QString, QString> clientIdsByEndpoint;  // by endpoint
+QHash<QString, QString> clientIdsByEndpoint;
 
 bool isHandlingWriteReply = false; // true while handling the reply to a call that may have changed data
 
@@ -86,13 +86,14 @@ Fault connectionFault(const char *code, const QString &detail, Fault::Kind kind 
     return fault;
 }
 
-Fault faultFromHttpResponse(const Http::Response &answer)
+Fault faultFromHttpResponse(const Http::Response &response)
 {
-    if (!answer.mayHaveReachedServer)
-        return connectionFault("Client.Error.MessageSend", answer.error);
-    if (answer.hasTimedOut)
-        return connectionFault("Client.Error.RequestTimeout", answer.error, Fault::TimedOut);
-    return connectionFault(answer.status >= 400 ? "Channel.Call.Failed" : "Client.Error.DeliveryInDoubt", answer.error);
+    if (!response.mayHaveReachedServer)
+        return connectionFault("Client.Error.MessageSend", response.error);
+    if (response.hasTimedOut)
+        return connectionFault("Client.Error.RequestTimeout", response.error, Fault::TimedOut);
+    const bool isRefused = response.status >= 400;
+    return connectionFault(isRefused ? "Channel.Call.Failed" : "Client.Error.DeliveryInDoubt", response.error);
 }
 
 Fault serverFault(const ErrorMessage &error)
@@ -101,10 +102,14 @@ Fault serverFault(const ErrorMessage &error)
     fault.faultCode = error.faultCode;
     fault.faultString = error.faultString;
     fault.faultDetail = error.faultDetail;
+    // The hotel's software marks its own faults with this text.
     const bool isBusinessFault = error.extendedData.value(QStringLiteral("from")) == QLatin1String("VY");
-    fault.kind = fault.isSessionLost() ? Fault::NoSession
-                 : isBusinessFault     ? Fault::Business
-                                       : Fault::UnexpectedServerError;
+    if (fault.isSessionLost())
+        fault.kind = Fault::NoSession;
+    else if (isBusinessFault)
+        fault.kind = Fault::Business;
+    else
+        fault.kind = Fault::UnexpectedServerError;
     fault.extendedData = error.extendedData;
     return fault;
 }
@@ -140,17 +145,21 @@ void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
     fault.destination = pending->message.destination;
     fault.operation = pending->message.operation;
     // Even if reading data fails, earlier calls of the same action may have changed something.
-    fault.hasActionOnlyReadData =
-        pending->isReadOnly() && !(pending->action.hasSentChange && *pending->action.hasSentChange);
+    const bool hasActionSentChange = pending->action.hasSentChange && *pending->action.hasSentChange;
+    fault.hasActionOnlyReadData = pending->isReadOnly() && !hasActionSentChange;
     if (pending->call.options & FireAndForget)
         return;
     const bool isHandledByAction =
         !pending->hasFailureCallback && pending->action.failureCallback && !pending->isReadOnly();
-    runCatchingErrors([&] {
-        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, !pending->hasFailureCallback && !isHandledByAction);
-    });
-    if (!fault.isSessionLost() || !tryQueueUntilSessionRestored(pending))
-        (isHandledByAction ? pending->action.failureCallback : pending->call.failureCallback)(fault);
+    const bool showAlert = !pending->hasFailureCallback && !isHandledByAction;
+    runCatchingErrors([&] { Q_EMIT Service::dispatcher()->remoteCallFailed(fault, showAlert); });
+    const bool isQueuedAgain = fault.isSessionLost() && tryQueueUntilSessionRestored(pending);
+    if (isQueuedAgain)
+        return;
+    if (isHandledByAction)
+        pending->action.failureCallback(fault);
+    else
+        pending->call.failureCallback(fault);
 }
 
 void handleReply(const QString &id, const Http::Response &response);
@@ -163,12 +172,14 @@ void abandonCall(const PendingCall &pending, const char *reason)
     if (pending.isReadOnly() || abandonedCalls.size() >= 3)
         transfer.abort();
     else
-        abandonedCalls[pending.message.messageId];
+        abandonedCalls.insert(pending.message.messageId, {});
     Http::Response timeout;
     timeout.hasTimedOut = true;
     timeout.error = QLatin1String(reason);
     handleReply(pending.message.messageId, timeout);
 }
+
+void handleConnectionCheck(const std::shared_ptr<PendingCall> &pending, int attempt, const Http::Response &response);
 
 // Checks the connection while a read-only call waits for its reply. If the server is only slow, it still answers a
 // small request in time. If it doesn't, the connection is broken, and the call fails without waiting for its timeout.
@@ -178,36 +189,64 @@ void checkConnectionWhileWaiting(const std::shared_ptr<PendingCall> &pending, in
         const auto pending = call.lock();
         return pending && transfer.isAwaitingResponse() ? pending : nullptr;
     };
-    const auto checkReply = [findAwaitedCall, attempt](const Http::Response &response) {
+    QTimer::singleShot(connectionCheckDelay, Service::dispatcher(), [findAwaitedCall, attempt] {
         const auto pending = findAwaitedCall();
         if (!pending)
             return;
-        // After eight checks, the request was probably lost. But if it was already repeated and blocks the window, the
-        // user can decide how long to wait.
-        const bool mayBeLost = attempt >= 8 && !(pending->isRetried && pending->blocksWindow());
-        if (response.status == 0 || mayBeLost)
-            abandonCall(*pending, "no sign of an answer");
-        else
-            checkConnectionWhileWaiting(pending, attempt + 1);
-    };
-    QTimer::singleShot(connectionCheckDelay, Service::dispatcher(), [findAwaitedCall, checkReply] {
-        if (const auto pending = findAwaitedCall())
-            Http::get(QUrl(pending->endpoint), {Service::dispatcher(), checkReply},
-                      {.timeout = connectionCheckDelay, .needsOwnConnection = true});
+        const auto checkResponse = [findAwaitedCall, attempt](const Http::Response &response) {
+            if (const auto pending = findAwaitedCall())
+                handleConnectionCheck(pending, attempt, response);
+        };
+        Http::get(QUrl(pending->endpoint), {Service::dispatcher(), checkResponse},
+                  {.timeout = connectionCheckDelay, .needsOwnConnection = true});
     });
+}
+
+void handleConnectionCheck(const std::shared_ptr<PendingCall> &pending, int attempt, const Http::Response &response)
+{
+    const bool isConnectionBroken = response.status == 0;
+    // After eight checks, the request was probably lost. But if it was already repeated and blocks the window, the user
+    // can decide how long to wait.
+    const bool canUserDecide = pending->isRetried && pending->blocksWindow();
+    const bool isProbablyLost = attempt >= 8 && !canUserDecide;
+    if (isConnectionBroken || isProbablyLost)
+        abandonCall(*pending, "no sign of an answer");
+    else
+        checkConnectionWhileWaiting(pending, attempt + 1);
 }
 
 void postCall(const std::shared_ptr<PendingCall> &pending)
 {
-    pending->transfer =
-        Http::post(QUrl(pending->endpoint), amf::contentType.data(), pending->packet,
-                   {Service::dispatcher(),
-                    [id = pending->message.messageId](const Http::Response &answer) { handleReply(id, answer); }},
-                   {.timeout = pending->timeout,
-                    .isInBackground = pending->call.options.testFlag(NoBusyMask),
-                    .canBeRepeated = pending->isReadOnly() && !pending->isRetried});
+    const auto passOnResponse = [id = pending->message.messageId](const Http::Response &response) {
+        handleReply(id, response);
+    };
+    pending->transfer = Http::post(QUrl(pending->endpoint), amf::contentType.data(), pending->packet,
+                                   {Service::dispatcher(), passOnResponse},
+                                   {.timeout = pending->timeout,
+                                    .isInBackground = pending->call.options.testFlag(NoBusyMask),
+                                    .canBeRepeated = pending->isReadOnly() && !pending->isRetried});
     if (pending->isReadOnly())
         checkConnectionWhileWaiting(pending);
+}
+
+// Parses the response into `reply`. Returns a fault if the response contains one, or if it isn't a valid reply.
+std::optional<Fault> parseReply(const PendingCall &pending, const Http::Response &response, ErrorMessage &reply)
+{
+    if (!response)
+        return faultFromHttpResponse(response);
+    const auto type = pending.call.replyType;
+    ErrorMessage expectedReply; // has the fields of all kinds of replies
+    if (type.isValid())
+        expectedReply.body = QVariant(type);
+    const auto packet = amf::parsePacket(response.body, QVariant::fromValue(expectedReply));
+    reply = packet.message.value<ErrorMessage>();
+    if (!packet.error.isEmpty())
+        return connectionFault("Server.Acknowledge.Failed", pending.endpoint + QLatin1String(": ") + packet.error);
+    if (packet.isErrorReply())
+        return serverFault(reply);
+    if (type.isValid() && !reply.body.isValid())
+        return connectionFault("Server.Acknowledge.Failed", QStringLiteral("no %1").arg(QLatin1String(type.name())));
+    return {};
 }
 
 void handleReply(const QString &id, const Http::Response &response)
@@ -218,28 +257,19 @@ void handleReply(const QString &id, const Http::Response &response)
             callback();
         return;
     }
-    if (!response && pending->isReadOnly() && !std::exchange(pending->isRetried, true))
-        return QTimer::singleShot(200, Service::dispatcher(), [id] {
+    const bool canBeRetried = !response && pending->isReadOnly() && !pending->isRetried;
+    if (canBeRetried) {
+        pending->isRetried = true;
+        QTimer::singleShot(200, Service::dispatcher(), [id] {
             if (const auto repeated = pendingCalls.value(id))
                 postCall(repeated);
         });
+        return;
+    }
     pendingCalls.remove(id);
     const UserActionScope userActionScope(pending->userAction);
-    const auto type = pending->call.replyType;
-    ErrorMessage expected;
-    if (type.isValid())
-        expected.body = QVariant(type);
-    amf::Packet packet;
-    std::optional<Fault> fault;
-    if (!response)
-        fault = faultFromHttpResponse(response);
-    else if (packet = amf::parsePacket(response.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
-        fault = connectionFault("Server.Acknowledge.Failed", pending->endpoint + QLatin1String(": ") + packet.error);
-    const auto reply = packet.message.value<ErrorMessage>();
-    if (!fault && packet.isErrorReply())
-        fault = serverFault(reply);
-    else if (!fault && type.isValid() && !reply.body.isValid())
-        fault = connectionFault("Server.Acknowledge.Failed", QStringLiteral("no %1").arg(QLatin1String(type.name())));
+    ErrorMessage reply;
+    auto fault = parseReply(*pending, response, reply);
 
     if (fault)
         ServiceAnalysis::faultHandler(pending->endpoint, pending->message, response.body.size(), *fault);
@@ -251,28 +281,32 @@ void handleReply(const QString &id, const Http::Response &response)
         clientIdsByEndpoint.insert(pending->endpoint, client);
     if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))
         clientIdsByEndpoint.remove(pending->endpoint);
-    if (fault && fault->isSessionLost() && !Service::session_invalid &&
-        std::exchange(pending->isFromLostSession, false)) {
+    const bool isRejectedWithOldSession =
+        fault && fault->isSessionLost() && !Service::session_invalid && pending->isFromLostSession;
+    if (isRejectedWithOldSession) {
+        pending->isFromLostSession = false;
         pendingCalls.insert(id, pending);
         return postCall(pending);
     }
     pending->windowBlockingToken.reset();
 
-    const bool hasChanged = !pending->isReadOnly() && (!fault || fault->isReplyLost());
+    const bool mayHaveChangedData = !pending->isReadOnly() && (!fault || fault->isReplyLost());
     const QScopedValueRollback afterWriteScope(isHandlingWriteReply,
-                                               pending->isSentFromWriteReplyHandler || hasChanged);
-    // If data was saved and only loading it again fails, the message must not say that saving has failed. Otherwise,
-    // the user would save it again.
-    if (fault && !response && pending->isReadOnly())
-        // If the call went to another server, the fault contains that server's address. With it, faultText() can tell
-        // the user which server can't be reached.
-        fault = connectionFault(
-            pending->isSentFromWriteReplyHandler ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
-            pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint, fault->kind);
+                                               pending->isSentFromWriteReplyHandler || mayHaveChangedData);
+    if (fault && !response && pending->isReadOnly()) {
+        // If data was saved and only loading it again fails, the message must not say that saving has failed.
+        // Otherwise, the user would save it again.
+        const auto *code =
+            pending->isSentFromWriteReplyHandler ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed";
+        // With the address of another server, faultText() can tell the user which server can't be reached.
+        const auto otherServer = pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint;
+        fault = connectionFault(code, otherServer, fault->kind);
+    }
     if (fault)
         return failCall(pending, *fault);
     const ActionCallScope action(pending->action.failureCallback, pending->action.tokenHeldByPendingCalls);
-    const void *const body = type.isValid() ? reply.body.constData() : &reply.body;
+    // The callback expects the reply type or, if there is none, a QVariant.
+    const void *const body = pending->call.replyType.isValid() ? reply.body.constData() : &reply.body;
     pending->call.successCallback.call(&body);
 }
 
@@ -331,40 +365,52 @@ RepeatableCallRecorder::RepeatableCallRecorder()
 
 RepeatableCallRecorder::~RepeatableCallRecorder() { currentCallRecorder = outer; }
 
+static void appendArgument(QVariantList &arguments, const RemoteArgument &argument)
+{
+    const auto &[kind, type, value] = argument;
+    if (kind == RemoteArgument::GroupAndHotelIds) {
+        const auto &ids = *static_cast<const HotelIds *>(value);
+        arguments.append(QVariant::fromValue(ids.group));
+        arguments.append(QVariant::fromValue(ids.hotel));
+    } else if (kind == RemoteArgument::GroupAndHotelIdTexts) {
+        const auto &ids = *static_cast<const HotelIds *>(value);
+        arguments.append(ids.group.toString());
+        arguments.append(ids.hotel.toString());
+    } else if (type == QMetaType::fromType<QVariant>()) {
+        arguments.append(*static_cast<const QVariant *>(value));
+    } else {
+        const bool isNullText = type == QMetaType::fromType<QString>() && static_cast<const QString *>(value)->isNull();
+        const bool mustBeEmptyText = isNullText && kind != RemoteArgument::MaybeNull;
+        arguments.append(mustBeEmptyText ? QVariant(QString("")) : QVariant(type, value));
+    }
+}
+
 void Service::send(const RemoteMethod &method, std::initializer_list<RemoteArgument> arguments,
-                   const QMetaType &answerType, const CallbackBase &success, const Callback<Fault> &failure,
+                   const QMetaType &replyType, const CallbackBase &success, const Callback<Fault> &failure,
                    const QString &endpoint)
 {
-    RemoteCall call{QString::fromLatin1(method.destination),
-                    QString::fromLatin1(method.name),
-                    method.options,
-                    {},
-                    answerType,
-                    success,
-                    failure,
-                    endpoint};
-    for (const auto &[kind, type, value] : arguments) {
-        if (kind == RemoteArgument::PlainValue || kind == RemoteArgument::MaybeNull) {
-            const bool isUnset =
-                type == QMetaType::fromType<QString>() && static_cast<const QString *>(value)->isNull();
-            call.arguments.append(isUnset && kind == RemoteArgument::PlainValue ? QVariant(QString(""))
-                                  : type == QMetaType::fromType<QVariant>()     ? *static_cast<const QVariant *>(value)
-                                                                                : QVariant(type, value));
-            continue;
-        }
-        const auto &ids = *static_cast<const HotelIds *>(value);
-        for (const auto id : {ids.group, ids.hotel})
-            call.arguments.append(kind == RemoteArgument::GroupAndHotelIds ? QVariant::fromValue(id)
-                                                                           : QVariant(id.toString()));
-    }
+    RemoteCall call;
+    call.destination = QString::fromLatin1(method.destination);
+    call.operation = QString::fromLatin1(method.name);
+    call.options = method.options;
+    for (const auto &argument : arguments)
+        appendArgument(call.arguments, argument);
+    call.replyType = replyType;
+    call.successCallback = success;
+    call.failureCallback = failure;
+    call.endpoint = endpoint;
     send(std::move(call));
 }
 
 void Service::send(RemoteCall call)
 {
-    if (currentCallRecorder)
-        currentCallRecorder->calls << RemoteCall{
-            call.destination, call.operation, call.options, call.arguments, {}, {}, {}, call.endpoint};
+    if (currentCallRecorder) {
+        auto recordedCall = call;
+        recordedCall.replyType = {};
+        recordedCall.successCallback = {};
+        recordedCall.failureCallback = {};
+        currentCallRecorder->calls << recordedCall;
+    }
     if (const auto *background = BackgroundCallScope::current()) {
         call.options |= NoBusyMask;
         if (!call.failureCallback)
@@ -373,9 +419,12 @@ void Service::send(RemoteCall call)
     call.destination = call.destination.section(u'|', 0, 0);
     auto pending = std::make_shared<PendingCall>();
     const auto facade = RemoteConn::FACADES_DICTIONARY().value(call.destination);
-    pending->endpoint = !call.endpoint.isEmpty()     ? call.endpoint
-                        : !facade.endpoint.isEmpty() ? facade.endpoint
-                                                     : RemoteConn::endpoint();
+    if (!call.endpoint.isEmpty())
+        pending->endpoint = call.endpoint;
+    else if (!facade.endpoint.isEmpty())
+        pending->endpoint = facade.endpoint;
+    else
+        pending->endpoint = RemoteConn::endpoint();
     pending->hasFailureCallback = bool(call.failureCallback);
     pending->action = ActionCallScope::current();
     auto &message = pending->message;
@@ -392,7 +441,8 @@ void Service::send(RemoteCall call)
             failCallWithoutSession(pending->call);
         return;
     }
-    if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > 30 * 60) {
+    constexpr int halfAnHour = 30 * 60; // in seconds
+    if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > halfAnHour) {
         auto fault = noSessionFault(pending->call);
         fault.faultDetail = QStringLiteral("SESSION_INVALID");
         return runLaterInEventLoop([pending, fault] { failCall(pending, fault); });
@@ -441,8 +491,8 @@ void Service::clearChannelSet()
 
 WindowBlockingToken Service::createWindowBlockingToken(const Callback<> &cancelled)
 {
-    static int last = 0;
-    const int number = ++last;
+    static int lastNumber = 0;
+    const int number = ++lastNumber;
     if (cancelled)
         callbacksOnUserCancel.insert(number, cancelled);
     if (++windowBlockingTokenCount == 1)

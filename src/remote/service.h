@@ -116,7 +116,7 @@ public:
     // The callbacks are never called before send() returns.
     static void send(RemoteCall call);
     static void send(const RemoteMethod &method, std::initializer_list<RemoteArgument> arguments,
-                     const QMetaType &answerType, const CallbackBase &success, const Callback<Fault> &failure,
+                     const QMetaType &replyType, const CallbackBase &success, const Callback<Fault> &failure,
                      const QString &endpoint);
 
     // While this is true, only calls with the option WithoutSession or FireAndForget are sent.

@@ -68,8 +68,10 @@ QJsonValue loggableValue(const QString &name, const QVariant &value)
     }
     if (isSecret(name) && !value.toString().isEmpty())
         return QStringLiteral("***");
-    return value.typeId() == QMetaType::QString || !value.canConvert<double>() ? maskCardAndIdNumbers(value.toString())
-                                                                               : QJsonValue(value.toDouble());
+    const bool isNumber = value.typeId() != QMetaType::QString && value.canConvert<double>();
+    if (isNumber)
+        return value.toDouble();
+    return maskCardAndIdNumbers(value.toString());
 }
 
 void countReply(const char *event, const QString &endpoint, const RemotingMessage &call, qsizetype size,
@@ -81,7 +83,8 @@ void countReply(const char *event, const QString &endpoint, const RemotingMessag
     Num elapsed;
     if (const auto started = statistics().requestTimers.take(call.messageId); started.isValid()) {
         elapsed = double(started.elapsed());
-        operation.average = operation.average == 0 ? elapsed.toDouble() : (operation.average + elapsed.toDouble()) / 2;
+        const bool isFirstReply = operation.average == 0;
+        operation.average = isFirstReply ? elapsed.toDouble() : (operation.average + elapsed.toDouble()) / 2;
     }
     qCDebug(log).noquote().nospace() << event << "  请求:" << operation.request << " 响应:" << operation.response
                                      << " messageId:" << call.messageId << " 本次耗时:"

@@ -9,12 +9,14 @@
 extern std::chrono::milliseconds connectionCheckDelay;
 
 // Calls `done` once: with the reply, or with `otherwise` after the timeout. Later replies are ignored.
-template <class Answer>
-Callback<Answer> callbackWithDefaultOnTimeout(int milliseconds, const Callback<Answer> &done,
-                                              const Answer &otherwise = {})
+template <class Reply>
+Callback<Reply> callbackWithDefaultOnTimeout(int milliseconds, const Callback<Reply> &done, const Reply &otherwise = {})
 {
-    const auto pending = std::make_shared<Callback<Answer>>(done);
-    const Callback<Answer> once{done, [pending](const Answer &answer) { std::exchange(*pending, {})(answer); }};
+    const auto pending = std::make_shared<Callback<Reply>>(done);
+    const Callback<Reply> once{done, [pending](const Reply &reply) {
+                                   const auto callback = std::exchange(*pending, {}); // empty after the first call
+                                   callback(reply);
+                               }};
     QTimer::singleShot(milliseconds, done.owner(), [=] { once(otherwise); });
     return once;
 }
