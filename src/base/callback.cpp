@@ -11,6 +11,8 @@ std::function<void(const QString &)> &uncaughtErrorHandler()
     return handler;
 }
 
+} // namespace
+
 void reportUncaughtError(const QString &error)
 {
     if (uncaughtErrorHandler())
@@ -18,8 +20,6 @@ void reportUncaughtError(const QString &error)
     else
         qCritical().noquote() << "uncaught error:" << error;
 }
-
-} // namespace
 
 void setUncaughtErrorHandler(std::function<void(const QString &)> handler)
 {

@@ -11,6 +11,8 @@
 void runCatchingErrors(const std::function<void()> &handler);
 // Receives the text of each exception that escapes a handler. By default, it is logged.
 void setUncaughtErrorHandler(std::function<void(const QString &)> handler);
+// Passes an error to the uncaught-error handler without throwing it.
+void reportUncaughtError(const QString &error);
 
 // The part of a Callback that doesn't depend on its argument types. The arguments are passed as void pointers, so less
 // code is generated for each type.

@@ -27,11 +27,15 @@ bool isDatabaseDamaged(sqlite3 *file)
     sqlite3_stmt *check = nullptr;
     sqlite3_prepare_v2(file, "PRAGMA quick_check(1)", -1, &check, nullptr);
     const int code = check ? sqlite3_step(check) : sqlite3_errcode(file);
-    const int primaryCode = code & 0xff;
-    const bool damaged = code == SQLITE_ROW ? SqlValues::readColumnOfCurrentRow(check, 0) != QVariant("ok")
-                                            : primaryCode == SQLITE_CORRUPT || primaryCode == SQLITE_NOTADB;
+    bool isDamaged;
+    if (code == SQLITE_ROW) {
+        isDamaged = SqlValues::readColumnOfCurrentRow(check, 0) != QVariant("ok");
+    } else {
+        const int primaryCode = code & 0xff; // other bits only contain details
+        isDamaged = primaryCode == SQLITE_CORRUPT || primaryCode == SQLITE_NOTADB;
+    }
     sqlite3_finalize(check);
-    return damaged;
+    return isDamaged;
 }
 
 } // namespace
@@ -57,8 +61,8 @@ void Database::open()
         openError = path + QLatin1String(": ") + QString::fromUtf8(sqlite3_errstr(code));
         return;
     }
-    sqlite3_busy_timeout(file, 5000);
-    sqlite3_limit(file, SQLITE_LIMIT_ATTACHED, 0);
+    sqlite3_busy_timeout(file, 5000);              // milliseconds
+    sqlite3_limit(file, SQLITE_LIMIT_ATTACHED, 0); // statements can't open other files
     // With write-ahead logging, others can still read the old rows while a transaction writes new ones.
     sqlite3_exec(file, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr);
 }
@@ -87,8 +91,9 @@ Database &Database::of(const QString &name)
 
 void Database::handleStatementError(const QString &error)
 {
-    if (!firstStatementError)
-        runCatchingErrors([&] { throw std::runtime_error(error.toStdString()); });
+    const bool isCollectingErrors = firstStatementError != nullptr; // in runStatementsUntilError()
+    if (!isCollectingErrors)
+        reportUncaughtError(error);
     else if (firstStatementError->isEmpty())
         *firstStatementError = error;
 }
@@ -96,8 +101,8 @@ void Database::handleStatementError(const QString &error)
 QString Database::runStatementsUntilError(const std::function<void()> &work)
 {
     QString error;
-    const auto restore =
-        qScopeGuard([this, outer = std::exchange(firstStatementError, &error)] { firstStatementError = outer; });
+    auto *const outerError = std::exchange(firstStatementError, &error);
+    const auto restore = qScopeGuard([&] { firstStatementError = outerError; });
     work();
     return error;
 }
@@ -118,7 +123,7 @@ QString Database::runInTransaction(const std::function<void()> &work)
             return;
         work();
         execute(isNested ? QStringLiteral("RELEASE inner_work") : QStringLiteral("COMMIT"));
-        isTransactionOpen = !firstStatementError->isEmpty();
+        isTransactionOpen = !firstStatementError->isEmpty(); // after an error, it is still open and is rolled back
     });
 }
 
@@ -231,83 +236,96 @@ int Database::execute(const QString &sql, const QVariantList &values)
     return statement ? run(statement) : 0;
 }
 
-const Database::Table *Database::table(const RecordType &type)
+const Database::Table *Database::findOrCreateTable(const RecordType &type)
 {
     if (const auto known = tables.find(&type); known != tables.end())
         return &known->second;
 
-    const QString name = quotedIdentifier(type.name);
     Table table;
-    QStringList definitions, inserted, updated;
+    QStringList columnDefinitions, insertedColumns, assignments;
     for (const auto &field : type.fields) {
         const QString column = quotedIdentifier(field.name);
         const bool isId = field.name == "id";
         if (isId) {
             table.id = &field;
             table.hasAutoId = type.qtClassInfoValue("id") == "auto";
-            definitions.append(column + (table.hasAutoId ? QLatin1String(" INTEGER PRIMARY KEY AUTOINCREMENT")
-                                                         : QLatin1String(" NUMERIC PRIMARY KEY")));
+            columnDefinitions.append(column + (table.hasAutoId ? QLatin1String(" INTEGER PRIMARY KEY AUTOINCREMENT")
+                                                               : QLatin1String(" NUMERIC PRIMARY KEY")));
         } else {
-            definitions.append(column + u' ' + SqlValues::columnType(field));
-            updated.append(column + QLatin1String(" = ?"));
+            columnDefinitions.append(column + u' ' + SqlValues::columnType(field));
+            assignments.append(column + QLatin1String(" = ?"));
         }
-        if (!isId || !table.hasAutoId)
-            inserted.append(column);
+        const bool isAssignedByDatabase = isId && table.hasAutoId;
+        if (!isAssignedByDatabase)
+            insertedColumns.append(column);
     }
     if (!table.id) {
         handleStatementError(QString::fromLatin1(type.name) + QLatin1String(" has no id"));
         return nullptr;
     }
-    // Returns the statements that create missing tables, columns and indexes.
-    const auto findMissingSchemaStatements = [&] {
-        QSet<QString> existingNames;
-        for (const auto &row : queryRows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
-                                                        "UNION ALL SELECT name FROM pragma_index_list(?1)"),
-                                         {QString::fromLatin1(type.name)}))
-            existingNames.insert(row.first().toString());
-        QStringList statements;
-        if (existingNames.isEmpty())
-            statements.append(QLatin1String("CREATE TABLE ") + name + u'(' + definitions.join(u',') + u')');
-        else
-            for (qsizetype i = 0; i < type.fields.size(); ++i)
-                if (!existingNames.contains(QString::fromLatin1(type.fields[i].name)))
-                    statements.append(QLatin1String("ALTER TABLE ") + name + QLatin1String(" ADD COLUMN ") +
-                                      definitions[i]);
-        for (int i = 0; i < type.metaObject->classInfoCount(); ++i) {
-            const auto info = type.metaObject->classInfo(i);
-            const QString index = QString::fromLatin1(type.name) + u'_' + QLatin1String(info.name());
-            if (QByteArrayView(info.name()).startsWith("index") && !existingNames.contains(index))
-                statements.append(QLatin1String("CREATE INDEX ") + index + QLatin1String(" ON ") + name + u'(' +
-                                  QLatin1String(info.value()) + u')');
-        }
-        return statements;
-    };
-    auto statements = findMissingSchemaStatements();
-    if (!file)
+    if (!createMissingSchema(type, columnDefinitions))
         return nullptr;
+
+    const QString name = quotedIdentifier(type.name);
+    const QString placeholders = QStringList(insertedColumns.size(), QStringLiteral("?")).join(u',');
+    const QString whereId = QStringLiteral(" WHERE id = ?");
+    table.insertSql = QLatin1String(" INTO ") + name + u'(' + insertedColumns.join(u',') + QLatin1String(") VALUES (") +
+                      placeholders + u')'; // insert() adds the first word
+    table.updateSql = QLatin1String("UPDATE ") + name + QLatin1String(" SET ") + assignments.join(u',') + whereId;
+    table.removeSql = QLatin1String("DELETE FROM ") + name + whereId;
+    return &tables.emplace(&type, table).first->second;
+}
+
+// Returns the statements that create the table, or its missing columns, and its missing indexes.
+QStringList Database::findMissingSchemaStatements(const RecordType &type, const QStringList &columnDefinitions)
+{
+    QSet<QString> existingNames;
+    for (const auto &row : queryRows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
+                                                    "UNION ALL SELECT name FROM pragma_index_list(?1)"),
+                                     {QString::fromLatin1(type.name)}))
+        existingNames.insert(row.first().toString());
+    const QString table = quotedIdentifier(type.name);
+    QStringList statements;
+    if (existingNames.isEmpty()) {
+        statements.append(QLatin1String("CREATE TABLE ") + table + u'(' + columnDefinitions.join(u',') + u')');
+    } else {
+        for (qsizetype i = 0; i < type.fields.size(); ++i)
+            if (!existingNames.contains(QString::fromLatin1(type.fields[i].name)))
+                statements.append(QLatin1String("ALTER TABLE ") + table + QLatin1String(" ADD COLUMN ") +
+                                  columnDefinitions[i]);
+    }
+    for (int i = 0; i < type.metaObject->classInfoCount(); ++i) {
+        const auto info = type.metaObject->classInfo(i);
+        const QString index = QString::fromLatin1(type.name) + u'_' + QLatin1String(info.name());
+        if (QByteArrayView(info.name()).startsWith("index") && !existingNames.contains(index))
+            statements.append(QLatin1String("CREATE INDEX ") + index + QLatin1String(" ON ") + table + u'(' +
+                              QLatin1String(info.value()) + u')');
+    }
+    return statements;
+}
+
+bool Database::createMissingSchema(const RecordType &type, const QStringList &columnDefinitions)
+{
+    auto statements = findMissingSchemaStatements(type, columnDefinitions);
+    if (!file)
+        return false;
     for (int attempts = 0; !statements.isEmpty(); ++attempts) {
         const QString error = runInTransaction([&] {
             for (const auto &statement : std::as_const(statements))
                 execute(statement);
         });
         if (error.isEmpty())
-            break;
+            return true;
         // Another instance of the program may have created the table at the same time. Only tries again if something
         // was created.
-        const auto remainingStatements = findMissingSchemaStatements();
+        const auto remainingStatements = findMissingSchemaStatements(type, columnDefinitions);
         if (attempts > 2 || remainingStatements == statements) {
             handleStatementError(error);
-            return nullptr;
+            return false;
         }
         statements = remainingStatements;
     }
-
-    const QString whereId = QStringLiteral(" WHERE id = ?");
-    table.insertSql = QLatin1String(" INTO ") + name + u'(' + inserted.join(u',') + QLatin1String(") VALUES (") +
-                      QStringList(inserted.size(), QStringLiteral("?")).join(u',') + u')';
-    table.updateSql = QLatin1String("UPDATE ") + name + QLatin1String(" SET ") + updated.join(u',') + whereId;
-    table.removeSql = QLatin1String("DELETE FROM ") + name + whereId;
-    return &tables.emplace(&type, table).first->second;
+    return true;
 }
 
 void Database::drop(const RecordType &type)
@@ -318,16 +336,19 @@ void Database::drop(const RecordType &type)
 
 int Database::insert(const RecordType &type, void *record, OnConflict onConflict)
 {
-    const auto *table = this->table(type);
-    auto *statement =
-        table ? prepare((onConflict == Replace ? QLatin1String("REPLACE") : QLatin1String("INSERT")) + table->insertSql)
-              : nullptr;
+    const auto *table = findOrCreateTable(type);
+    if (!table)
+        return 0;
+    const QLatin1String command(onConflict == Replace ? "REPLACE" : "INSERT");
+    auto *statement = prepare(command + table->insertSql);
     if (!statement)
         return 0;
     int parameter = 0;
-    for (const auto &field : type.fields)
-        if (&field != table->id || !table->hasAutoId)
+    for (const auto &field : type.fields) {
+        const bool isAssignedByDatabase = &field == table->id && table->hasAutoId;
+        if (!isAssignedByDatabase)
             SqlValues::bind(statement, ++parameter, field, record);
+    }
     const int changed = run(statement);
     if (changed && table->hasAutoId)
         table->id->setValue(record, qint64(sqlite3_last_insert_rowid(file)));
@@ -336,7 +357,7 @@ int Database::insert(const RecordType &type, void *record, OnConflict onConflict
 
 int Database::update(const RecordType &type, const void *record)
 {
-    const auto *table = this->table(type);
+    const auto *table = findOrCreateTable(type);
     auto *statement = table ? prepare(table->updateSql) : nullptr;
     if (!statement)
         return 0;
@@ -350,19 +371,20 @@ int Database::update(const RecordType &type, const void *record)
 
 int Database::saveOrUpdate(const RecordType &type, void *record)
 {
-    const auto *table = this->table(type);
+    const auto *table = findOrCreateTable(type);
     if (!table)
         return 0;
     if (!table->hasAutoId) {
         handleStatementError(QStringLiteral("can't distinguish  save or update "));
         return 0;
     }
-    return table->id->value(record).toLongLong() > 0 ? update(type, record) : insert(type, record);
+    const bool hasId = table->id->value(record).toLongLong() > 0;
+    return hasId ? update(type, record) : insert(type, record);
 }
 
 int Database::remove(const RecordType &type, const void *record)
 {
-    const auto *table = this->table(type);
+    const auto *table = findOrCreateTable(type);
     auto *statement = table ? prepare(table->removeSql) : nullptr;
     if (!statement)
         return 0;

@@ -58,11 +58,11 @@ public:
     QString runInTransaction(const std::function<void()> &work);
 
     // Creates the table for a record type, or adds missing columns. Only the first call for each type has an effect.
-    void loadClass(const RecordType &type) { table(type); }
+    void loadClass(const RecordType &type) { findOrCreateTable(type); }
     template <IsRecord T>
     void loadClass()
     {
-        table(RecordType::of<T>());
+        findOrCreateTable(RecordType::of<T>());
     }
     // Deletes the type's table. It is recreated when the type is next used.
     void drop(const RecordType &type);
@@ -131,7 +131,10 @@ private:
     void open();
     void close();
     void handleStatementError(const QString &error);
-    const Table *table(const RecordType &type);
+    // Returns nullptr after an error.
+    const Table *findOrCreateTable(const RecordType &type);
+    QStringList findMissingSchemaStatements(const RecordType &type, const QStringList &columnDefinitions);
+    bool createMissingSchema(const RecordType &type, const QStringList &columnDefinitions);
     sqlite3_stmt *prepare(const QString &sql);
     enum Access { ReadOnly, ReadWrite };
     sqlite3_stmt *prepare(const QString &sql, const QVariantList &values, Access access);

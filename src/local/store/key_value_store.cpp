@@ -26,7 +26,8 @@ void setItem(const QString &key, const QString &value)
 {
     if (key.isNull())
         return;
-    auto record = item(key).value_or(LocalStore{{}, 0, key, {}});
+    auto record = item(key).value_or(LocalStore());
+    record.key = key;
     record.value = value;
     Database::of<LocalStore>().saveOrUpdate(record);
 }

@@ -11,6 +11,7 @@
 #include <QCoreApplication>
 #include <QTimer>
 
+// A row of the encrypted file, with one of the stored values. Most of them are unfinished work of a user.
 struct KeptWork : Record
 {
     Q_GADGET
@@ -48,8 +49,9 @@ struct PendingValueWrite
     int replacedRowId; // the id of the row that this change replaces
 };
 QHash<QString, QHash<QString, PendingValueWrite>> pendingWrites;
-// The version number of a value that was written at a later attempt. versionNumbersByKey() returns it instead of the id
-// of the new row, so that callers don't take the delay for a change.
+// While a write is pending, versionNumbersByKey() returns the version of the PendingValueWrite. When the value has been
+// written at last, the function still returns this version instead of the id of the new row, because the value hasn't
+// changed.
 struct ValueVersionBeforeRetry
 {
     int id, version;
@@ -82,7 +84,8 @@ QString writeEncryptedValue(const QString &owner, const QString &key, const QByt
     row.until = until;
     row.program = valuesLockedHere.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
     row.content = content.isEmpty() ? content : Encryption::encrypt(content);
-    if (row.content.isEmpty() != content.isEmpty())
+    const bool hasEncryptionFailed = !content.isEmpty() && row.content.isEmpty();
+    if (hasEncryptionFailed)
         return QStringLiteral("no key to seal with");
     const auto error = encryptedValuesDatabase().runInTransaction([&] {
         encryptedValuesDatabase().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
@@ -102,21 +105,22 @@ QString writeEncryptedValue(const QString &owner, const QString &key, const QByt
 
 void retryPendingWrites()
 {
-    QMap<int, OwnerAndKey> retryOrder; // the oldest first
+    QMap<int, OwnerAndKey> retryOrder; // the oldest first, because their versions are -1, -2 and so on
     for (auto owner = pendingWrites.cbegin(); owner != pendingWrites.cend(); ++owner)
         for (auto pending = owner->cbegin(); pending != owner->cend(); ++pending)
             retryOrder.insert(-pending->version, {owner.key(), pending.key()});
     for (const auto &ownerAndKey : std::as_const(retryOrder)) {
         const auto &[owner, key] = ownerAndKey;
-        const auto [value, until, version, replacedId] = pendingWrites[owner][key];
-        if (findRowId(owner, key) != replacedId) { // another instance has stored a newer value
+        const auto pending = pendingWrites[owner][key];
+        const bool hasOtherInstanceStoredNewerValue = findRowId(owner, key) != pending.replacedRowId;
+        if (hasOtherInstanceStoredNewerValue) {
             pendingWrites[owner].remove(key);
             continue;
         }
-        const auto content = value.isValid() ? amf::encode(value) : QByteArray();
-        const auto error = writeEncryptedValue(owner, key, content, until);
-        if (error.isEmpty() && value.isValid())
-            valueVersionsBeforeRetry.insert(ownerAndKey, {findRowId(owner, key), version});
+        const auto content = pending.value.isValid() ? amf::encode(pending.value) : QByteArray();
+        const auto error = writeEncryptedValue(owner, key, content, pending.valueExpiryTime);
+        if (error.isEmpty() && pending.value.isValid())
+            valueVersionsBeforeRetry.insert(ownerAndKey, {findRowId(owner, key), pending.version});
     }
 }
 
@@ -146,8 +150,10 @@ QVariantList decryptRows(const QList<KeptWork> &rows)
             encryptedValuesDatabase().update(row);
         }
     }
-    if (isDamaged)
-        reportDamagedFile(encryptedValuesDatabase().path, encryptedValuesDatabase().path);
+    if (isDamaged) {
+        const auto path = encryptedValuesDatabase().path;
+        reportDamagedFile(path, path); // the file isn't renamed, because its other values can still be read
+    }
     return values;
 }
 
@@ -162,12 +168,13 @@ void SealedStore::save(const QString &owner, const QString &key, const QVariant 
         isUserInformed = false;
         return;
     }
+    // Until it is written, load() returns the value as it would be read from the file.
     queueWrite(owner, key, amf::decode(content).value, expiryTime);
     if (isUserInformed)
         return;
     isUserInformed = true;
     qWarning().noquote() << "Work isn't kept:" << error;
-    runCatchingErrors([&] { throw std::runtime_error(Language::text("work_not_written").toStdString()); });
+    reportUncaughtError(Language::text("work_not_written")); // shows the text to the user
 }
 
 void SealedStore::remove(const QString &owner, const QString &key)
@@ -216,8 +223,8 @@ QHash<QString, int> SealedStore::versionNumbersByKey(const QString &owner)
          encryptedValuesDatabase().queryRows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
         const auto key = row["key"].toString();
         const int id = row["id"].toInt();
-        const auto delayed = valueVersionsBeforeRetry.value({owner, key});
-        versions.insert(key, delayed.id == id ? delayed.version : id);
+        const auto beforeRetry = valueVersionsBeforeRetry.value({owner, key});
+        versions.insert(key, beforeRetry.id == id ? beforeRetry.version : id);
     }
     const auto &pending = pendingWrites[owner];
     for (auto change = pending.begin(); change != pending.end(); ++change)
@@ -230,11 +237,15 @@ QHash<QString, int> SealedStore::versionNumbersByKey(const QString &owner)
 
 bool SealedStore::isValueLockedByAnyInstance(const QString &owner, const QString &key)
 {
-    const auto lockingProcessId =
-        encryptedValuesDatabase().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
-    return valuesLockedHere.contains({owner, key}) ||
-           (lockingProcessId.toLongLong() != QCoreApplication::applicationPid() &&
-            isMivoProcess(lockingProcessId.toLongLong()));
+    const auto lockingProcessId = encryptedValuesDatabase()
+                                      .value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key})
+                                      .toLongLong();
+    if (valuesLockedHere.contains({owner, key}))
+        return true;
+    // valuesLockedHere contains all locks of this instance. If only the row contains its process id, the lock has
+    // already ended, but the row couldn't be updated.
+    const bool isOwnProcess = lockingProcessId == QCoreApplication::applicationPid();
+    return !isOwnProcess && isMivoProcess(lockingProcessId);
 }
 
 std::shared_ptr<SealedStore::ValueLock> SealedStore::tryAcquireValueLock(const QString &owner, const QString &key)
@@ -261,10 +272,12 @@ SealedStore::ValueLock::ValueLock(const QString &owner, const QString &key)
 
 void SealedStore::ValueLock::release()
 {
-    const bool wasReleased = std::exchange(isReleased, true);
-    // When the program exits, this isn't necessary: reservations of a process that has ended are ignored.
-    if (wasReleased || !QCoreApplication::instance())
+    if (isReleased)
         return;
+    isReleased = true;
+    const bool isProgramExiting = !QCoreApplication::instance();
+    if (isProgramExiting)
+        return; // reservations of a process that has ended are ignored
     valuesLockedHere.remove({owner, key});
     writeLockingProcessIdToRow(owner, key, 0);
 }

@@ -19,7 +19,7 @@ inline std::chrono::milliseconds writeRetryInterval{60000};
 void remove(const QString &owner, const QString &key);
 void removeAll(const QString &owner);
 void changeOwnerOfValues(const QString &owner, const QString &newOwner);
-// Returns the values of an owner, the latest first.
+// Returns the values of an owner that have no expiry time, the latest first.
 QVariantList loadValuesOfOwner(const QString &owner);
 QVariant load(const QString &owner, const QString &key);
 // Returns a version number for each key of an owner. It changes whenever the value is replaced, even by another

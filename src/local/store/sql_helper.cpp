@@ -43,10 +43,10 @@ void SQLHelper::setSql(const QString &sql)
 QString SQLHelper::getSQL() const
 {
     QString sql = text;
-    if (count != -1 || first != -1)
-        sql += QStringLiteral(" LIMIT %1").arg(count);
-    if (first != -1)
-        sql += QStringLiteral(" OFFSET %1").arg(first);
+    if (limit != -1 || offset != -1) // SQLite accepts an offset only after a limit
+        sql += QStringLiteral(" LIMIT %1").arg(limit);
+    if (offset != -1)
+        sql += QStringLiteral(" OFFSET %1").arg(offset);
     return sql;
 }
 
@@ -74,18 +74,18 @@ QList<QVariantMap> findByNativeSQL(const QString &sql)
     // Removes the underscores from the names, because the column hotel_id of the server is named hotelId in the local
     // tables. Quoted texts must stay unchanged, so they are replaced by "?" and bound as values.
     static const QRegularExpression literal("'((?:[^']|'')*)'|\"((?:[^\"]|\"\")*)\"");
-    QString text;
+    QString statement;
     QVariantList values;
-    qsizetype end = 0;
+    qsizetype copiedLength = 0;
     for (auto matches = literal.globalMatch(sql); matches.hasNext();) {
         const auto match = matches.next();
-        text += sql.mid(end, match.capturedStart() - end) + u'?';
-        end = match.capturedEnd();
-        const bool single = match.capturedView().startsWith(u'\'');
-        values.append(single ? match.captured(1).replace("''", "'") : match.captured(2).replace("\"\"", "\""));
+        statement += sql.mid(copiedLength, match.capturedStart() - copiedLength) + u'?';
+        copiedLength = match.capturedEnd();
+        const bool hasSingleQuotes = match.capturedView().startsWith(u'\'');
+        values.append(hasSingleQuotes ? match.captured(1).replace("''", "'") : match.captured(2).replace("\"\"", "\""));
     }
-    text += sql.mid(end);
-    return Database::getInstance().queryRows(text.remove(u'_'), values);
+    statement += sql.mid(copiedLength);
+    return Database::getInstance().queryRows(statement.remove(u'_'), values);
 }
 
 } // namespace BaseDaoImpl

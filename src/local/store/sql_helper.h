@@ -27,10 +27,10 @@ public:
     bool hasOmittedCondition() const { return wasConditionOmitted; }
 
     // -1 means no limit or no offset. Smaller values are ignored.
-    int maxResults() const { return count; }
-    void setMaxResults(int rows) { count = rows < -1 ? count : rows; }
-    int firstResult() const { return first; }
-    void setFirstResult(int row) { first = row < -1 ? first : row; }
+    int maxResults() const { return limit; }
+    void setMaxResults(int rows) { limit = rows < -1 ? limit : rows; }
+    int firstResult() const { return offset; }
+    void setFirstResult(int row) { offset = row < -1 ? offset : row; }
     QString getSQL() const;
 
     // If true, getCountSQL() returns a statement that counts the rows. Otherwise, it returns the statement itself.
@@ -40,7 +40,7 @@ public:
 private:
     QString text;
     QVariantList boundValues;
-    int first = -1, count = -1;
+    int offset = -1, limit = -1;
     bool wasConditionOmitted = false;
 };
 

@@ -17,7 +17,7 @@ constexpr qint64 requiredDatabaseDiskSpace = 64 << 20;
 bool canWriteDatabases(const QString &folder)
 {
     const QDir databases(folder + u'/' + QLatin1String(FilePathUtil::DB_DIRECTORY));
-    QTemporaryFile testFile(databases.filePath("room"));
+    QTemporaryFile testFile(databases.filePath("room")); // tests whether there is enough room on the disk
     if (!QDir().mkpath(databases.path()) || !testFile.open() ||
         posix_fallocate(testFile.handle(), 0, requiredDatabaseDiskSpace) != 0)
         return false;
@@ -77,8 +77,9 @@ void renameDamagedFile(const QString &path)
     QString renamedPath = path + QLatin1String(".damaged");
     for (int i = 2; QFile::exists(renamedPath); ++i)
         renamedPath = path + QLatin1String(".damaged") + QString::number(i);
-    for (const auto *part : {"-wal", ""})
-        QFile::rename(path + QLatin1String(part), renamedPath + QLatin1String(part));
+    // If it is an SQLite database, it may consist of several files. The one ending in "-wal" contains the last changes.
+    for (const auto *suffix : {"-wal", ""})
+        QFile::rename(path + QLatin1String(suffix), renamedPath + QLatin1String(suffix));
     QFile::remove(path + QLatin1String("-shm"));
     reportDamagedFile(path, renamedPath);
 }
