@@ -26,19 +26,21 @@ static std::optional<QList<QVariantMap>> fillPlaceholdersAndRun(const QString &s
                                          {"#HOTEL_GROUP_ID#", hotel.group.toString() + u' '},
                                          {"#HOTEL_ID#", hotel.hotel.toString() + u' '},
                                          {"#TRANSLATE_CODE#", codeLiterals.join(u',')},
-                                         {"1=1", filter.isEmpty() ? QStringLiteral("1=1") : filter},
+                                         {"1=1", filter.isEmpty() ? QStringLiteral("1=1") : filter}, // always true
                                          {"$descript", LanguageUtil::descriptField()}};
     static const QRegularExpression placeholder("#[A-Z_]+#|1=1|\\$descript");
     QString statement;
-    qsizetype end = 0;
+    qsizetype copiedLength = 0;
     for (auto matches = placeholder.globalMatch(sql); matches.hasNext();) {
         const auto match = matches.next();
-        statement += sql.mid(end, match.capturedStart() - end) + values.value(match.captured(), match.captured());
-        end = match.capturedEnd();
+        statement += sql.mid(copiedLength, match.capturedStart() - copiedLength);
+        statement += values.value(match.captured(), match.captured());
+        copiedLength = match.capturedEnd();
     }
+    statement += sql.mid(copiedLength);
     QList<QVariantMap> rows;
-    const QString error = Database::getInstance().runStatementsUntilError(
-        [&] { rows = BaseDaoImpl::findByNativeSQL(statement + sql.mid(end)); });
+    const QString error =
+        Database::getInstance().runStatementsUntilError([&] { rows = BaseDaoImpl::findByNativeSQL(statement); });
     return error.isEmpty() ? std::optional(rows) : std::nullopt;
 }
 
@@ -92,8 +94,9 @@ std::optional<QStringList> translateCodeHelpByHelpKey(const QString &translateSq
                                                       const QString &filter, const QString &codes,
                                                       const HotelIds &hotel)
 {
-    const auto rows =
-        translateSql.isEmpty() ? std::nullopt : fillPlaceholdersAndRun(translateSql, key, filter, codes, hotel);
+    if (translateSql.isEmpty())
+        return {};
+    const auto rows = fillPlaceholdersAndRun(translateSql, key, filter, codes, hotel);
     if (!rows)
         return {};
     QStringList descriptions;
@@ -106,7 +109,9 @@ std::optional<TranslateCodeInputExDto> getTranslateCodeHelpByHelpKey(const QStri
                                                                      const QString &codes)
 {
     const auto help = getFindCodeHelpByHelpKey(key, filter);
-    const auto descriptions = help ? translateCodeHelpByHelpKey(help->translateSql, key, filter, codes) : std::nullopt;
+    if (!help)
+        return {};
+    const auto descriptions = translateCodeHelpByHelpKey(help->translateSql, key, filter, codes);
     if (!descriptions)
         return {};
     TranslateCodeInputExDto answer;

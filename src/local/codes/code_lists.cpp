@@ -54,7 +54,8 @@ QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QStr
 
 QList<CodeCountry> getCodeCountry(const QString &condition)
 {
-    return findCodeRowsByCondition<CodeCountry>(QLatin1String("1 ") + condition);
+    const QLatin1String allRows("1 ");
+    return findCodeRowsByCondition<CodeCountry>(allRows + condition);
 }
 
 QString getLanguageByCountry(const QString &code)
@@ -79,8 +80,10 @@ QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &taCode, const QString
     auto articles = getCodeArticle();
     articles.removeIf([&](const CodeArticle &article) {
         const auto containsText = [&](const QString &field) { return field.contains(text, Qt::CaseInsensitive); };
-        return (!taCode.isEmpty() && article.taCode != taCode) ||
-               !(containsText(article.code) || containsText(article.descript) || containsText(article.descriptEn));
+        const bool hasTaCode = taCode.isEmpty() || article.taCode == taCode;
+        const bool isFound =
+            containsText(article.code) || containsText(article.descript) || containsText(article.descriptEn);
+        return !hasTaCode || !isFound;
     });
     return articles;
 }

@@ -19,7 +19,8 @@ QByteArray CodeTableCache::queryCacheKey(const RecordType &type, const QString &
     QByteArray key = type.name + ' ' + condition.toUtf8();
     for (const auto &value : values) {
         const QString text = value.toString();
-        key += (text.isNull() ? '\1' : '\0') + text.toUtf8();
+        key += text.isNull() ? '\1' : '\0'; // a null text gives other rows than an empty one
+        key += text.toUtf8();
     }
     return key;
 }

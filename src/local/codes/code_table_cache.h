@@ -41,7 +41,7 @@ Q_SIGNALS:
 private:
     static QByteArray queryCacheKey(const RecordType &type, const QString &condition, const QVariantList &values);
     static QString whereAndOrderClause(const QString &condition);
-    QCache<QByteArray, QVariant> cache{20000};
+    QCache<QByteArray, QVariant> cache{20000}; // the results of the latest 20,000 queries
 };
 
 // Returns the rows of a hotel, by default the logged-in one: findCodeRowsByCondition<CodeReason>("isHalt = 'F'").

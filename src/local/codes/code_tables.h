@@ -31,7 +31,7 @@ struct CodeTransaction : OperationInfo
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
     FIELDS(QString, "", code, descript, descriptEn, moduCode, arrangeCode)
-    FIELD(QString, codeTag, "")      // one digit per payment method: cash, bank card, pre-authorisation, cheque
+    FIELD(QString, codeTag, "")      // one digit per payment method; pay_ways.cpp explains it
     FIELD(QString, categoryCode, "") // from the catalogue revenue_category or payment_category
     FIELD(QString, appScope, "")     // "F" front desk, "A" accounts receivable, "P" point of sale
     FIELD(QString, catPosting, "")   // for a payment: its kind, such as "TA" for transfers to receivables

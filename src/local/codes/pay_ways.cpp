@@ -26,19 +26,26 @@ constexpr CodeTagDigitsByStayStage cashDigitsInCodeTag{"cash", CashPosition, '1'
     bankCardDigitsInCodeTag{"card", BankCardPosition, '3', '4', '5'},
     chequeDigitsInCodeTag{"cheque", ChequeOrTransferPosition, '6', '7', '8'},
     internalTransferDigitsInCodeTag{"transfer", ChequeOrTransferPosition, '1', 0, 0};
+// These digits don't depend on the stage of the stay.
+constexpr QChar preAuthorisationDigit = u'5', terminalPaymentDigit = u'6';
 
 QChar codeTagDigit(const CodeTransaction &code, int position)
 {
     return position < code.codeTag.size() ? code.codeTag[position] : QChar(u'0');
 }
-bool isPreAuthorisation(const CodeTransaction &code) { return codeTagDigit(code, PreAuthorisationPosition) == u'5'; }
+bool isPreAuthorisation(const CodeTransaction &code)
+{
+    return codeTagDigit(code, PreAuthorisationPosition) == preAuthorisationDigit;
+}
 bool isTerminalPayment(const CodeTransaction &code)
 {
-    return codeTagDigit(code, BankCardPosition) == u'6' && codeTagDigit(code, PreAuthorisationPosition) == u'6';
+    return codeTagDigit(code, BankCardPosition) == terminalPaymentDigit &&
+           codeTagDigit(code, PreAuthorisationPosition) == terminalPaymentDigit;
 }
 bool isMemberCardPayment(const CodeTransaction &code)
 {
-    return QList{PaymentKind::StoredValue, PaymentKind::Points}.contains(paymentKindByPostingCategory(code));
+    const auto kind = paymentKindByPostingCategory(code);
+    return kind == PaymentKind::StoredValue || kind == PaymentKind::Points;
 }
 bool isReceivablePayment(const CodeTransaction &code)
 {
@@ -53,26 +60,28 @@ QList<CodeTransaction> activePaymentCodes(const QString &order, bool beforeCheck
         order);
 }
 
-void setPaymentCodesForStayStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
+void useCodeForAllStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
 
-// A pre-authorisation reserves an amount on the guest's bank card. It can't be made at check-out. During the stay, it
-// is completed with a transaction code for bank cards if `code` refers to one, otherwise with `code` itself.
-void setPaymentCodesForStayStages(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
+// Uses the code for all stages, except if it is a pre-authorisation, which reserves an amount on the guest's bank card.
+// It can't be made at check-out. During the stay, it is completed with a transaction code for bank cards if `code`
+// refers to one, otherwise with `code` itself.
+void useCodeForAllowedStages(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
 {
-    setPaymentCodesForStayStages(way, code);
+    useCodeForAllStages(way, code);
     if (!isPreAuthorisation(code))
         return;
     way.outTa.reset();
-    for (const auto &other : activePaymentCodes("rowid", beforeCheckoutOnly))
-        if (other.code == code.extraCategroy1 &&
-            codeTagDigit(other, BankCardPosition) == bankCardDigitsInCodeTag.digitValueDuringStay)
+    for (const auto &other : activePaymentCodes("rowid", beforeCheckoutOnly)) {
+        const bool isForCardDuringStay =
+            codeTagDigit(other, BankCardPosition) == bankCardDigitsInCodeTag.digitValueDuringStay;
+        if (other.code == code.extraCategroy1 && isForCardDuringStay)
             way.inTa = other;
+    }
 }
 
-// If there is no code for a stage, uses that of another stage. The code for check-out isn't used for this, because it
-// may pay money back to the guest.
-void setPaymentCodesForStayStages(PayWay &way, const QList<CodeTransaction> &codes,
-                                  const CodeTagDigitsByStayStage &kind)
+// Finds the code for each stage. If there is none for a stage, uses that of another stage. The code for check-out isn't
+// used for this, because it may pay money back to the guest.
+void findCodesForStages(PayWay &way, const QList<CodeTransaction> &codes, const CodeTagDigitsByStayStage &kind)
 {
     for (const auto &code : codes) {
         const QChar stage = codeTagDigit(code, kind.positionInCodeTag);
@@ -90,11 +99,11 @@ void setPaymentCodesForStayStages(PayWay &way, const QList<CodeTransaction> &cod
 }
 
 template <class Test>
-void setFirstMatchingPaymentCode(PayWay &way, const QList<CodeTransaction> &codes, Test test)
+void useFirstMatchingCode(PayWay &way, const QList<CodeTransaction> &codes, Test test)
 {
     const auto found = std::find_if(codes.begin(), codes.end(), test);
     if (found != codes.end())
-        setPaymentCodesForStayStages(way, *found);
+        useCodeForAllStages(way, *found);
 }
 
 // Returns the payment codes that the current user may not use. The option contains entries such as {9001:ANN/BOB},
@@ -105,11 +114,14 @@ QStringList paymentCodesForbiddenForUser()
     // Finds the user's code only as a whole word. The separator between the users may be any character.
     const QRegularExpression userPattern("(?<![\\p{L}\\p{N}])" + QRegularExpression::escape(getLoggedInUser().code) +
                                          "(?![\\p{L}\\p{N}])");
-    QStringList codes;
-    for (const auto &entry : getSysOptionByCatalogItem("account", "payTaCodeControl").split(u','))
-        if (const auto match = entryPattern.match(entry); match.hasMatch() && !match.captured(2).contains(userPattern))
-            codes.append(match.captured(1));
-    return codes;
+    QStringList forbiddenCodes;
+    for (const auto &entry : getSysOptionByCatalogItem("account", "payTaCodeControl").split(u',')) {
+        const auto match = entryPattern.match(entry);
+        const auto code = match.captured(1), allowedUsers = match.captured(2);
+        if (match.hasMatch() && !allowedUsers.contains(userPattern))
+            forbiddenCodes.append(code);
+    }
+    return forbiddenCodes;
 }
 
 bool areTerminalPaymentsAllowed(const PaymentFilter &filter)
@@ -126,7 +138,7 @@ QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, cons
     const bool allowsTerminal = areTerminalPaymentsAllowed(filter),
                allowsMemberCards = areMemberCardPaymentsAllowed(filter);
     const QString excludedScanPayCode = filter.includesAlipay ? QString() : ScanPayUtils::getAlipayPayCode();
-    const QStringList reserved = paymentCodesForbiddenForUser();
+    const QStringList forbidden = paymentCodesForbiddenForUser();
     auto codes = activePaymentCodes(order, filter.excludesCheckoutOnlyPayments);
     codes.removeIf([&](const CodeTransaction &code) {
         const auto kind = paymentKindByPostingCategory(code);
@@ -141,7 +153,7 @@ QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, cons
                (!allowsMemberCards && isMemberCardPayment(code)) || (!filter.includesReceivables && isReceivable) ||
                (!filter.includesTbaCategory && kind == PaymentKind::PostingCategoryTba) ||
                (!allowsTerminal && isTerminalPayment(code)) ||
-               (!excludedScanPayCode.isEmpty() && code.code == excludedScanPayCode) || reserved.contains(code.code);
+               (!excludedScanPayCode.isEmpty() && code.code == excludedScanPayCode) || forbidden.contains(code.code);
     });
     return codes;
 }
@@ -160,7 +172,7 @@ PayWay toPayWay(const Row &row, const QString &flag)
 PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 {
     auto way = toPayWay(code, QStringLiteral(""));
-    setPaymentCodesForStayStages(way, code, filter.excludesCheckoutOnlyPayments);
+    useCodeForAllowedStages(way, code, filter.excludesCheckoutOnlyPayments);
     return way;
 }
 
@@ -174,9 +186,12 @@ bool receivesMoneyImmediately(const CodeTransaction &code)
 
 QString cashOrChequeKindOfCode(const CodeTransaction &code)
 {
-    for (const auto &[name, position, pre, in, out] : {cashDigitsInCodeTag, chequeDigitsInCodeTag})
-        if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(codeTagDigit(code, position)))
-            return QLatin1String(name);
+    for (const auto &kind : {cashDigitsInCodeTag, chequeDigitsInCodeTag}) {
+        const QChar digit = codeTagDigit(code, kind.positionInCodeTag);
+        if (digit == QLatin1Char(kind.digitValueBeforeArrival) || digit == QLatin1Char(kind.digitValueDuringStay) ||
+            digit == QLatin1Char(kind.digitValueAtDeparture))
+            return QLatin1String(kind.name);
+    }
     return {};
 }
 
@@ -184,38 +199,49 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
 {
     QList<PayWay> ways;
     auto codes = activePaymentCodes("rowid", filter.excludesCheckoutOnlyPayments);
-    codes.removeIf(
-        [reserved = paymentCodesForbiddenForUser()](const auto &code) { return reserved.contains(code.code); });
-    const auto addMethod = [&](const char *title, bool wanted, auto fill) {
-        PayWay way;
+    const auto forbidden = paymentCodesForbiddenForUser();
+    codes.removeIf([&](const auto &code) { return forbidden.contains(code.code); });
+
+    const auto addIfCodeExists = [&](const char *title, PayWay way) {
         way.descript = way.descriptEn = Language::text(title);
-        if (wanted)
-            fill(way);
         if (way.preTa)
             ways.append(way);
     };
-    const auto fillStages = [&](const CodeTagDigitsByStayStage &kind) {
-        return [&](PayWay &way) { setPaymentCodesForStayStages(way, codes, kind); };
+    const auto wayWithCodesByStage = [&](const CodeTagDigitsByStayStage &kind) {
+        PayWay way;
+        findCodesForStages(way, codes, kind);
+        return way;
     };
-    const auto fillFirstMatch = [&](auto test) {
-        return [&codes, test](PayWay &way) { setFirstMatchingPaymentCode(way, codes, test); };
+    const auto wayWithFirstCode = [&](auto test) {
+        PayWay way;
+        useFirstMatchingCode(way, codes, test);
+        return way;
     };
 
-    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cashDigitsInCodeTag));
-    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(bankCardDigitsInCodeTag));
-    addMethod("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
+    if (filter.includesOrdinaryPayments) {
+        addIfCodeExists("now_money", wayWithCodesByStage(cashDigitsInCodeTag));
+        addIfCodeExists("bank_card", wayWithCodesByStage(bankCardDigitsInCodeTag));
+    }
+    if (filter.includesPreAuthorisations) {
+        PayWay way;
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
-            setPaymentCodesForStayStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
-    });
-    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(chequeDigitsInCodeTag));
-    addMethod("fy_shua_card_pay", areTerminalPaymentsAllowed(filter), fillFirstMatch(isTerminalPayment));
-    addMethod("vip_user_saving_card", areMemberCardPaymentsAllowed(filter), [&](PayWay &way) {
-        setFirstMatchingPaymentCode(way, codes, isMemberCardPayment);
+            useCodeForAllowedStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
+        addIfCodeExists("pre_auth", way);
+    }
+    if (filter.includesOrdinaryPayments)
+        addIfCodeExists("check_bill", wayWithCodesByStage(chequeDigitsInCodeTag));
+    if (areTerminalPaymentsAllowed(filter))
+        addIfCodeExists("fy_shua_card_pay", wayWithFirstCode(isTerminalPayment));
+    if (areMemberCardPaymentsAllowed(filter)) {
+        auto way = wayWithFirstCode(isMemberCardPayment);
         way.outTa.reset();
-    });
-    addMethod("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivablePayment));
-    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(internalTransferDigitsInCodeTag));
+        addIfCodeExists("vip_user_saving_card", way);
+    }
+    if (filter.includesReceivables)
+        addIfCodeExists("AR_hanging_off", wayWithFirstCode(isReceivablePayment));
+    if (filter.includesOrdinaryPayments)
+        addIfCodeExists("internal_transfer", wayWithCodesByStage(internalTransferDigitsInCodeTag));
     return ways;
 }
 
@@ -226,13 +252,15 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
                offeredCodes = findAllowedPaymentCodes(filter, "listOrder, id");
     for (const auto &category : getCodeBaseByParentCode("payment_category")) {
         auto way = toPayWay(category, category.flag);
-        if (category.flag == PayWay::Cash || category.flag == PayWay::Cheque) {
+        if (category.flag == PayWay::Cash) {
             if (filter.includesOrdinaryPayments)
-                setPaymentCodesForStayStages(
-                    way, allCodes, category.flag == PayWay::Cash ? cashDigitsInCodeTag : chequeDigitsInCodeTag);
+                findCodesForStages(way, allCodes, cashDigitsInCodeTag);
+        } else if (category.flag == PayWay::Cheque) {
+            if (filter.includesOrdinaryPayments)
+                findCodesForStages(way, allCodes, chequeDigitsInCodeTag);
         } else if (category.flag == PayWay::Receivable) {
             if (filter.includesReceivables)
-                setFirstMatchingPaymentCode(way, allCodes, isReceivablePayment);
+                useFirstMatchingCode(way, allCodes, isReceivablePayment);
         } else {
             way.flag = QString();
             for (const auto &code : offeredCodes)
@@ -273,12 +301,13 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requ
     // account. This list only omits those of the kind ReceivableAccount.
     filter.includesReceivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
-    for (const auto &code : findAllowedPaymentCodes(filter, "listOrder, code"))
-        if (code.code.startsWith(text, Qt::CaseInsensitive) &&
-            (requested.includesReceivables || !isReceivablePayment(code))) {
+    for (const auto &code : findAllowedPaymentCodes(filter, "listOrder, code")) {
+        const bool isKindRequested = requested.includesReceivables || !isReceivablePayment(code);
+        if (isKindRequested && code.code.startsWith(text, Qt::CaseInsensitive)) {
             ways.append(toPayWay(code, QStringLiteral("")));
-            setPaymentCodesForStayStages(ways.last(), code);
+            useCodeForAllStages(ways.last(), code);
         }
+    }
     return ways;
 }
 
@@ -292,7 +321,7 @@ QList<PayWay> getChargeTree(const QString &text)
         for (const auto &code : charges)
             if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
                 auto way = toPayWay(code, PayWay::Charge);
-                setPaymentCodesForStayStages(way, code);
+                useCodeForAllStages(way, code);
                 way.price = u'0';
                 way.tacode = code.code;
                 node.children.append(way);

@@ -23,9 +23,12 @@ PaymentKind paymentKindByPostingCategory(const CodeTransaction &code)
 
 PaymentKind paymentKindOf(const CodeTransaction &code)
 {
-    if (!code.code.isEmpty() && PosUtil::posCodeTransaction(code.code))
+    const bool isPaidAtCardTerminal = !code.code.isEmpty() && PosUtil::posCodeTransaction(code.code);
+    if (isPaidAtCardTerminal)
         return PaymentKind::CardTerminal;
-    return ScanPayUtils::isScanPay(code.code) ? PaymentKind::MobilePayment : paymentKindByPostingCategory(code);
+    if (ScanPayUtils::isScanPay(code.code))
+        return PaymentKind::MobilePayment;
+    return paymentKindByPostingCategory(code);
 }
 
 PaymentKind paymentKindOf(const QString &taCode)
@@ -62,10 +65,12 @@ QStringList paymentCodesOfProvider(const Provider &provider)
 QStringList getScanPayCodes()
 {
     QStringList codes;
-    for (const auto &option : SysOptionUtil::getSysOptionsByCatalog(QStringLiteral("scanpay")))
-        if (option.item != QLatin1String("card_account_pay_code") && option.item != QLatin1String("remark_editable") &&
-            !option.setValue.isEmpty())
+    for (const auto &option : SysOptionUtil::getSysOptionsByCatalog(QStringLiteral("scanpay"))) {
+        const bool isForScanPayments =
+            option.item != QLatin1String("card_account_pay_code") && option.item != QLatin1String("remark_editable");
+        if (isForScanPayments && !option.setValue.isEmpty())
             codes.append(option.setValue);
+    }
     return codes;
 }
 

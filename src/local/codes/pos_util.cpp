@@ -52,12 +52,14 @@ QString PosUtil::posType(const QString &taCode)
 {
     if (taCode.isEmpty())
         return posType();
-    for (const auto &family : terminalFamilies)
-        if (family.paymentCodesOption) {
-            const auto codes = optionValue("interface", family.paymentCodesOption);
-            if (codes == taCode || (family.terminalType == ICBCMIS && codes.split(u',').contains(taCode)))
-                return family.terminalType;
-        }
+    for (const auto &family : terminalFamilies) {
+        if (!family.paymentCodesOption)
+            continue;
+        const auto codes = optionValue("interface", family.paymentCodesOption);
+        const bool canContainSeveralCodes = family.terminalType == ICBCMIS;
+        if (codes == taCode || (canContainSeveralCodes && codes.split(u',').contains(taCode)))
+            return family.terminalType;
+    }
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
     return code ? terminalFamilyForCategory(code->extraCategroy2) : QString(EMPTY);
 }

@@ -16,9 +16,14 @@ namespace {
 const auto activeCondition = QStringLiteral("isHalt = 'F'");
 const auto activeAndShownCondition = QStringLiteral("isHalt = 'F' AND isShow = 'T'");
 
+// CodeTransaction::arrangeCode separates charges from payments.
+const auto chargesCondition = QStringLiteral(" AND arrangeCode < '9'");
+const auto paymentsCondition = QStringLiteral(" AND arrangeCode > '9'");
+
 QList<CodeTransaction> filterByModule(QList<CodeTransaction> codes, const QString &scope)
 {
-    if (scope.size() == 1)
+    const bool isSingleModule = scope.size() == 1; // several letters mean all modules
+    if (isSingleModule)
         codes.removeIf([&](const auto &code) { return !code.appScope.contains(scope, Qt::CaseInsensitive); });
     return codes;
 }
@@ -36,10 +41,9 @@ PayWay makePayWay(const QString &descript, const QString &descriptEn, const QStr
 
 QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly, const QString &scope)
 {
-    return filterByModule(
-        findCodeRowsByCondition<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
-                                                 " AND arrangeCode < '9' ORDER BY code"),
-        scope);
+    const auto &condition = shownOnly ? activeAndShownCondition : activeCondition;
+    const auto charges = findCodeRowsByCondition<CodeTransaction>(condition + chargesCondition + " ORDER BY code");
+    return filterByModule(charges, scope);
 }
 
 QList<CodeTransaction> getCodeTransaction()
@@ -49,26 +53,31 @@ QList<CodeTransaction> getCodeTransaction()
 
 QList<CodeTransaction> getCodeTransactionPay(bool shownOnly, bool beforeCheckoutOnly, const QString &scope)
 {
-    return filterByModule(
-        findCodeRowsByCondition<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
-                                                 (beforeCheckoutOnly ? " AND catBal = 'F'" : "") +
-                                                 " AND arrangeCode > '9' ORDER BY listOrder, code"),
-        scope);
+    auto condition = shownOnly ? activeAndShownCondition : activeCondition;
+    if (beforeCheckoutOnly)
+        condition += " AND catBal = 'F'"; // "T" means that the payment is only allowed at check-out
+    const auto payments =
+        findCodeRowsByCondition<CodeTransaction>(condition + paymentsCondition + " ORDER BY listOrder, code");
+    return filterByModule(payments, scope);
 }
 
 QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, bool members, bool receivables,
                                                    bool beforeCheckoutOnly, const QString &scope)
 {
-    auto codes = getCodeTransactionPay(false, beforeCheckoutOnly, scope);
+    constexpr bool shownOnly = false;
+    auto codes = getCodeTransactionPay(shownOnly, beforeCheckoutOnly, scope);
     codes.removeIf([&](const CodeTransaction &code) {
         using enum PaymentKind;
-        static const QList cards{StoredValue, Points, UnsupportedMemberCard},
-            transfers{ReceivableAccount, UnsupportedReceivable};
+        const auto kind = paymentKindByPostingCategory(code);
+        const bool isMemberCard = kind == StoredValue || kind == Points || kind == UnsupportedMemberCard;
+        const bool isReceivable = kind == ReceivableAccount || kind == UnsupportedReceivable;
+        // The third digit of the tag is for payments of this kind: see pay_ways.cpp.
         const bool isPreAuthorisationOrTerminalPayment = !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0';
-        const bool isWanted = shown ? code.isShow.isEmpty() || code.isShow == u'T' : code.isShow == u'F';
-        return (!preAuth && isPreAuthorisationOrTerminalPayment) ||
-               (!members && cards.contains(paymentKindByPostingCategory(code))) ||
-               (!receivables && transfers.contains(paymentKindByPostingCategory(code))) || !isWanted;
+        const bool isShown = code.isShow.isEmpty() || code.isShow == u'T'; // codes are shown by default
+        const bool isHidden = code.isShow == u'F';
+        const bool isWanted = shown ? isShown : isHidden;
+        return !isWanted || (!preAuth && isPreAuthorisationOrTerminalPayment) || (!members && isMemberCard) ||
+               (!receivables && isReceivable);
     });
     return codes;
 }
@@ -76,19 +85,19 @@ QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, boo
 QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
 {
     QList<PayWay> groups;
-    const auto add = [&](const QString &catalogue, const QList<CodeTransaction> &codes, auto category) {
-        for (const auto &row : getCodeBaseByParentCode(catalogue)) {
-            auto group = makePayWay(row.descript, row.descriptEn, row.code);
+    const auto addCategories = [&](const QString &catalogue, const QList<CodeTransaction> &codes, auto categoryField) {
+        for (const auto &category : getCodeBaseByParentCode(catalogue)) {
+            auto group = makePayWay(category.descript, category.descriptEn, category.code);
             for (const auto &code : codes)
-                if (code.*category == row.code)
+                if (code.*categoryField == category.code)
                     group.children.append(makePayWay(code.descript, code.descriptEn, code.code));
             if (!group.children.isEmpty())
                 groups.append(group);
         }
     };
-    add("posting_category", getCodeTransactionCharge(shownOnly), &CodeTransaction::catPosting);
+    addCategories("posting_category", getCodeTransactionCharge(shownOnly), &CodeTransaction::catPosting);
     if (payments)
-        add("payment_category", getCodeTransactionPay(shownOnly), &CodeTransaction::categoryCode);
+        addCategories("payment_category", getCodeTransactionPay(shownOnly), &CodeTransaction::categoryCode);
     return groups;
 }
 
@@ -110,6 +119,7 @@ std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &co
 
 QString getArCode()
 {
+    // 'TA' is the posting category of receivables, and 'F' the front desk.
     const auto code =
         findCodeRowByCondition<CodeTransaction>("catPosting = 'TA' AND appScope LIKE '%F%' ORDER BY code");
     return code ? code->code : QString();
@@ -122,14 +132,20 @@ QString getRMBWayItem(const QString &stage)
         if (category->flag == PayWay::Cash)
             return category->code;
 
-    static const QHash<QString, QStringList> stages{{"Pre", {"1000", "cash_default_code"}},
+    struct CashOfStage
+    {
+        QString codeTag; // of the payment codes for cash: see pay_ways.cpp
+        QString defaultCodeOption;
+    };
+    static const QHash<QString, CashOfStage> stages{{"Pre", {"1000", "cash_default_code"}},
                                                     {"In", {"2000", "check_default_in_code"}},
                                                     {"Out", {"3000", "check_default_out_code"}}};
-    if (const auto code = findCodeRowByCondition<CodeTransaction>(activeAndShownCondition + " AND codeTag = ?",
-                                                                  {stages[stage].value(0)}))
+    const auto cash = stages.value(stage);
+    if (const auto code =
+            findCodeRowByCondition<CodeTransaction>(activeAndShownCondition + " AND codeTag = ?", {cash.codeTag}))
         return code->code;
-    const QString defaultCode = getSysOptionByCatalogItem("account", stages[stage].value(1));
-    return defaultCode.isEmpty() ? QStringLiteral("A") : defaultCode;
+    const QString defaultCode = getSysOptionByCatalogItem("account", cash.defaultCodeOption);
+    return defaultCode.isEmpty() ? QStringLiteral("A") : defaultCode; // "A" is the usual category for cash
 }
 
 PayWay getRMBWayItem2()
@@ -142,6 +158,7 @@ PayWay getRMBWayItem2()
 
 static std::optional<CodeTransaction> findPreAuthorisationCode()
 {
+    // The third digit of the tag is '5' for pre-authorisations: see pay_ways.cpp.
     return findCodeRowByCondition<CodeTransaction>(activeAndShownCondition + " AND substr(codeTag, 3, 1) = '5'");
 }
 

@@ -36,22 +36,25 @@ QList<CodeTransaction> getCodeTransactionPay(bool shownOnly = true, bool beforeC
 QList<CodeTransaction> getCodeTransactionFilterPay(bool shown = true, bool preAuth = true, bool members = true,
                                                    bool receivables = true, bool beforeCheckoutOnly = false,
                                                    const QString &scope = {});
-// Returns the charges grouped by posting category, and the payments grouped by payment category.
+// Returns the categories with their codes as children: posting categories with charges and, if `payments` is true,
+// payment categories with payments.
 QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly = false, bool payments = true);
 QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting);
 
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly = false);
-// Also returns disabled and hidden codes.
+// Also returns disabled and hidden codes. Despite its name, it accepts the codes of all kinds of payments.
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code);
 // Returns the code for transfers to accounts receivable, or a null text if there is none.
 QString getArCode();
 
 // Returns the default code for cash. `stage` is "Pre" (before arrival), "In" (during the stay) or "Out" (at departure).
 QString getRMBWayItem(const QString &stage);
+// Returns the payment category for cash, with only its descriptions.
 PayWay getRMBWayItem2();
 // Returns the default code for a pre-authorisation.
 QString getCreditWayItem();
 CodeTransaction getCreditCodeTransaction();
+// Returns an entry for payments at the card terminal, with only its descriptions.
 PayWay getFuiouWayItem();
 
 } // namespace LocalDBUtil

@@ -38,9 +38,9 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
     const bool isKnownModule =
         findCodeRowByCondition<CodeBase>("parentCode = 'moduno' AND isHalt = 'F' AND code = ?", {moduleCode})
             .has_value();
-    const auto topSheet = findCodeRowByCondition<WorkSheet>(
-        "parentId IS NULL AND moduCode = ? AND winName = ?",
-        {isKnownModule ? moduleCode.trimmed() : QStringLiteral("00"), winName.trimmed()});
+    const QString moduleOrDefault = isKnownModule ? moduleCode.trimmed() : QStringLiteral("00");
+    const auto topSheet = findCodeRowByCondition<WorkSheet>("parentId IS NULL AND moduCode = ? AND winName = ?",
+                                                            {moduleOrDefault, winName.trimmed()});
     if (!topSheet)
         return QList<WorkSheetDto>();
 
@@ -52,15 +52,20 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
     for (const auto &sheet : subSheets.isEmpty() ? QList{*topSheet} : subSheets) {
         auto &dto = sheets.emplaceBack();
         copyMatchingFields(sheet, dto);
-        if (!(sheet.sysListMetaIdShow > 0))
+        const bool hasOwnList = sheet.sysListMetaIdShow > 0;
+        if (!hasOwnList)
             dto.sysListMetaIdShow = topSheet->sysListMetaIdShow.toString();
-        dto.workStatuses = subSheets.isEmpty() ? statuses
-                                               : findStatusesOrButtonsOfWorkSheet<WorkStatus, WorkSheetStatusCfg>(
-                                                     sheet, statuses, &WorkSheetStatusCfg::workStatusId,
-                                                     [](auto &row, auto &choice) { row.isDefault = choice.isDefault; });
-        dto.workBtns = subSheets.isEmpty() ? buttons
-                                           : findStatusesOrButtonsOfWorkSheet<WorkBtn, WorkSheetBtnCfg>(
-                                                 sheet, buttons, &WorkSheetBtnCfg::workBtnId, [](auto &, auto &) {});
+        const bool isTopSheet = subSheets.isEmpty();
+        if (isTopSheet) {
+            dto.workStatuses = statuses;
+            dto.workBtns = buttons;
+            continue;
+        }
+        dto.workStatuses = findStatusesOrButtonsOfWorkSheet<WorkStatus, WorkSheetStatusCfg>(
+            sheet, statuses, &WorkSheetStatusCfg::workStatusId,
+            [](auto &status, auto &choice) { status.isDefault = choice.isDefault; });
+        dto.workBtns = findStatusesOrButtonsOfWorkSheet<WorkBtn, WorkSheetBtnCfg>(
+            sheet, buttons, &WorkSheetBtnCfg::workBtnId, [](auto &, auto &) {});
     }
     return sheets;
 }
