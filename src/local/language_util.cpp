@@ -79,25 +79,35 @@ bool LanguageUtil::saveLocale(const QString &code, const QString &key, const QSt
     return saveLocales(code, {{key, text}});
 }
 
+// Returns the translations of the hotel's texts by their Chinese text, or by "qualifier:text".
+static QHash<QString, QString> loadTranslations(const QString &language)
+{
+    QHash<QString, QString> translations;
+    const bool hasColumn = !LanguageUtil::isChinese() && LanguageUtil::getLocale(language);
+    if (!hasColumn)
+        return translations;
+    Database::getInstance().runStatementsUntilError([&] {
+        const QString sql = "SELECT flag, zh_CN, %1 AS translation FROM locale";
+        for (const QVariantMap &row : Database::getInstance().queryRows(sql.arg(language))) {
+            const QString qualifier = row["flag"].toString().trimmed(), text = row["zh_CN"].toString();
+            const QString key = qualifier.isEmpty() ? text : qualifier + ':' + text;
+            translations[key] = row["translation"].toString();
+        }
+    });
+    return translations;
+}
+
 QString LocaleUtil::getString(const QString &text, const QString &qualifier, const QStringList &arguments)
 {
     static QString language;
     static QHash<QString, QString> translations;
     if (language != Language::locale()) {
         language = Language::locale();
-        translations.clear();
-        if (!LanguageUtil::isChinese() && LanguageUtil::getLocale(language)) // a known language is also a column name
-            Database::getInstance().runStatementsUntilError([] {
-                const QString sql = "SELECT flag, zh_CN, %1 AS translation FROM locale";
-                for (const QVariantMap &row : Database::getInstance().queryRows(sql.arg(language))) {
-                    const QString flag = row["flag"].toString().trimmed();
-                    translations[(flag.isEmpty() ? QString() : flag + ':') + row["zh_CN"].toString()] =
-                        row["translation"].toString();
-                }
-            });
+        translations = loadTranslations(language);
     }
     static const QRegularExpression notChinese("[^\\x{4e00}-\\x{9fa5}]");
     const QString chinese = QString(text).remove(notChinese);
-    const QString translation = translations.value(chinese, text);
-    return LanguageUtil::fillPlaceholders(translations.value(qualifier + ':' + chinese, translation), arguments);
+    const QString unqualifiedTranslation = translations.value(chinese, text);
+    const QString translation = translations.value(qualifier + ':' + chinese, unqualifiedTranslation);
+    return LanguageUtil::fillPlaceholders(translation, arguments);
 }

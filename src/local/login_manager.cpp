@@ -22,11 +22,13 @@ void LoginManager::loadInfos(const QString &text, bool invoked)
             hotelCode = value;
         else if (option == u"-t=")
             isTrain = QStringList{"1", "T", "Y"}.contains(value.toUpper());
-        else if (option == u"-u=")
-            username = value.toUpper(), hasUser = true;
-        else if (option == u"-p=")
-            password = value, hasPassword = true;
-        else if (option == u"-c=")
+        else if (option == u"-u=") {
+            username = value.toUpper();
+            hasUser = true;
+        } else if (option == u"-p=") {
+            password = value;
+            hasPassword = true;
+        } else if (option == u"-c=")
             cashierCode = int(value.toDouble());
         else if (option == u"-s=")
             keepSave = int(value.toDouble());
@@ -80,13 +82,18 @@ std::optional<RegisterHotel> selectedHotel()
 {
     std::optional<RegisterHotel> hotel;
     const auto code = selectedHotelCode();
-    for (const auto &known : EncryptedLocalStoreUtil::listRegisteredHotel())
-        if (!hotel && known.code == code)
-            hotel = known;
+    for (const auto &registeredHotel : EncryptedLocalStoreUtil::listRegisteredHotel())
+        if (registeredHotel.code == code) {
+            hotel = registeredHotel;
+            break;
+        }
     const auto &loginManager = LoginManager::getInstance();
     if (loginManager.isAuto && !code.isEmpty()) {
-        if (!hotel)
-            hotel = RegisterHotel{{}, loginManager.hotelId.toDouble(), code, code};
+        if (!hotel) {
+            hotel.emplace();
+            hotel->id = loginManager.hotelId.toDouble();
+            hotel->code = hotel->descript = code;
+        }
         if (!loginManager.hotelDescript.isEmpty())
             hotel->descript = loginManager.hotelDescript;
         if (!loginManager.url.isEmpty())

@@ -23,7 +23,7 @@ public:
     bool isAuto = false;
     bool isInvoked = false;
     bool isTrain = false;
-    int keepSave = KEEP_NOTHING;
+    int keepSave = KEEP_NOTHING; // one of RememberedLoginData
     QString username;
     QString password; // is deleted after the automatic login
     int cashierCode = -1;

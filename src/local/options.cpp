@@ -35,8 +35,8 @@ QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item, 
 QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString &item, const QString &fallback)
 {
     const auto option = getSysOption(catalog, item);
-    return option && option->isHalt == u'F' && StringUtils::isNotEmpty(option->setValue) ? option->setValue.trimmed()
-                                                                                         : fallback;
+    const bool hasValue = option && option->isHalt == u'F' && StringUtils::isNotEmpty(option->setValue);
+    return hasValue ? option->setValue.trimmed() : fallback;
 }
 
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog)
@@ -51,8 +51,9 @@ QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog)
 
 QString workstationOrHotelDeviceSetting(const QString &item, const QString &fallback)
 {
-    for (const auto &setting : {EncryptedLocalStoreUtil::getItem(item),
-                                LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), item)})
+    const auto workstationSetting = EncryptedLocalStoreUtil::getItem(item);
+    const auto hotelSetting = LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), item);
+    for (const auto &setting : {workstationSetting, hotelSetting})
         if (!setting.isEmpty() && setting != u"config")
             return setting;
     return fallback;

@@ -11,6 +11,7 @@ namespace SysOptionUtil {
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel = {});
 // Returns a null text if there is no such option.
 QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel = {});
+// Returns the fallback if there is no such option.
 QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item,
                                    const QString &fallback = QStringLiteral("F"));
 // Returns the trimmed text, or the fallback if the option is missing, empty or disabled.

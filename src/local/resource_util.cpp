@@ -45,7 +45,7 @@ std::optional<ResourceUtil::ResourceFileList> parseResourceFileList(const QByteA
         else
             qCWarning(log).noquote() << "Not a file name:" << entry.dirname + '/' + entry.name;
     }
-    while (!xml.atEnd())
+    while (!xml.atEnd()) // finds errors in the rest of the file
         xml.readNext();
     return xml.hasError() ? std::nullopt : std::optional(listing);
 }
@@ -116,10 +116,20 @@ bool ResourceUtil::areFilesForSelectedHotel() const
     return localList && (localList->hotel.isEmpty() || localList->hotel == selectedHotelCode());
 }
 
+// Returns nullptr if the file wasn't downloaded for the current hotel.
+const ResourceUtil::ResourceFile *ResourceUtil::findLocalFile(const QString &name) const
+{
+    return areFilesForSelectedHotel() ? localList->find(name) : nullptr;
+}
+
 QString ResourceUtil::getFile(const QString &name) const
 {
-    for (const auto &path : {areFilesForSelectedHotel() ? downloadedFilePath(name) : QString(), ":/language/" + name})
-        if (!name.isEmpty() && QFileInfo(path).isFile())
+    if (name.isEmpty())
+        return {};
+    const QString downloadedFile = areFilesForSelectedHotel() ? downloadedFilePath(name) : QString();
+    const QString builtInFile = ":/language/" + name;
+    for (const auto &path : {downloadedFile, builtInFile})
+        if (QFileInfo(path).isFile())
             return path;
     return {};
 }
@@ -133,23 +143,27 @@ void ResourceUtil::check()
     }
     qCInfo(log).noquote() << "Checking... URL:" << remoteResourceXmlUrl;
     Http::get(QUrl(remoteResourceXmlUrl),
-              {this, latestRequest([this](const Http::Response &answer) {
-                   const auto listing = answer ? parseResourceFileList(answer.body) : std::nullopt;
-                   if (!listing) {
-                       qCInfo(log) << "Checking Fault";
-                       Q_EMIT updateCheckFailed();
-                       return;
-                   }
-                   remoteList = *listing;
-                   remoteList.hotel = selectedHotelCode();
-                   description = remoteList.description;
-                   available = !areFilesForSelectedHotel() || localList->version != remoteList.version;
-                   force = !areFilesForSelectedHotel() || remoteList.force;
-                   qCInfo(log).noquote() << "Checking Result. Remote Version:" << remoteList.version
-                                         << "Local Version:" << (localList ? localList->version : QString())
-                                         << "Force:" << force << "Need Update:" << available;
-                   Q_EMIT updateCheckFinished();
+              {this, latestRequest([this](const Http::Response &response) {
+                   handleRemoteList(response ? parseResourceFileList(response.body) : std::nullopt);
                })});
+}
+
+void ResourceUtil::handleRemoteList(const std::optional<ResourceFileList> &listing)
+{
+    if (!listing) {
+        qCInfo(log) << "Checking Fault";
+        Q_EMIT updateCheckFailed();
+        return;
+    }
+    remoteList = *listing;
+    remoteList.hotel = selectedHotelCode();
+    description = remoteList.description;
+    available = !areFilesForSelectedHotel() || localList->version != remoteList.version;
+    force = !areFilesForSelectedHotel() || remoteList.force;
+    qCInfo(log).noquote() << "Checking Result. Remote Version:" << remoteList.version
+                          << "Local Version:" << (localList ? localList->version : QString()) << "Force:" << force
+                          << "Need Update:" << available;
+    Q_EMIT updateCheckFinished();
 }
 
 void ResourceUtil::update()
@@ -173,11 +187,7 @@ QString ResourceUtil::fileUrl(const ResourceFile &entry) const
 // Downloads one file after the other. If one fails, its old version remains.
 void ResourceUtil::downloadFilesStartingAt(qsizetype index)
 {
-    const auto isNeeded = [this](const ResourceFile &entry) {
-        const auto *localFile = areFilesForSelectedHotel() ? localList->find(entry.name) : nullptr;
-        return !localFile || localFile->version != entry.version || entry.version == "auto";
-    };
-    while (index < remoteList.files.size() && !isNeeded(remoteList.files[index]))
+    while (index < remoteList.files.size() && !isDownloadNeeded(remoteList.files[index]))
         ++index;
     if (index == remoteList.files.size()) {
         finishUpdate();
@@ -187,23 +197,34 @@ void ResourceUtil::downloadFilesStartingAt(qsizetype index)
     const auto url = fileUrl(entry);
     qCInfo(log).noquote() << "Updating" << url;
     Q_EMIT updateProgressChanged(int((index + 1) * 100 / remoteList.files.size()), entry.name);
-    Http::get(QUrl(url),
-              {this,
-               [this, index, entry](const Http::Response &answer) {
-                   const auto path =
-                       downloadedResourcesFolder() + (entry.dirname.isEmpty() ? QString() : entry.dirname + '/');
-                   const bool isSaved = answer && save(path + entry.name, answer.body);
-                   qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << entry.name;
-                   if (!isSaved) {
-                       const auto *localFile = areFilesForSelectedHotel() ? localList->find(entry.name) : nullptr;
-                       if (!localFile)
-                           QFile::remove(path + entry.name);
-                       remoteList.files[index] =
-                           localFile ? *localFile : ResourceFile{entry.name, {}, entry.dirname, entry.url};
-                   }
-                   downloadFilesStartingAt(index + 1);
-               }},
-              {.timeout = std::chrono::seconds(15)});
+    const auto storeAndContinue = [this, index, entry](const Http::Response &response) {
+        storeDownloadedFile(index, entry, response);
+        downloadFilesStartingAt(index + 1);
+    };
+    Http::get(QUrl(url), {this, storeAndContinue}, {.timeout = std::chrono::seconds(15)});
+}
+
+bool ResourceUtil::isDownloadNeeded(const ResourceFile &entry) const
+{
+    const auto *localFile = findLocalFile(entry.name);
+    return !localFile || localFile->version != entry.version || entry.version == "auto";
+}
+
+void ResourceUtil::storeDownloadedFile(qsizetype index, const ResourceFile &entry, const Http::Response &response)
+{
+    const auto folder = downloadedResourcesFolder() + (entry.dirname.isEmpty() ? QString() : entry.dirname + '/');
+    const bool isSaved = response && save(folder + entry.name, response.body);
+    qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << entry.name;
+    if (isSaved)
+        return;
+    // The list is saved at the end. It must contain the version that the workstation really has.
+    if (const auto *localFile = findLocalFile(entry.name)) {
+        remoteList.files[index] = *localFile;
+    } else {
+        QFile::remove(folder + entry.name);
+        remoteList.files[index] = entry;
+        remoteList.files[index].version.clear();
+    }
 }
 
 void ResourceUtil::finishUpdate()
@@ -215,9 +236,11 @@ void ResourceUtil::finishUpdate()
         const auto locales = LocaleFiles::locales();
         return std::any_of(locales.begin(), locales.end(), [&](const Locale &locale) { return locale.path == name; });
     };
-    for (const auto &localFile : localList ? localList->files : QList<ResourceFile>())
-        if (!remoteList.find(localFile.name) && !(areFilesForSelectedHotel() && isLocaleFile(localFile.name)))
+    for (const auto &localFile : localList ? localList->files : QList<ResourceFile>()) {
+        const bool isKept = areFilesForSelectedHotel() && isLocaleFile(localFile.name);
+        if (!remoteList.find(localFile.name) && !isKept)
             QFile::remove(downloadedFilePath(localFile.name));
+    }
     localList = remoteList;
     if (!save(downloadedResourcesFolder() + resourceListFileName, resourceListToXml(remoteList)))
         qCWarning(log) << "The list of files can't be written";

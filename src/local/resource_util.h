@@ -5,6 +5,10 @@
 
 #include <QMap>
 
+namespace Http {
+struct Response;
+}
+
 // Pictures and texts that the server distributes to all workstations. The server lists the latest versions in a file
 // "resource.xml", and the workstation has such a file for the versions that it has downloaded.
 class ResourceUtil : public UpdateStep
@@ -42,7 +46,11 @@ public:
 
 private:
     ResourceUtil();
+    void handleRemoteList(const std::optional<ResourceFileList> &listing);
     void downloadFilesStartingAt(qsizetype index);
+    bool isDownloadNeeded(const ResourceFile &entry) const;
+    void storeDownloadedFile(qsizetype index, const ResourceFile &entry, const Http::Response &response);
+    const ResourceFile *findLocalFile(const QString &name) const;
     void finishUpdate();
     QString fileUrl(const ResourceFile &entry) const;
     bool areFilesForSelectedHotel() const;

@@ -26,10 +26,16 @@ void storeHotelRegistration(const QStringList &fields)
 {
     if (fields.size() != 5)
         return;
-    const auto id = registeredHotelsDatabase().value(QStringLiteral("SELECT min(id) FROM RegisterHotel WHERE code = ?"),
-                                                     {fields[0]});
-    RegisterHotel hotel{{},       id.isValid() ? Num(id.toDouble()) : Num(), fields[0], fields[1], fields[2], fields[3],
-                        fields[4]};
+    RegisterHotel hotel;
+    hotel.code = fields[0];
+    hotel.descript = fields[1];
+    hotel.province = fields[2];
+    hotel.city = fields[3];
+    hotel.url = fields[4];
+    const auto knownId = registeredHotelsDatabase().value(
+        QStringLiteral("SELECT min(id) FROM RegisterHotel WHERE code = ?"), {hotel.code});
+    if (knownId.isValid())
+        hotel.id = knownId.toDouble();
     registeredHotelsDatabase().saveOrUpdate(hotel);
 }
 
@@ -59,7 +65,8 @@ void setServerItem(const QString &code, const QString &url, Num speed)
 {
     if (code.isNull())
         return;
-    auto serverLine = findSelectedOrFirstServerUrl(code).value_or(server_url{{}, {}, code});
+    auto serverLine = findSelectedOrFirstServerUrl(code).value_or(server_url());
+    serverLine.code = code;
     serverLine.url = url;
     serverLine.speed = speed;
     serverLine.isSys = serverLine.isSelected = QStringLiteral("T");

@@ -21,26 +21,33 @@ namespace {
 
 using ProgressCallback = std::function<void(int percent)>;
 
-// Replaces all rows of a table, including those of other hotels. Skips invalid rows.
+// Some tables store the list order as text. If it isn't a number, replaces it by 0.
+void replaceInvalidListOrder(const RecordType &type, QVariant &row)
+{
+    const auto *listOrder = type.field("listOrder");
+    if (!listOrder || listOrder->kind != RecordField::Text)
+        return;
+    const QString text = listOrder->value(row.constData()).toString();
+    bool isNumber;
+    text.toDouble(&isNumber);
+    if (!text.isEmpty() && !isNumber)
+        listOrder->setValue(row.data(), QStringLiteral("0"));
+}
+
+// Replaces all rows of a table, including those of other hotels. Skips invalid rows. Calls `countRow` for each row.
 void replaceRows(Database &database, const RecordType &type, QVariantList &rows, const std::function<void()> &countRow)
 {
-    const auto *order = type.field("listOrder");
     const auto *id = type.field("id");
     database.execute(QLatin1String("DELETE FROM ") + QLatin1String(type.name));
     int skippedCount = 0;
     for (auto &row : rows) {
         countRow();
-        if (row.metaType() != type.type || !(id->value(row.constData()).value<Num>() > 0)) {
+        const bool isValid = row.metaType() == type.type && id->value(row.constData()).value<Num>() > 0;
+        if (!isValid) {
             ++skippedCount;
             continue;
         }
-        // Some tables store the list order as text. If it isn't a number, replaces it by 0.
-        bool isNumber = true;
-        if (order && order->kind == RecordField::Text)
-            if (const QString text = order->value(row.constData()).toString(); !text.isEmpty())
-                text.toDouble(&isNumber);
-        if (!isNumber)
-            order->setValue(row.data(), QStringLiteral("0"));
+        replaceInvalidListOrder(type, row);
         database.insert(type, row.data(), Database::Replace);
     }
     if (skippedCount)
@@ -78,6 +85,13 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool repl
     qsizetype totalRows = 0, storedRows = 0;
     for (const auto &rows : std::as_const(tables))
         totalRows += rows.toList().size();
+    const auto countStoredRow = [&] {
+        const qsizetype previousPercent = storedRows * 100 / totalRows;
+        ++storedRows;
+        const qsizetype percent = storedRows * 100 / totalRows;
+        if (percent > previousPercent)
+            progress(int(percent));
+    };
 
     Database database(path);
     return database.runInTransaction([&] {
@@ -94,11 +108,7 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool repl
             }
             database.loadClass(*type);
             auto rows = entry->toList();
-            replaceRows(database, *type, rows, [&] {
-                const qsizetype previousPercent = storedRows++ * 100 / totalRows;
-                if (storedRows * 100 / totalRows > previousPercent)
-                    progress(int(storedRows * 100 / totalRows));
-            });
+            replaceRows(database, *type, rows, countStoredRow);
             auto timestamp = tables.value(QLatin1String("time.") + entry.key());
             if (timestamp.metaType() != QMetaType::fromType<CodeCache>())
                 continue; // without this time, the next synchronisation fetches the table again
@@ -120,13 +130,13 @@ QString storeTableIfNewer(const QString &path, const QByteArray &compressed, con
     Database database(path);
     return database.runInTransaction([&] {
         database.loadClass(type);
+        const int changedTimestamps = database.execute(
+            "UPDATE CodeCache SET modifyDatetime = ?1 WHERE entityName = ?2 AND "
+            "hotelGroupId = ?3 AND hotelId = ?4 AND coalesce(modifyDatetime, 0) < ?1",
+            {modified, QString::fromLatin1(type.wireName), hotel.group.toDouble(), hotel.hotel.toDouble()});
         // Another instance of the program, or a reply that arrived earlier, may already have stored a newer version of
-        // the table.
-        const bool isLatest =
-            database.execute(
-                "UPDATE CodeCache SET modifyDatetime = ?1 WHERE entityName = ?2 AND "
-                "hotelGroupId = ?3 AND hotelId = ?4 AND coalesce(modifyDatetime, 0) < ?1",
-                {modified, QString::fromLatin1(type.wireName), hotel.group.toDouble(), hotel.hotel.toDouble()}) > 0;
+        // the table. Then no timestamp was changed.
+        const bool isLatest = changedTimestamps > 0;
         if (isLatest)
             replaceRows(database, type, rows, [] {});
     });
@@ -147,6 +157,15 @@ void runInBackground(const std::function<QString()> &work, const std::function<v
                 then(error);
             });
         });
+}
+
+// Called in the background thread. The object may be destroyed meanwhile.
+void emitProgress(const QPointer<SyncDBUtil> &sync, int percent)
+{
+    QMetaObject::invokeMethod(CodeTableCache::instance(), [sync, percent] {
+        if (sync)
+            Q_EMIT sync->progressChanged(percent);
+    });
 }
 
 QList<CodeCache> tableTimestamps(const HotelIds &hotel)
@@ -204,47 +223,43 @@ void SyncDBUtil::run()
         else if (self)
             Q_EMIT self->syncFailed(error + u'\n' + Language::text("synchronize_error"));
     };
-    const auto reportProgress = [self = QPointer(this)](int percent) {
-        QMetaObject::invokeMethod(CodeTableCache::instance(), [self, percent] {
-            if (self)
-                Q_EMIT self->progressChanged(percent);
-        });
+    const auto storeReply = [=, self = QPointer(this), path = database.path](const QByteArray &compressed) {
+        const auto reportProgress = [self](int percent) { emitProgress(self, percent); };
+        runInBackground([=] { return storeTables(path, compressed, fetchesAll, reportProgress); }, finish);
     };
-    CodeCacheFacadeService::listCompressedCache(
-        fetchesAll ? QVariant() : QVariant(times),
-        {this,
-         [=, path = database.path](const QByteArray &compressed) {
-             runInBackground([=] { return storeTables(path, compressed, fetchesAll, reportProgress); }, finish);
-         }},
-        {this, [this](const Fault &fault) {
-             // The usual message for a lost reply asks the user to check whether data was saved. Here, nothing was to
-             // be saved, so the message only says that the server can't be reached.
-             Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault));
-         }});
+    const auto reportFault = [this](const Fault &fault) {
+        // The usual message for a lost reply asks the user to check whether data was saved. Here, nothing was to be
+        // saved, so the message only says that the server can't be reached.
+        Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault));
+    };
+    const QVariant timesOfLocalTables = fetchesAll ? QVariant() : QVariant(times);
+    CodeCacheFacadeService::listCompressedCache(timesOfLocalTables, {this, storeReply}, {this, reportFault});
 }
 
 bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime)
 {
     const auto *type = findTableType(entityName);
     const auto timestamps = tableTimestamps(hotel);
-    const auto localTimestamp =
-        std::find_if(timestamps.begin(), timestamps.end(), [&](const auto &s) { return s.entityName == entityName; });
+    const auto localTimestamp = std::find_if(timestamps.begin(), timestamps.end(), [&](const CodeCache &timestamp) {
+        return timestamp.entityName == entityName;
+    });
     if (!type || localTimestamp == timestamps.end() || modifyDatetime <= localTimestamp->modifyDatetime)
         return false;
 
-    const auto finish = [](const QString &error) {
+    const auto fetchAllTablesAfterError = [](const QString &error) {
         if (!error.isEmpty()) {
             qWarning().noquote() << error;
             requestAllCodeTables();
         }
     };
-    CodeCacheFacadeService::findCompressedCache(
-        {}, entityName,
-        {CodeTableCache::instance(),
-         [=, path = Database::getInstance().path](const QByteArray &compressed) {
-             runInBackground([=] { return storeTableIfNewer(path, compressed, *type, hotel, modifyDatetime); }, finish);
-         }},
-        {CodeTableCache::instance(), [=](const Fault &fault) { finish(faultText(fault)); }});
+    const auto storeReply = [=, path = Database::getInstance().path](const QByteArray &compressed) {
+        runInBackground([=] { return storeTableIfNewer(path, compressed, *type, hotel, modifyDatetime); },
+                        fetchAllTablesAfterError);
+    };
+    const auto handleFault = [=](const Fault &fault) { fetchAllTablesAfterError(faultText(fault)); };
+    const QDateTime since; // invalid: fetches all rows
+    CodeCacheFacadeService::findCompressedCache(since, entityName, {CodeTableCache::instance(), storeReply},
+                                                {CodeTableCache::instance(), handleFault});
     return true;
 }
 

@@ -4,9 +4,12 @@
 
 QString resolveUrlRelativeToFile(const QString &address, const QString &fileUrl)
 {
-    const bool absolute =
+    const bool isAbsolute =
         address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
-    return absolute || address.isEmpty() ? address : fileUrl.left(fileUrl.lastIndexOf(u'/') + 1) + address;
+    if (isAbsolute || address.isEmpty())
+        return address;
+    const auto folderUrl = fileUrl.left(fileUrl.lastIndexOf(u'/') + 1);
+    return folderUrl + address;
 }
 
 bool isPlainFileName(const QString &name)
