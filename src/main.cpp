@@ -22,7 +22,8 @@ int main(int argc, char **argv)
     Theme::setScaleFactor(Theme::computeScaleFactorForWindow(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
-    LoginManager::getInstance().loadInfos(arguments, true);
+    constexpr bool isFromCommandLine = true;
+    LoginManager::getInstance().loadInfos(arguments, isFromCommandLine);
     setMainWindowDependencies();
     ApplicationWindow window(
         [] {

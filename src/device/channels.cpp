@@ -36,10 +36,15 @@ HostAndPort gatewayAddress(const QString &channel)
     for (const auto &row : channels) {
         if (row.channel != channel)
             continue;
-        const auto setting = SysOptionUtil::workstationOrHotelDeviceSetting(row.addressSettingKey, row.defaultAddress);
-        const auto parts = (setting == row.settingValueMeaningThisComputer ? localhost : setting).split(u':');
+        auto address = SysOptionUtil::workstationOrHotelDeviceSetting(row.addressSettingKey, row.defaultAddress);
+        if (address == row.settingValueMeaningThisComputer)
+            address = localhost;
+        const auto parts = address.split(u':');
+        HostAndPort hostAndPort{parts[0]};
         const quint16 port = parts.size() == 2 ? parts[1].toUShort() : 0;
-        return port ? HostAndPort{parts[0], port} : HostAndPort{parts[0]};
+        if (port != 0)
+            hostAndPort.port = port;
+        return hostAndPort;
     }
     return {};
 }

@@ -19,11 +19,14 @@ QString time(const QDateTime &time) { return DateUtils::format(time, QStringLite
 
 QString toBase64Lines(const QByteArray &file)
 {
+    constexpr qsizetype lineLength = 76;
     const auto text = QString::fromLatin1(file.toBase64());
     QString lines;
-    for (qsizetype i = 0; i < text.size(); i += 76) {
-        const auto line = text.mid(i, 76);
-        lines += line.size() == 76 ? line + u'\n' : line;
+    for (qsizetype i = 0; i < text.size(); i += lineLength) {
+        const auto line = text.mid(i, lineLength);
+        lines += line;
+        if (line.size() == lineLength)
+            lines += u'\n';
     }
     return lines;
 }
@@ -32,10 +35,12 @@ QString toBase64Lines(const QByteArray &file)
 QString formatDateWithGmtOffset(const QDateTime &date)
 {
     const auto local = date.toLocalTime();
-    const auto minutes = local.offsetFromUtc() / 60;
-    const auto zone = QStringLiteral("GMT%1%2")
-                          .arg(QChar(minutes < 0 ? u'-' : u'+'))
-                          .arg(std::abs(minutes) / 60 * 100 + std::abs(minutes) % 60, 4, 10, QChar(u'0'));
+    const int offset = local.offsetFromUtc() / 60; // in minutes
+    const int hours = std::abs(offset) / 60, minutes = std::abs(offset) % 60;
+    const auto zone = QStringLiteral("GMT%1%2%3")
+                          .arg(QChar(offset < 0 ? u'-' : u'+'))
+                          .arg(hours, 2, 10, QChar(u'0'))
+                          .arg(minutes, 2, 10, QChar(u'0'));
     return QLocale::c().toString(local, QStringLiteral("ddd MMM d HH:mm:ss '%1' yyyy").arg(zone));
 }
 
@@ -43,11 +48,14 @@ QString parametersToJson(QVariantMap parameters)
 {
     if (parameters.isEmpty())
         return QStringLiteral("null");
-    for (auto &value : parameters)
-        if (value.metaType() == QMetaType::fromType<QDateTime>())
+    for (auto &value : parameters) {
+        if (value.metaType() == QMetaType::fromType<QDateTime>()) {
             value = formatDateWithGmtOffset(value.toDateTime());
-        else if (value.metaType() == QMetaType::fromType<Num>())
-            value = value.value<Num>().hasValue() ? value.toDouble() : QVariant::fromValue(nullptr);
+        } else if (value.metaType() == QMetaType::fromType<Num>()) {
+            const auto number = value.value<Num>();
+            value = number.hasValue() ? QVariant(number.toDouble()) : QVariant::fromValue(nullptr);
+        }
+    }
     return QString::fromUtf8(QJsonDocument(QJsonObject::fromVariantMap(parameters)).toJson(QJsonDocument::Compact));
 }
 

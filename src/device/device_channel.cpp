@@ -66,19 +66,23 @@ void DeviceChannel::disconnectFromGateway()
 {
     if (!socket)
         return;
-    auto *closing = std::exchange(socket, nullptr);
-    closing->disconnect(this);
-    if (directDeviceAddress || closing->state() != QTcpSocket::ConnectedState)
-        return closing->deleteLater();
-    closing->write(encodeFrame(QStringLiteral("close")));
-    closing->flush();
-    if (!QCoreApplication::instance())
+    auto *closingSocket = std::exchange(socket, nullptr);
+    closingSocket->disconnect(this);
+    const bool isConnectedToGateway = !directDeviceAddress && closingSocket->state() == QTcpSocket::ConnectedState;
+    if (!isConnectedToGateway) {
+        closingSocket->deleteLater();
+        return;
+    }
+    closingSocket->write(encodeFrame(QStringLiteral("close")));
+    closingSocket->flush();
+    const bool isProgramExiting = !QCoreApplication::instance();
+    if (isProgramExiting)
         return;
     // The gateway may still be processing commands. It closes the connection itself when it has finished.
-    closing->setParent(QCoreApplication::instance());
-    connect(closing, &QTcpSocket::readyRead, closing, [closing] { closing->readAll(); });
-    connect(closing, &QTcpSocket::disconnected, closing, &QObject::deleteLater);
-    QTimer::singleShot(connectTimeout, closing, &QObject::deleteLater);
+    closingSocket->setParent(QCoreApplication::instance());
+    connect(closingSocket, &QTcpSocket::readyRead, closingSocket, [closingSocket] { closingSocket->readAll(); });
+    connect(closingSocket, &QTcpSocket::disconnected, closingSocket, &QObject::deleteLater);
+    QTimer::singleShot(connectTimeout, closingSocket, &QObject::deleteLater);
 }
 
 bool DeviceChannel::send(const DeviceCommand &command, std::function<void()> sent)
@@ -108,6 +112,7 @@ void DeviceChannel::sendNextCommand()
         return;
     // Reconnects if the device has a new address, because the user has changed the settings or selected another hotel.
     if (socket && connectedAddress != targetAddress()) {
+        // Only the commands that were sent to the old address have failed. The error handler may add further commands.
         auto unsentCommands = std::exchange(queue, {});
         disconnectFromGateway();
         if (pendingReplyCount > 0)
@@ -131,7 +136,8 @@ void DeviceChannel::sendNextCommand()
     socket->write(encodeFrame(text));
     socket->flush();
     connectAttempts = 0;
-    pendingReplyCount += command.expectsReply;
+    if (command.expectsReply)
+        ++pendingReplyCount;
     // Logs only the operation, which has at most two characters. The rest may be secret.
     log(QStringLiteral("sent %1, length %2").arg(command.fields.value(0).left(2)).arg(text.size()));
     scheduleNextCommand();
@@ -156,13 +162,27 @@ void DeviceChannel::connectToGateway()
     });
     connect(socket, &QTcpSocket::readyRead, this, &DeviceChannel::readReplies);
     connect(socket, &QTcpSocket::errorOccurred, this, [this](QTcpSocket::SocketError error) {
-        const auto key = error == QTcpSocket::RemoteHostClosedError ? "intsocket_closed"
-                         : error == QTcpSocket::SocketAccessError   ? "intsocket_securityError"
-                                                                    : "intsocket_check";
-        handleConnectionLoss(Language::text(key, gatewayHostAndChannel));
+        const char *textKey = "intsocket_check";
+        if (error == QTcpSocket::RemoteHostClosedError)
+            textKey = "intsocket_closed";
+        else if (error == QTcpSocket::SocketAccessError)
+            textKey = "intsocket_securityError";
+        handleConnectionLoss(Language::text(textKey, gatewayHostAndChannel));
     });
     connectTimeoutTimer.start(connectTimeout);
     socket->connectToHost(connectedAddress.host, connectedAddress.port);
+}
+
+// Returns the channel that gets the messages that the device has sent on its own.
+DeviceChannel *DeviceChannel::receiverOfUnsolicitedMessages()
+{
+    if (!openDeviceChannels.contains(this))
+        return this;
+    auto *newest = this;
+    for (auto *other : std::as_const(openDeviceChannels))
+        if (other->channel == channel)
+            newest = other;
+    return newest;
 }
 
 void DeviceChannel::readReplies()
@@ -175,14 +195,11 @@ void DeviceChannel::readReplies()
                 .arg(text.size()));
         if (reply.field(0) != channel)
             continue;
-        const UserActionScope actionScope(pendingReplyCount > 0 ? lastSendingUserAction : UserActionId());
-        auto *receiver = this;
-        if (pendingReplyCount > 0)
+        const bool isReplyToCommand = pendingReplyCount > 0;
+        if (isReplyToCommand)
             --pendingReplyCount;
-        else if (openDeviceChannels.contains(this))
-            for (auto *other : std::as_const(openDeviceChannels))
-                if (other->channel == channel)
-                    receiver = other; // the newest one is the last
+        const UserActionScope actionScope(isReplyToCommand ? lastSendingUserAction : UserActionId());
+        const auto *receiver = isReplyToCommand ? this : receiverOfUnsolicitedMessages();
         // Copies the handler, because it may destroy its object.
         if (const auto answered = receiver->replyHandler)
             runCatchingErrors([&] { answered(reply); });
@@ -216,7 +233,7 @@ void DeviceChannel::dropCommandsAndReportError(const QString &error)
 {
     connectAttempts = pendingReplyCount = 0;
     queue.clear();
-    if (const auto failed = this->connectionFailureHandler)
+    if (const auto failed = connectionFailureHandler)
         runCatchingErrors([&] { failed(error); });
 }
 

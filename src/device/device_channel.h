@@ -82,6 +82,7 @@ private:
     }
     void connectToGateway();
     void disconnectFromGateway();
+    DeviceChannel *receiverOfUnsolicitedMessages();
     void readReplies();
     void handleConnectionLoss(const QString &error);
     void dropCommandsAndReportError(const QString &error);

@@ -4,28 +4,30 @@ bool DeviceRequest::send(QObject *owner) const
 {
     auto *context = new QObject(owner);
     const auto isFinished = std::make_shared<bool>(false), isSent = std::make_shared<bool>(false);
-    // Returns false if the request was already finished.
     const auto finish = [=] {
-        context->deleteLater();
-        return !std::exchange(*isFinished, true);
+        *isFinished = true;
+        context->deleteLater(); // also deletes the channel
     };
-    auto *channel = new DeviceChannel(
-        command.channel, context,
-        [=, answered = replyHandler](const DeviceReply &reply) {
-            if (finish())
-                answered(reply);
-        },
-        [=, failed = connectionFailureHandler, lost = connectionLossHandler](const QString &error) {
-            if (!finish())
-                return;
-            if (*isSent && lost)
-                lost();
-            else if (failed)
-                failed(error);
-        },
-        directDeviceAddress);
+    const auto handleReply = [=, answered = replyHandler](const DeviceReply &reply) {
+        if (*isFinished)
+            return;
+        finish();
+        answered(reply);
+    };
+    const auto handleFailure = [=, failed = connectionFailureHandler,
+                                lost = connectionLossHandler](const QString &error) {
+        if (*isFinished)
+            return;
+        finish();
+        if (*isSent && lost)
+            lost();
+        else if (failed)
+            failed(error);
+    };
+    auto *channel = new DeviceChannel(command.channel, context, handleReply, handleFailure, directDeviceAddress);
     channel->stopReceivingUnsolicitedReplies();
-    const auto sent = [=, delay = timeout, timedOut = timeoutHandler] {
+
+    const auto startTimeout = [=, delay = timeout, timedOut = timeoutHandler] {
         *isSent = true;
         QTimer::singleShot(delay, context, [=] {
             QTimer::singleShot(lateReplyWaitTime, context, &QObject::deleteLater);
@@ -33,8 +35,8 @@ bool DeviceRequest::send(QObject *owner) const
                 timedOut();
         });
     };
-    if (channel->send(command, sent))
-        return true;
-    finish();
-    return false;
+    const bool isAccepted = channel->send(command, startTimeout);
+    if (!isAccepted)
+        finish();
+    return isAccepted;
 }

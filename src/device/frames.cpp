@@ -10,14 +10,16 @@ QStringList FrameReader::readCompleteMessages(const QByteArray &bytes)
     buffer += decoder(bytes);
     QStringList texts;
     while (true) {
-        const auto found = header.match(buffer);
-        awaitsHeader = !found.hasMatch();
-        const auto length = found.capturedView(1).toLongLong();
+        const auto match = header.match(buffer);
+        awaitsHeader = !match.hasMatch();
+        const auto textStart = match.capturedEnd();
+        const auto length = match.capturedView(1).toLongLong();
         isTooLong = length > maxLength;
-        if (awaitsHeader || isTooLong || buffer.size() - found.capturedEnd() < length)
+        const bool isComplete = !awaitsHeader && buffer.size() - textStart >= length;
+        if (isTooLong || !isComplete)
             return texts;
         if (length > 0)
-            texts += buffer.sliced(found.capturedEnd(), length);
-        buffer.remove(0, found.capturedEnd() + length);
+            texts += buffer.sliced(textStart, length);
+        buffer.remove(0, textStart + length);
     }
 }

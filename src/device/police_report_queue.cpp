@@ -18,15 +18,15 @@ PoliceReportQueue::PoliceReportQueue()
     assumeSentTimer.setSingleShot(true);
     assumeSentTimer.setInterval(3000);
     retryTimer.setSingleShot(true);
-    connect(&assumeSentTimer, &QTimer::timeout, this, [this] { finishCurrent(true); });
+    connect(&assumeSentTimer, &QTimer::timeout, this, [this] { finishCurrent(Sent); });
     connect(&retryTimer, &QTimer::timeout, this, &PoliceReportQueue::sendNext);
 }
 
 bool PoliceReportQueue::isPending(const PoliceReport &report) const
 {
-    const auto last = std::find_if(reports.rbegin(), reports.rend(),
-                                   [&](const QueuedReport &other) { return other.report.masterId == report.masterId; });
-    return last != reports.rend() && last->report == report;
+    const auto isForSameStay = [&](const QueuedReport &other) { return other.report.masterId == report.masterId; };
+    const auto lastOfStay = std::find_if(reports.rbegin(), reports.rend(), isForSameStay);
+    return lastOfStay != reports.rend() && lastOfStay->report == report;
 }
 
 bool PoliceReportQueue::add(const PoliceReport &report, const Callback<bool> &done)
@@ -49,21 +49,25 @@ void PoliceReportQueue::sendNext()
     if (!channel)
         channel = std::make_unique<DeviceChannel>(
             IntSocketUtil::POLICE, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
-            [this](const QString &error) {
-                if (assumeSentTimer.isActive())
-                    rejectCurrent(error);
-                else
-                    handleUnreachable(error);
-            });
+            [this](const QString &error) { handleConnectionFailure(error); });
     channel->send(IntSocketUtil::policeInfo(reports.head().report), [this] { assumeSentTimer.start(); });
+}
+
+void PoliceReportQueue::handleConnectionFailure(const QString &error)
+{
+    const bool mayHaveArrived = assumeSentTimer.isActive();
+    if (mayHaveArrived)
+        rejectCurrent(error);
+    else
+        handleUnreachable(error);
 }
 
 void PoliceReportQueue::handleReply(const DeviceReply &reply)
 {
     if (!assumeSentTimer.isActive())
-        return;
+        return; // a late reply: the report already counts as sent
     if (reply.isSuccess())
-        finishCurrent(true);
+        finishCurrent(Sent);
     else if (reply.field(2) == StaticConst::SERVER_NOT_START)
         handleUnreachable(reply.message());
     else
@@ -86,12 +90,13 @@ void PoliceReportQueue::handleUnreachable(const QString &error)
 void PoliceReportQueue::rejectCurrent(const QString &error)
 {
     const auto report = reports.head().report;
-    finishCurrent(false);
+    finishCurrent(Failed);
     Q_EMIT reportFailed(report, error);
 }
 
-void PoliceReportQueue::finishCurrent(bool isSent)
+void PoliceReportQueue::finishCurrent(Result result)
 {
+    const bool isSent = result == Sent;
     assumeSentTimer.stop();
     isSending = false;
     if (isSent)
@@ -105,11 +110,13 @@ void PoliceReportQueue::finishCurrent(bool isSent)
 
 void PoliceReportQueue::clear()
 {
-    if (isSending && !assumeSentTimer.isActive()) {
+    const bool isFirstReportSent = isSending && assumeSentTimer.isActive();
+    if (isSending && !isFirstReportSent) {
         channel.reset();
         isSending = false;
     }
-    while (reports.size() > (isSending ? 1 : 0))
+    const qsizetype keptCount = isFirstReportSent ? 1 : 0;
+    while (reports.size() > keptCount)
         reports.removeLast();
     retryTimer.stop();
     isUnreachableReported = false;

@@ -42,9 +42,11 @@ private:
     PoliceReportQueue();
     void sendNext();
     void handleReply(const DeviceReply &reply);
+    void handleConnectionFailure(const QString &error);
     void handleUnreachable(const QString &error);
     void rejectCurrent(const QString &error);
-    void finishCurrent(bool isSent);
+    enum Result { Sent, Failed };
+    void finishCurrent(Result result);
 
     QQueue<QueuedReport> reports;
     std::unique_ptr<DeviceChannel> channel;

@@ -13,20 +13,24 @@ std::optional<QString> textAfterMark(const DeviceReply &reply, const QString &ma
 {
     const auto message = reply.message();
     const auto start = message.indexOf(mark);
-    return reply.isSuccess() && start >= 0 ? std::optional(message.mid(start + mark.size())) : std::nullopt;
+    if (!reply.isSuccess() || start < 0)
+        return {};
+    return message.mid(start + mark.size());
 }
 
 // Devices always send Chinese descriptions. An exact match takes precedence over a description that contains the text.
 template <class T>
 QString findCodeByDescription(const QList<T> &codes, const QString &text, const QString &fallback)
 {
-    const auto find = [&](auto matches) {
-        return std::find_if(codes.begin(), codes.end(), [&](const T &code) { return matches(code.descript); });
-    };
-    auto found = find([&](const QString &name) { return name == text; });
-    if (found == codes.end() && !text.isEmpty())
-        found = find([&](const QString &name) { return name.contains(text); });
-    return text.isEmpty() || found == codes.end() ? fallback : found->code;
+    if (text.isEmpty())
+        return fallback;
+    for (const T &code : codes)
+        if (code.descript == text)
+            return code.code;
+    for (const T &code : codes)
+        if (code.descript.contains(text))
+            return code.code;
+    return fallback;
 }
 
 QString findRaceCode(QString text)
@@ -40,7 +44,7 @@ QString findRaceCode(QString text)
 // number.
 QString birthDigitsFromTextOrId(const QString &text, const QString &idNo)
 {
-    if (text.size() == 11)
+    if (text.size() == 11) // year, month and day
         return text.mid(0, 4) + text.mid(5, 2) + text.mid(8, 2);
     return idNo.size() == 18 ? idNo.mid(6, 8) : QString();
 }
@@ -48,7 +52,7 @@ QString birthDigitsFromTextOrId(const QString &text, const QString &idNo)
 ScannedGuest parseGuest(const QString &text)
 {
     const auto fields = text.split(u',');
-    const auto field = [&](int number) { return fields.value(number - 1).trimmed(); };
+    const auto field = [&](int number) { return fields.value(number - 1).trimmed(); }; // the first one has number 1
     ScannedGuest guest;
     guest.name = field(1);
     const bool isMale = field(2) == u"男" || field(2) == StaticConst::SEX_MALE;
@@ -89,7 +93,10 @@ QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList 
             skipped += Language::text("police_birth_wrong", guest.name, birth.size() == 11 ? birth : guest.idNo);
             continue;
         }
-        if (const auto sex = fields.value(1).trimmed(); sex != u"女" && sex != StaticConst::SEX_FEMALE)
+        // Unlike in a reply of the scanner, a missing sex means male.
+        const auto sex = fields.value(1).trimmed();
+        const bool isFemale = sex == u"女" || sex == StaticConst::SEX_FEMALE;
+        if (!isFemale)
             guest.sex = StaticConst::SEX_MALE;
         guests += guest;
     }

@@ -12,11 +12,11 @@ QString SoundPlayer::filePath(const QString &name)
     return path.startsWith(folder.path() + u'/') && QFileInfo(path).isFile() ? path : QString();
 }
 
-void SoundPlayer::playFiles(const QStringList &files, const Callback<> &whenDone)
+void SoundPlayer::playFiles(const QStringList &files, const Callback<> &done)
 {
     stop();
     queue = files;
-    onFinished = whenDone;
+    onFinished = done;
     playNext();
 }
 
@@ -32,29 +32,43 @@ void SoundPlayer::stop()
     playerProcess.clear();
 }
 
+// Returns an empty text if the system has no player for the file.
+static QString findPlayerProgram(const QString &soundFile)
+{
+    QStringList names{"pw-play", "paplay"};
+    if (soundFile.endsWith(u".wav"))
+        names << "aplay"; // plays no other format
+    for (const auto &name : names)
+        if (const auto program = QStandardPaths::findExecutable(name); !program.isEmpty())
+            return program;
+    return {};
+}
+
 void SoundPlayer::playNext()
 {
     if (playerProcess)
         playerProcess->deleteLater();
     playerProcess.clear();
-    if (queue.isEmpty())
-        return std::exchange(onFinished, {})();
+    if (queue.isEmpty()) {
+        const auto done = std::exchange(onFinished, {});
+        done();
+        return;
+    }
     const auto sound = queue.takeFirst();
-    QString program;
-    for (const auto *name : {"pw-play", "paplay", "aplay"})
-        if (program.isEmpty() && (name != QByteArrayView("aplay") || sound.endsWith(u".wav")))
-            program = QStandardPaths::findExecutable(name);
+    const auto program = findPlayerProgram(sound);
     if (program.isEmpty())
-        return playNext();
-    startProcess(program, {sound});
+        playNext();
+    else
+        startProcess(program, {sound});
 }
 
 void SoundPlayer::speakNumber(const QString &number)
 {
     stop();
+    const QString separateDigits = number.split(QString(), Qt::SkipEmptyParts).join(u' ');
     for (const auto *name : {"spd-say", "espeak-ng"})
         if (const auto voice = QStandardPaths::findExecutable(name); !voice.isEmpty())
-            return startProcess(voice, {"--", QStringList(number.split(QString(), Qt::SkipEmptyParts)).join(u' ')});
+            return startProcess(voice, {"--", separateDigits});
 }
 
 void SoundPlayer::startProcess(const QString &program, const QStringList &arguments)
