@@ -97,20 +97,23 @@ public:
             reader.objects.push_back({start, tableSizesBeforeObject, false});
         }
         wasBeingRead = std::exchange(reader.objects[index].isBeingRead, true);
-        reader.skippedObjectDepth += wasBeingRead;
-        if (++reader.nestingDepth > maxNestingDepth)
+        if (wasBeingRead)
+            ++reader.skippedObjectDepth;
+        ++reader.nestingDepth;
+        if (reader.nestingDepth > maxNestingDepth)
             reader.stopWithError("nested too deeply");
     }
     ~ObjectReadingScope()
     {
         reader.objects[index].isBeingRead = wasBeingRead;
-        reader.skippedObjectDepth -= wasBeingRead;
+        if (wasBeingRead)
+            --reader.skippedObjectDepth;
         --reader.nestingDepth;
     }
     Q_DISABLE_COPY_MOVE(ObjectReadingScope)
 
 private:
-    Reader &reader;
+    Reader &reader; // before `index`, which is initialised with it
 
 public:
     const quint32 index;
@@ -380,15 +383,17 @@ bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *ta
     cursor = objects[index].start;
     currentReferenceTableSizes = objects[index].tableSizesBeforeObject;
     const bool isConverted = readValueInto(valueType, target);
-    const auto length =
-        memoryOfReference + (cursor - objects[index].start) - (bytesNotDecodedAgain - notDecodedAgainBefore);
-    if (tryConsumeMemoryBudget(length) && errorText.isEmpty()) {
+    const auto objectSize = cursor - objects[index].start;
+    const auto decodedSize = objectSize - (bytesNotDecodedAgain - notDecodedAgainBefore);
+    const auto neededMemory = memoryOfReference + decodedSize;
+    if (tryConsumeMemoryBudget(neededMemory) && errorText.isEmpty()) {
         cursor = savedCursor;
         currentReferenceTableSizes = savedTableSizes;
-        expandedReferencesSize += length;
+        expandedReferencesSize += neededMemory;
         // References back to an object that is still being read are skipped. If this object contains such a reference,
         // its value is incomplete and isn't cached, because another reference to it may lead to the complete value.
-        if (valueType.isVariant && skippedSelfReferenceCount == skippedBefore)
+        const bool isComplete = skippedSelfReferenceCount == skippedBefore;
+        if (valueType.isVariant && isComplete)
             cachedValues[index] = {*static_cast<const QVariant *>(target), expandedReferencesSize - expandedSizeBefore};
     }
     return isConverted;

@@ -260,7 +260,8 @@ void handleReply(const QString &id, const Http::Response &response)
     const bool canBeRetried = !response && pending->isReadOnly() && !pending->isRetried;
     if (canBeRetried) {
         pending->isRetried = true;
-        QTimer::singleShot(200, Service::dispatcher(), [id] {
+        constexpr int retryDelay = 200; // milliseconds
+        QTimer::singleShot(retryDelay, Service::dispatcher(), [id] {
             if (const auto repeated = pendingCalls.value(id))
                 postCall(repeated);
         });
