@@ -120,8 +120,9 @@ DeviceCommand doorCard(const QString &operation, const DoorCardData &card, const
     if (operation != Read && operation != Cancel) {
         fields << card.rmno << card.lockNo << (isGuestCard ? guestCardKind(card) : card.cardType) << time(card.arr)
                << time(card.dep) << card.name << card.lotno << card.building << card.floor;
+        const QString unusedField;
         if (isGuestCard)
-            fields << card.accnt << "" << card.vyRsvNo;
+            fields << card.accnt << unusedField << card.vyRsvNo;
     }
     if (!isGuestCard)
         fields << special->kind << special->port << special->no << special->type;
@@ -154,10 +155,13 @@ DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReport
 
 DeviceCommand wacomSignature(const QString &operation, const WorkstationAndUser &origin, const QString &path)
 {
+    // The gateway could also create a bill and show it. Here, the document already exists, so it needs only its path.
+    const QString billId, billCode, listMetaCode, filterSql, language, content;
+    const auto parameters = parametersToJson({});
     return {.channel = WACOM,
             .fields = {operation, "2", origin.hotelGroupId.toString(), origin.hotelId.toString(),
-                       origin.workStationId.toString(), origin.workStationCode, origin.userCode, "", "", "", "",
-                       parametersToJson({}), "", RemoteConn::endpoint(), "", path, "T"},
+                       origin.workStationId.toString(), origin.workStationCode, origin.userCode, billId, billCode,
+                       listMetaCode, filterSql, parameters, language, RemoteConn::endpoint(), content, path, "T"},
             .expectsReply = operation == SignaturePadOperation::CaptureSignature};
 }
 

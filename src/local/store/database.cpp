@@ -134,10 +134,13 @@ sqlite3_stmt *Database::prepare(const QString &sql)
     if (const auto *known = statements.object(sql))
         return known->handle;
     if (!file) {
-        // Outside of runStatementsUntilError(), only the first statement reports the error.
-        const bool isAlreadyReported = !firstStatementError && std::exchange(isOpenErrorReported, true);
-        if (!isAlreadyReported)
+        const bool isCollectingErrors = firstStatementError != nullptr; // in runStatementsUntilError()
+        if (isCollectingErrors) {
             handleStatementError(openError);
+        } else if (!isOpenErrorReported) {
+            isOpenErrorReported = true;
+            handleStatementError(openError);
+        }
         return nullptr;
     }
     const QByteArray utf8 = sql.toUtf8();

@@ -38,11 +38,13 @@ QByteArray readOrCreateKey()
     return {};
 }
 
-// AES-256-GCM, which also detects modified data. Encrypts if the tag is empty, otherwise decrypts.
-QByteArray encryptOrDecrypt(const QByteArray &nonce, const QByteArray &input, QByteArray &tag)
+enum Direction { Decrypt = 0, Encrypt = 1 }; // as EVP_CipherInit_ex() expects it
+
+// AES-256-GCM, which also detects modified data. Encrypt sets the tag, and Decrypt checks it. Returns an empty array if
+// that fails.
+QByteArray encryptOrDecrypt(Direction direction, const QByteArray &nonce, const QByteArray &input, QByteArray &tag)
 {
     const auto key = readOrCreateKey();
-    const bool encrypts = tag.isEmpty();
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);
     const auto bytes = [](const QByteArray &from) { return reinterpret_cast<const uchar *>(from.constData()); };
@@ -50,12 +52,12 @@ QByteArray encryptOrDecrypt(const QByteArray &nonce, const QByteArray &input, QB
     auto *out = reinterpret_cast<uchar *>(output.data());
     int written = 0;
     bool ok = key.size() == keySize && nonce.size() == nonceSize &&
-              EVP_CipherInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, bytes(key), bytes(nonce), encrypts) &&
+              EVP_CipherInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, bytes(key), bytes(nonce), direction) &&
               EVP_CipherUpdate(context.get(), out, &written, bytes(input), int(input.size()));
-    if (ok && !encrypts)
+    if (ok && direction == Decrypt)
         ok = EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_SET_TAG, tagSize, tag.data());
     ok = ok && EVP_CipherFinal_ex(context.get(), out + written, &written) > 0;
-    if (ok && encrypts) {
+    if (ok && direction == Encrypt) {
         tag.resize(tagSize);
         ok = EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_GET_TAG, tagSize, tag.data());
     }
@@ -68,7 +70,7 @@ QByteArray Encryption::encrypt(const QByteArray &plain)
 {
     const auto nonce = randomBytes(nonceSize);
     QByteArray tag;
-    const auto content = encryptOrDecrypt(nonce, plain, tag);
+    const auto content = encryptOrDecrypt(Encrypt, nonce, plain, tag);
     return content.isEmpty() ? QByteArray() : nonce + tag + content;
 }
 
@@ -77,6 +79,6 @@ std::optional<QByteArray> Encryption::decrypt(const QByteArray &sealed)
     if (sealed.size() <= nonceSize + tagSize)
         return {};
     auto tag = sealed.mid(nonceSize, tagSize);
-    const auto plain = encryptOrDecrypt(sealed.left(nonceSize), sealed.mid(nonceSize + tagSize), tag);
+    const auto plain = encryptOrDecrypt(Decrypt, sealed.left(nonceSize), sealed.mid(nonceSize + tagSize), tag);
     return plain.isEmpty() ? std::nullopt : std::optional(plain);
 }
