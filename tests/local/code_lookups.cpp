@@ -172,11 +172,11 @@ private Q_SLOTS:
         addPaymentCode("1000", "", {{"arrangeCode", "1099"}, {"appScope", "FP"}, {"catPosting", "RM"}});
         addPaymentCode("1001", "", {{"arrangeCode", "9"}});
         QCOMPARE(getCodeTransactionCharge().size(), 1);
-        QCOMPARE(getCodeTransactionCharge(true, "p").size(), 1);
-        QCOMPARE(getCodeTransactionCharge(true, "A").size(), 0);
-        QCOMPARE(getCodeTransactionPay(false).size(), 2);
-        QCOMPARE(getCodeTransactionFilterPay(true, true, false).size(), 0);
-        QCOMPARE(getCodeTransactionFilterPay(false).size(), 1);
+        QCOMPARE(getCodeTransactionCharge({.scope = "p"}).size(), 1);
+        QCOMPARE(getCodeTransactionCharge({.scope = "A"}).size(), 0);
+        QCOMPARE(getCodeTransactionPay({.includesHidden = true}).size(), 2);
+        QCOMPARE(getCodeTransactionFilterPay({.includesMemberCards = false}).size(), 0);
+        QCOMPARE(getCodeTransactionFilterPay({.visibility = PaymentCodeFilter::Hidden}).size(), 1);
 
         insertCodeRow<CodeBase>({{"parentCode", "posting_category"}, {"code", "RM"}});
         insertCodeRow<CodeBase>({{"parentCode", "payment_category"}, {"code", "C"}});

@@ -52,12 +52,12 @@ bool isReceivablePayment(const CodeTransaction &code)
     return paymentKindByPostingCategory(code) == PaymentKind::ReceivableAccount;
 }
 
-QList<CodeTransaction> activePaymentCodes(const QString &order, bool beforeCheckoutOnly = false)
+QList<CodeTransaction> activePaymentCodes(const QString &order, bool excludesCheckoutOnlyPayments = false)
 {
     return findCodeRowsByCondition<CodeTransaction>(
         QLatin1String("isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' ") +
-        (beforeCheckoutOnly ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) + QLatin1String("ORDER BY ") +
-        order);
+        (excludesCheckoutOnlyPayments ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) +
+        QLatin1String("ORDER BY ") + order);
 }
 
 void useCodeForAllStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
@@ -65,13 +65,13 @@ void useCodeForAllStages(PayWay &way, const CodeTransaction &code) { way.preTa =
 // Uses the code for all stages, except if it is a pre-authorisation, which reserves an amount on the guest's bank card.
 // It can't be made at check-out. During the stay, it is completed with a transaction code for bank cards if `code`
 // refers to one, otherwise with `code` itself.
-void useCodeForAllowedStages(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
+void useCodeForAllowedStages(PayWay &way, const CodeTransaction &code, bool excludesCheckoutOnlyPayments)
 {
     useCodeForAllStages(way, code);
     if (!isPreAuthorisation(code))
         return;
     way.outTa.reset();
-    for (const auto &other : activePaymentCodes("rowid", beforeCheckoutOnly)) {
+    for (const auto &other : activePaymentCodes("rowid", excludesCheckoutOnlyPayments)) {
         const bool isForCardDuringStay =
             codeTagDigit(other, BankCardPosition) == bankCardDigitsInCodeTag.digitValueDuringStay;
         if (other.code == code.extraCategroy1 && isForCardDuringStay)

@@ -16,7 +16,7 @@ struct PaymentFilter
     bool includesOrdinaryPayments =
         true; // cash, bank card, cheque and internal transfer; if false, only payments by card are included
     bool excludesCheckoutOnlyPayments = false; // excludes payments that are only allowed at check-out
-    QString scope = QStringLiteral("FAP");     // see transaction_codes.h; several letters mean all modules
+    QString scope = QStringLiteral("FAP");     // the module that uses the codes; several letters mean all modules
     bool includesTbaCategory = false;          // payments of the posting category "TBA"
     bool includesAlipay = true;
 };

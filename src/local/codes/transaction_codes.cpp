@@ -39,11 +39,11 @@ PayWay makePayWay(const QString &descript, const QString &descriptEn, const QStr
 
 } // namespace
 
-QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly, const QString &scope)
+QList<CodeTransaction> getCodeTransactionCharge(const TransactionCodeFilter &filter)
 {
-    const auto &condition = shownOnly ? activeAndShownCondition : activeCondition;
+    const auto &condition = filter.includesHidden ? activeCondition : activeAndShownCondition;
     const auto charges = findCodeRowsByCondition<CodeTransaction>(condition + chargesCondition + " ORDER BY code");
-    return filterByModule(charges, scope);
+    return filterByModule(charges, filter.scope);
 }
 
 QList<CodeTransaction> getCodeTransaction()
@@ -51,21 +51,21 @@ QList<CodeTransaction> getCodeTransaction()
     return findCodeRowsByCondition<CodeTransaction>(activeAndShownCondition + " ORDER BY code");
 }
 
-QList<CodeTransaction> getCodeTransactionPay(bool shownOnly, bool beforeCheckoutOnly, const QString &scope)
+QList<CodeTransaction> getCodeTransactionPay(const TransactionCodeFilter &filter)
 {
-    auto condition = shownOnly ? activeAndShownCondition : activeCondition;
-    if (beforeCheckoutOnly)
+    auto condition = filter.includesHidden ? activeCondition : activeAndShownCondition;
+    if (filter.excludesCheckoutOnlyPayments)
         condition += " AND catBal = 'F'"; // "T" means that the payment is only allowed at check-out
     const auto payments =
         findCodeRowsByCondition<CodeTransaction>(condition + paymentsCondition + " ORDER BY listOrder, code");
-    return filterByModule(payments, scope);
+    return filterByModule(payments, filter.scope);
 }
 
-QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, bool members, bool receivables,
-                                                   bool beforeCheckoutOnly, const QString &scope)
+QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filter)
 {
-    constexpr bool shownOnly = false;
-    auto codes = getCodeTransactionPay(shownOnly, beforeCheckoutOnly, scope);
+    auto codes = getCodeTransactionPay({.includesHidden = true,
+                                        .excludesCheckoutOnlyPayments = filter.excludesCheckoutOnlyPayments,
+                                        .scope = filter.scope});
     codes.removeIf([&](const CodeTransaction &code) {
         using enum PaymentKind;
         const auto kind = paymentKindByPostingCategory(code);
@@ -75,9 +75,9 @@ QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, boo
         const bool isPreAuthorisationOrTerminalPayment = !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0';
         const bool isShown = code.isShow.isEmpty() || code.isShow == u'T'; // codes are shown by default
         const bool isHidden = code.isShow == u'F';
-        const bool isWanted = shown ? isShown : isHidden;
-        return !isWanted || (!preAuth && isPreAuthorisationOrTerminalPayment) || (!members && isMemberCard) ||
-               (!receivables && isReceivable);
+        const bool isWanted = filter.visibility == PaymentCodeFilter::Shown ? isShown : isHidden;
+        return !isWanted || (!filter.includesPreAuthorisations && isPreAuthorisationOrTerminalPayment) ||
+               (!filter.includesMemberCards && isMemberCard) || (!filter.includesReceivables && isReceivable);
     });
     return codes;
 }
@@ -95,9 +95,10 @@ QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
                 groups.append(group);
         }
     };
-    addCategories("posting_category", getCodeTransactionCharge(shownOnly), &CodeTransaction::catPosting);
+    const TransactionCodeFilter filter{.includesHidden = !shownOnly};
+    addCategories("posting_category", getCodeTransactionCharge(filter), &CodeTransaction::catPosting);
     if (payments)
-        addCategories("payment_category", getCodeTransactionPay(shownOnly), &CodeTransaction::categoryCode);
+        addCategories("payment_category", getCodeTransactionPay(filter), &CodeTransaction::categoryCode);
     return groups;
 }
 

@@ -21,21 +21,33 @@ struct PayWay : Record
     FIELD(QList<PayWay>, children)
 };
 
-// `scope` is the letter of the module that uses a code: "F" front desk, "A" accounts receivable, "P" point of sale.
-// Several letters mean all modules.
 namespace LocalDBUtil {
 
+struct TransactionCodeFilter
+{
+    bool includesHidden = false;
+    bool excludesCheckoutOnlyPayments = false; // excludes payments that are only allowed at check-out
+    // The module that uses the codes, such as StaticConst::APP_SCOPE_FRONT. By default, and if there are several
+    // letters, the codes of all modules are returned.
+    QString scope{};
+};
 // Returns the codes for charges, sorted by code.
-QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly = true, const QString &scope = {});
+QList<CodeTransaction> getCodeTransactionCharge(const TransactionCodeFilter &filter = {});
 QList<CodeTransaction> getCodeTransaction();
-// Returns the codes for payments, sorted by their list order. If `beforeCheckoutOnly` is true, omits codes that are
-// only allowed at check-out.
-QList<CodeTransaction> getCodeTransactionPay(bool shownOnly = true, bool beforeCheckoutOnly = false,
-                                             const QString &scope = {});
-// Returns either the shown or the hidden codes for payments. The other parameters tell which kinds are included.
-QList<CodeTransaction> getCodeTransactionFilterPay(bool shown = true, bool preAuth = true, bool members = true,
-                                                   bool receivables = true, bool beforeCheckoutOnly = false,
-                                                   const QString &scope = {});
+// Returns the codes for payments, sorted by their list order.
+QList<CodeTransaction> getCodeTransactionPay(const TransactionCodeFilter &filter = {});
+
+struct PaymentCodeFilter
+{
+    enum { Shown, Hidden } visibility = Shown;
+    bool includesPreAuthorisations = true;
+    bool includesMemberCards = true;
+    bool includesReceivables = true;
+    bool excludesCheckoutOnlyPayments = false;
+    QString scope{};
+};
+// Returns either the shown or the hidden codes for payments.
+QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filter = {});
 // Returns the categories with their codes as children: posting categories with charges and, if `payments` is true,
 // payment categories with payments.
 QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly = false, bool payments = true);

@@ -1,6 +1,7 @@
 #include "screens/cards/card_forms.h"
 
 #include "app/records/selected_row_actions.h"
+#include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
@@ -36,12 +37,10 @@ QString cardRecordId(const ShownCard &view) { return view.card.cardBase.id.toStr
 QString accountRecordId(const ShownCard &view) { return view.selectedAccount.id.toString(); }
 
 constexpr AmountFormat prepaidUseCountFormat{.floatFigure = 0, .isMoney = false};
-constexpr auto frontDeskScope = "F";
 
 QList<CodeTransaction> offeredTopUpPaymentCodes()
 {
-    constexpr bool shownOnly = true, balance = false;
-    return LocalDBUtil::getCodeTransactionPay(shownOnly, balance, frontDeskScope);
+    return LocalDBUtil::getCodeTransactionPay({.scope = StaticConst::APP_SCOPE_FRONT});
 }
 
 // Returns the code for cash that the form preselects. The hotel's setting contains either a payment code or a category
@@ -84,8 +83,9 @@ void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
 void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    auto *chargeCodeInput = new SuggestDataInput(
-        transactionCodeListDefinition, [] { return LocalDBUtil::getCodeTransactionCharge(true, frontDeskScope); });
+    auto *chargeCodeInput = new SuggestDataInput(transactionCodeListDefinition, [] {
+        return LocalDBUtil::getCodeTransactionCharge({.scope = StaticConst::APP_SCOPE_FRONT});
+    });
     auto *lowBalanceWarning = new QLabel;
     setStyleClass(lowBalanceWarning, "muted");
     lowBalanceWarning->setWordWrap(true);

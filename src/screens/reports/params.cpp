@@ -180,11 +180,10 @@ ParamField shiftParam(const char *key, const char *caption, const char *allText,
 
 ParamField transactionCodeParam(const char *key, const char *caption, HiddenCodes hiddenCodes)
 {
-    const bool onlyShownCodes = hiddenCodes == WithoutHiddenCodes;
+    const LocalDBUtil::TransactionCodeFilter filter{.includesHidden = hiddenCodes != WithoutHiddenCodes};
     return {.key = key, .caption = caption, .createControl = [=] {
                 return new SuggestDataInput(SuggestCodeDescript.copyAcceptingUnlistedCodes(), [=] {
-                    return LocalDBUtil::getCodeTransactionCharge(onlyShownCodes) +
-                           LocalDBUtil::getCodeTransactionPay(onlyShownCodes);
+                    return LocalDBUtil::getCodeTransactionCharge(filter) + LocalDBUtil::getCodeTransactionPay(filter);
                 });
             }};
 }

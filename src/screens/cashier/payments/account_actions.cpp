@@ -180,8 +180,7 @@ ActionFunction<ShownFolio> createSettlementDialogOpener(const char *title, bool 
 // for payments. The first payment code of the terminal then replaces it.
 QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
 {
-    const bool shown = true, includesPreAuthorisations = false;
-    auto ways = LocalDBUtil::getCodeTransactionFilterPay(shown, includesPreAuthorisations);
+    auto ways = LocalDBUtil::getCodeTransactionFilterPay({.includesPreAuthorisations = false});
     ways.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) != PaymentKind::CardTerminal; });
     const auto terminalWay = [&](const AccountTransRmDto &line) {
         if (!CardPayment::isTerminalPayment(line))

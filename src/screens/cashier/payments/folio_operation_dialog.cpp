@@ -1,5 +1,6 @@
 #include "screens/cashier/payments/folio_operation_dialog.h"
 
+#include "base/constants.h"
 #include "base/rows.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/pending_request.h"
@@ -212,8 +213,7 @@ FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, co
     const auto startedAt = createUniqueTimestamp();
     auto *linesLabel = new QLabel;
     auto *code = new SuggestDataInput(transactionCodeListDefinition, [] {
-        const QString frontDesk = "F"; // the module that uses the codes
-        return LocalDBUtil::getCodeTransactionCharge(true, frontDesk);
+        return LocalDBUtil::getCodeTransactionCharge({.scope = StaticConst::APP_SCOPE_FRONT});
     });
     auto *article = new SuggestDataInput(articleListDefinition, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;

@@ -2,6 +2,7 @@
 
 #include "app/main_window_dependencies.h"
 #include "app/records/selected_row_actions.h"
+#include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
@@ -49,12 +50,10 @@ bool hasSelectedEntries(const ShownReceivable &view) { return !view.selectedEntr
 // can't be refunded here.
 QList<CodeTransaction> availablePostingCodes(bool withPayments)
 {
-    const bool shownOnly = true, beforeCheckOutOnly = false;
-    const QString receivables = "A"; // the module that uses the codes
-    auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(shownOnly, beforeCheckOutOnly, receivables)
-                                 : QList<CodeTransaction>();
+    const LocalDBUtil::TransactionCodeFilter filter{.scope = StaticConst::APP_SCOPE_AR};
+    auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(filter) : QList<CodeTransaction>();
     payments.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) == PaymentKind::MobilePayment; });
-    return LocalDBUtil::getCodeTransactionCharge(shownOnly, receivables) + payments;
+    return LocalDBUtil::getCodeTransactionCharge(filter) + payments;
 }
 
 SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, bool withPayments = false)

@@ -1,5 +1,6 @@
 #include "screens/stay/actions/stay_records.h"
 
+#include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
@@ -294,8 +295,9 @@ StayRecordListDefinition fixedChargeListDefinition()
             },
         .fields = {{"taCode",
                     "code",
-                    new SuggestDataInput(transactionCodeListDefinition,
-                                         [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); }),
+                    new SuggestDataInput(
+                        transactionCodeListDefinition,
+                        [] { return LocalDBUtil::getCodeTransactionCharge({.scope = StaticConst::APP_SCOPE_FRONT}); }),
                     {.check = required("fixed_charge_code_missing")}},
                    {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
                    {"quantity", "count", new NumericTextinput({.isMoney = false}), {.check = required("not_is_null")}},

@@ -142,8 +142,8 @@ void RateFields::createSalesFields()
     auto *commissionInput = new SuggestDataInput(
         SuggestCmsCode, createServerListSource("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
     commissionInput->revertsSilently = true;
-    auto *payCodeInput =
-        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(true, true); });
+    auto *payCodeInput = new SuggestDataInput(
+        SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay({.excludesCheckoutOnlyPayments = true}); });
     const auto isStepForm = [this] { return !pricing.usesGuestType(); };
     salesFields = new FieldTable(
         this,
