@@ -10,8 +10,8 @@ void BusinessDay::fetchBusinessDate(const Callback<> &then)
 {
     const IgnoreFailuresScope backgroundCallScope;
     const auto setFetchedDate = [then, dateWhenSent = DateUtils::bizDate.value()](const QDateTime &day) {
-        // If the day has changed since the request was sent, the reply is outdated.
-        if (DateUtils::bizDate.value() == dateWhenSent)
+        const bool isReplyOutdated = DateUtils::bizDate.value() != dateWhenSent;
+        if (!isReplyOutdated)
             setBusinessDate(day);
         then();
     };

@@ -23,9 +23,12 @@ void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<Au
     SysOptionFacadeService::findBizDate({UserManager::sessionContext(), fetchProcesses}, failed);
 }
 
+// Returns the key of a request for closing this day. Keys can be compared like dates.
+QString auditRequestKey(const QDateTime &day) { return day.toString("yyyy-MM-dd"); }
+
 bool isProcessDone(const PendingRequest &request, const QDateTime &today, const QList<AuditProcess> &rows)
 {
-    const bool isDayClosed = today.toString("yyyy-MM-dd") > request.key;
+    const bool isDayClosed = auditRequestKey(today) > request.key;
     return isDayClosed || std::ranges::any_of(rows, [&](const AuditProcess &row) {
                return row.isDone == "T" && request.subject == SubjectPrefix::NightAuditRequests + row.id.toString();
            });
@@ -35,7 +38,7 @@ bool isProcessDone(const PendingRequest &request, const QDateTime &today, const 
 void deleteProcessedAuditRequests(const QDateTime &day)
 {
     for (const auto &sent : PendingRequest::all())
-        if (sent.subject.startsWith(SubjectPrefix::NightAuditRequests) && sent.key < day.toString("yyyy-MM-dd"))
+        if (sent.subject.startsWith(SubjectPrefix::NightAuditRequests) && sent.key < auditRequestKey(day))
             sent.deleteFromStore();
 }
 
@@ -80,18 +83,20 @@ int DayClose::currentProcessIndex() const
 QString DayClose::currentProcessName() const
 {
     const int index = currentProcessIndex();
-    return index < auditProcesses.size()
-               ? LanguageUtil::localizedName(auditProcesses[index].descript, auditProcesses[index].descriptEn)
-               : Language::text("night_audit_date");
+    const bool isDateChange = index == auditProcesses.size();
+    if (isDateChange)
+        return Language::text("night_audit_date");
+    return LanguageUtil::localizedName(auditProcesses[index].descript, auditProcesses[index].descriptEn);
 }
 
 PendingRequest DayClose::currentRequest() const
 {
     const int index = currentProcessIndex();
+    const bool isDateChange = index == auditProcesses.size();
     PendingRequest request;
     request.subject = SubjectPrefix::NightAuditRequests +
-                      (index < auditProcesses.size() ? auditProcesses[index].id.toString() : QStringLiteral("date"));
-    request.key = dayBeingClosed.toString("yyyy-MM-dd");
+                      (isDateChange ? QStringLiteral("date") : auditProcesses[index].id.toString());
+    request.key = auditRequestKey(dayBeingClosed);
     request.text = currentProcessName();
     return request;
 }
@@ -119,26 +124,24 @@ void DayClose::startClosingDay(const QDateTime &dayToClose)
 
 void DayClose::continueWithNextProcess()
 {
-    const int thisRequest = ++latestRequestNumber;
-    fetchAuditProgress(dayBeingClosed,
-                       {this,
-                        [this, thisRequest](const QDateTime &today, const QList<AuditProcess> &found) {
-                            if (thisRequest != latestRequestNumber)
-                                return;
-                            auditProcesses = found;
-                            deleteProcessedAuditRequests(today);
-                            if (today > dayBeingClosed) {
-                                setState(Idle);
-                                BusinessDay::setBusinessDate(today);
-                                return Q_EMIT finished();
-                            }
-                            setState(Running);
-                            sendNextProcess();
-                        }},
-                       {this, [this, thisRequest](const Fault &fault) {
-                            if (thisRequest == latestRequestNumber)
-                                stopOrScheduleRetry(fault);
-                        }});
+    ++latestRequestNumber;
+    fetchAuditProgress(dayBeingClosed, {this, ignoreIfOutdated(&DayClose::sendNextProcessOrFinish)},
+                       {this, ignoreIfOutdated(&DayClose::stopOrScheduleRetry)});
+}
+
+void DayClose::sendNextProcessOrFinish(const QDateTime &today, const QList<AuditProcess> &found)
+{
+    auditProcesses = found;
+    deleteProcessedAuditRequests(today);
+    const bool isDayClosed = today > dayBeingClosed;
+    if (isDayClosed) {
+        setState(Idle);
+        BusinessDay::setBusinessDate(today);
+        Q_EMIT finished();
+    } else {
+        setState(Running);
+        sendNextProcess();
+    }
 }
 
 // Stops and shows the error if the server has reported it. If the server couldn't be reached, or the session was lost,
@@ -151,61 +154,50 @@ void DayClose::stopOrScheduleRetry(const Fault &fault)
     callAfterDelay(&DayClose::continueWithNextProcess);
 }
 
-void DayClose::callAfterDelay(void (DayClose::*next)())
-{
-    QTimer::singleShot(3000, this, [this, next, thisRequest = latestRequestNumber] {
-        if (thisRequest == latestRequestNumber)
-            (this->*next)();
-    });
-}
+void DayClose::callAfterDelay(void (DayClose::*next)()) { QTimer::singleShot(3000, this, ignoreIfOutdated(next)); }
 
 void DayClose::sendNextProcess()
 {
-    const int thisRequest = ++latestRequestNumber;
-    const auto runProcess = [this, index = currentProcessIndex()](const Callback<bool> &done,
-                                                                  const Callback<Fault> &failed) {
-        auto *login = UserManager::sessionContext();
-        if (index < auditProcesses.size())
-            FAuditFacadeService::updateAuditProcess(auditProcesses[index].id,
-                                                    {login, [done](const AuditProcess &) { done(true); }}, failed);
-        else
-            FAuditFacadeService::updateBizDate({login, [done](const QDateTime &) { done(true); }}, failed);
+    ++latestRequestNumber;
+    const auto send = [this, index = currentProcessIndex()](const Callback<bool> &done, const Callback<Fault> &failed) {
+        runProcess(index, done, failed);
     };
     const auto findResult = [day = dayBeingClosed](const PendingRequest &sent,
                                                    const Callback<std::optional<bool>> &found,
                                                    const Callback<Fault> &failed) {
-        fetchAuditProgress(day,
-                           {UserManager::sessionContext(),
-                            [=](const QDateTime &today, const QList<AuditProcess> &rows) {
-                                found(isProcessDone(sent, today, rows) ? std::optional(true) : std::nullopt);
-                            }},
-                           failed);
+        const auto reportIfDone = [=](const QDateTime &today, const QList<AuditProcess> &rows) {
+            found(isProcessDone(sent, today, rows) ? std::optional(true) : std::nullopt);
+        };
+        fetchAuditProgress(day, {UserManager::sessionContext(), reportIfDone}, failed);
     };
-    SendOnce<bool>{.request = currentRequest(), .send = runProcess, .findResultOnServer = findResult}(
-        {this,
-         [this, thisRequest](bool) {
-             if (thisRequest == latestRequestNumber)
-                 continueWithNextProcess();
-         }},
-        {this, [this, thisRequest](const Fault &fault) {
-             if (thisRequest == latestRequestNumber)
-                 handleFailure(fault);
-         }});
+    const SendOnce<bool> sendOnce{.request = currentRequest(), .send = send, .findResultOnServer = findResult};
+    const auto continueUnlessOutdated = ignoreIfOutdated(&DayClose::continueWithNextProcess);
+    sendOnce({this, [continueUnlessOutdated](bool) { continueUnlessOutdated(); }},
+             {this, ignoreIfOutdated(&DayClose::handleFailure)});
+}
+
+// Runs a process on the server. After the last one, changes the business date.
+void DayClose::runProcess(int index, const Callback<bool> &done, const Callback<Fault> &failed) const
+{
+    auto *login = UserManager::sessionContext();
+    if (index < auditProcesses.size())
+        FAuditFacadeService::updateAuditProcess(auditProcesses[index].id,
+                                                {login, [done](const AuditProcess &) { done(true); }}, failed);
+    else
+        FAuditFacadeService::updateBizDate({login, [done](const QDateTime &) { done(true); }}, failed);
 }
 
 // Asks the server whether the current process is done, because its reply may be lost.
 void DayClose::checkForLostReply()
 {
-    fetchAuditProgress(dayBeingClosed,
-                       {this,
-                        [this, thisRequest = latestRequestNumber,
-                         request = currentRequest()](const QDateTime &today, const QList<AuditProcess> &found) {
-                            if (thisRequest != latestRequestNumber || !isProcessDone(request, today, found))
-                                return;
-                            request.markDone();
-                            continueWithNextProcess();
-                        }},
-                       {this, [](const Fault &) {}});
+    const auto continueIfDone = [this, thisRequest = latestRequestNumber,
+                                 request = currentRequest()](const QDateTime &today, const QList<AuditProcess> &found) {
+        if (thisRequest != latestRequestNumber || !isProcessDone(request, today, found))
+            return;
+        request.markDone();
+        continueWithNextProcess();
+    };
+    fetchAuditProgress(dayBeingClosed, {this, continueIfDone}, {this, [](const Fault &) {}});
 }
 
 void DayClose::handleFailure(const Fault &fault)
@@ -216,8 +208,9 @@ void DayClose::handleFailure(const Fault &fault)
         setState(WaitingToRetry);
         return callAfterDelay(&DayClose::sendNextProcess);
     }
-    // The lost request can't reach the server any more, and the user has chosen to send it again.
-    if (std::exchange(isResendConfirmed, false)) {
+    // The lost request can't reach the server any more. It is only sent again if the user agrees.
+    if (isResendConfirmed) {
+        isResendConfirmed = false;
         for (const auto &sent : PendingRequest::find(fault))
             sent.deleteFromStore();
         return sendNextProcess();

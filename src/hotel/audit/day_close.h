@@ -54,18 +54,29 @@ private:
     explicit DayClose(QObject *login);
     void setState(State state, const QString &reason = {});
     void continueWithNextProcess();
+    void sendNextProcessOrFinish(const QDateTime &today, const QList<AuditProcess> &found);
     void sendNextProcess();
+    void runProcess(int index, const Callback<bool> &done, const Callback<Fault> &failed) const;
     void checkForLostReply();
     void handleFailure(const Fault &fault);
     void stopOrScheduleRetry(const Fault &fault);
     void callAfterDelay(void (DayClose::*next)());
+    // Wraps a handler so that it does nothing if a newer request was sent meanwhile.
+    template <class... A>
+    auto ignoreIfOutdated(void (DayClose::*handler)(A...))
+    {
+        return [this, handler, thisRequest = latestRequestNumber](A... arguments) {
+            if (thisRequest == latestRequestNumber)
+                (this->*handler)(arguments...);
+        };
+    }
     PendingRequest currentRequest() const;
 
     State currentState = Idle;
     QList<AuditProcess> auditProcesses;
     QString stopReason;
     QDateTime dayBeingClosed;
-    int latestRequestNumber = 0; // used to ignore replies to earlier requests
+    int latestRequestNumber = 0;
     QTimer replyTimer;
     QPropertyNotifier businessDayChangeConnection;
     // After a request was lost, the user is asked whether to send it again. The next call of startClosingDay() counts

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr QLatin1String retryLaterFaultCode{"6999"};
-constexpr int maxRetryDelay = 60;
+constexpr int maxSecondsToRetry = 60;
 bool isRebuildRequestPending = false;
 
 int sumExpectedSeconds(const QList<AuditProcess> &rows)
@@ -23,7 +23,7 @@ bool ReportRebuild::isProcessRunning() { return isRebuildRequestPending; }
 
 QString ReportRebuild::formatDuration(int seconds)
 {
-    const auto formatTwoDigits = [](int number) { return QString::number(100 + number % 100).mid(1); };
+    const auto formatTwoDigits = [](int number) { return QStringLiteral("%1").arg(number % 100, 2, 10, QChar(u'0')); };
     return formatTwoDigits(seconds / 3600) + u':' + formatTwoDigits(seconds / 60 % 60) + u':' +
            formatTwoDigits(seconds % 60);
 }
@@ -49,21 +49,20 @@ void ReportRebuild::start()
              Q_EMIT finishedWithResult(FAuditFacadeService::isDayBeingClosed(status) ? AuditInProgress
                                                                                      : RefusedByServer);
          }},
-        {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
+        {this, &ReportRebuild::reportFailure});
 }
 
 void ReportRebuild::fetchAndRunAuditProcesses()
 {
-    FAuditFacadeService::findAuditProcessesForReport(
-        UserManager::getWorkStationCode(),
-        {this,
-         [this](const QList<AuditProcess> &due) {
-             dueProcesses = due;
-             if (dueProcesses.isEmpty())
-                 return Q_EMIT finishedWithResult(NothingToRebuild);
-             runNextAuditProcess();
-         }},
-        {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
+    FAuditFacadeService::findAuditProcessesForReport(UserManager::getWorkStationCode(),
+                                                     {this,
+                                                      [this](const QList<AuditProcess> &due) {
+                                                          dueProcesses = due;
+                                                          if (dueProcesses.isEmpty())
+                                                              return Q_EMIT finishedWithResult(NothingToRebuild);
+                                                          runNextAuditProcess();
+                                                      }},
+                                                     {this, &ReportRebuild::reportFailure});
 }
 
 void ReportRebuild::runNextAuditProcess()
@@ -74,46 +73,48 @@ void ReportRebuild::runNextAuditProcess()
     // meanwhile.
     const QPointer<ReportRebuild> self(this);
     auto *context = Service::dispatcher();
-    FAuditFacadeService::updateReportAuditProcess(dueProcesses[processIndex].id,
-                                                  {context,
-                                                   [self](const AuditProcess &answer) {
-                                                       isRebuildRequestPending = false;
-                                                       if (self)
-                                                           self->handleAuditProcessDone(answer);
-                                                   }},
-                                                  {context, [self](const Fault &fault) {
-                                                       isRebuildRequestPending = false;
-                                                       if (self)
-                                                           self->handleAuditProcessFailure(fault);
-                                                   }});
+    const auto handleDone = [self](const AuditProcess &answer) {
+        isRebuildRequestPending = false;
+        if (self)
+            self->handleAuditProcessDone(answer);
+    };
+    const auto handleFault = [self](const Fault &fault) {
+        isRebuildRequestPending = false;
+        if (self)
+            self->handleAuditProcessFailure(fault);
+    };
+    FAuditFacadeService::updateReportAuditProcess(dueProcesses[processIndex].id, {context, handleDone},
+                                                  {context, handleFault});
 }
 
 void ReportRebuild::handleAuditProcessDone(const AuditProcess &answer)
 {
-    auto &row = dueProcesses[processIndex++];
-    row.isDone = "T";
+    auto &process = dueProcesses[processIndex];
+    process.isDone = "T";
     if (answer.startTime.isValid()) {
-        row.startTime = answer.startTime;
-        row.duration = answer.durationPre;
+        process.startTime = answer.startTime;
+        process.duration = answer.durationPre; // in a reply, the actual duration
     }
+    ++processIndex;
     if (processIndex < dueProcesses.size())
         return runNextAuditProcess();
     Q_EMIT progressChanged();
     FAuditFacadeService::updateReportAuditProcessDone(
         {this, [this](const QDateTime &at) { Q_EMIT finishedWithResult(Completed, at); }},
-        {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
+        {this, &ReportRebuild::reportFailure});
 }
 
 void ReportRebuild::handleAuditProcessFailure(const Fault &fault)
 {
     const auto delayText = fault.faultDetail.trimmed();
     const bool isFromServer = fault.extendedData.value("from") == QVariant("VY");
-    if (!isFromServer || fault.faultCode != retryLaterFaultCode || delayText.isEmpty())
-        return Q_EMIT finishedWithResult(Failed, {}, fault);
+    const bool canBeRetried = isFromServer && fault.faultCode == retryLaterFaultCode && !delayText.isEmpty();
+    if (!canBeRetried)
+        return reportFailure(fault);
     constexpr double longestShownDelay = 359999; // 99:59:59
     bool isNumber;
     const double requestedDelay = delayText.toDouble(&isNumber);
-    secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), longestShownDelay)) : maxRetryDelay;
+    secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), longestShownDelay)) : maxSecondsToRetry;
     secondsSinceFailure = 0;
     retryTimer.start(1000);
     Q_EMIT progressChanged();
@@ -122,7 +123,8 @@ void ReportRebuild::handleAuditProcessFailure(const Fault &fault)
 void ReportRebuild::countDownAndRetry()
 {
     --secondsToRetry;
-    if (secondsToRetry > 0 && ++secondsSinceFailure < maxRetryDelay)
+    ++secondsSinceFailure;
+    if (secondsToRetry > 0 && secondsSinceFailure < maxSecondsToRetry)
         return Q_EMIT progressChanged();
     retryTimer.stop();
     secondsToRetry = 0;

@@ -46,6 +46,7 @@ private:
     void handleAuditProcessDone(const AuditProcess &answer);
     void handleAuditProcessFailure(const Fault &fault);
     void countDownAndRetry();
+    void reportFailure(const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }
 
     QList<AuditProcess> dueProcesses;
     int processIndex = 0;
