@@ -45,8 +45,8 @@ public:
     {
         Callback<Fault> failureCallback{};
         std::shared_ptr<void> tokenHeldByPendingCalls{}; // destroyed when no call of the action is pending any more
-        std::shared_ptr<bool> hasSentChange =
-            std::make_shared<bool>(false); // set when a call that changes data is sent
+        // Set to true when a call that changes data is sent.
+        std::shared_ptr<bool> hasSentChange = std::make_shared<bool>(false);
     };
     explicit ActionCallScope(const Action &action);
     explicit ActionCallScope(const Callback<Fault> &failed, const std::shared_ptr<void> &token = {})

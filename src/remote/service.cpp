@@ -59,7 +59,7 @@ QHash<QString, std::shared_ptr<PendingCall>> pendingCalls; // by message id
 QHash<QString, QList<Callback<>>> abandonedCalls;
 // Calls that are queued until the user has restored the session.
 QList<std::shared_ptr<PendingCall>> callsQueuedUntilSessionRestored;
-bool isSessionLost = false;
+bool isSessionLost = false; // unlike after a logout, the user can restore the session
 
 void runLaterInEventLoop(std::function<void()> function)
 {
@@ -249,6 +249,30 @@ std::optional<Fault> parseReply(const PendingCall &pending, const Http::Response
     return {};
 }
 
+// Stores the server's time, and the id that it has given to this client.
+void storeServerState(const QString &endpoint, const ErrorMessage &reply, const std::optional<Fault> &fault)
+{
+    const bool hasValidTimestamp = reply.timestamp > 0 && reply.timestamp < 1e15;
+    if (hasValidTimestamp)
+        DateUtils::setServerTimestamp(qint64(reply.timestamp));
+    const auto clientId = reply.headers.value(amf::clientIdHeader).toString();
+    if (!clientId.isEmpty())
+        clientIdsByEndpoint.insert(endpoint, clientId);
+    if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))
+        clientIdsByEndpoint.remove(endpoint);
+}
+
+// Returns the fault to report if the connection has failed while data was read.
+Fault failedReadFault(const PendingCall &pending, Fault::Kind kind)
+{
+    // If data was saved and only loading it again fails, the message must not say that saving has failed. Otherwise,
+    // the user would save it again.
+    const auto *code = pending.isSentFromWriteReplyHandler ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed";
+    // With the address of another server, faultText() can tell the user which server can't be reached.
+    const auto otherServer = pending.endpoint == RemoteConn::endpoint() ? QString() : pending.endpoint;
+    return connectionFault(code, otherServer, kind);
+}
+
 void handleReply(const QString &id, const Http::Response &response)
 {
     const auto pending = pendingCalls.value(id);
@@ -276,12 +300,7 @@ void handleReply(const QString &id, const Http::Response &response)
         ServiceAnalysis::faultHandler(pending->endpoint, pending->message, response.body.size(), *fault);
     else
         ServiceAnalysis::resultHandler(pending->endpoint, pending->message, response.body.size());
-    if (reply.timestamp > 0 && reply.timestamp < 1e15)
-        DateUtils::setServerTimestamp(qint64(reply.timestamp));
-    if (const auto client = reply.headers.value(amf::clientIdHeader).toString(); !client.isEmpty())
-        clientIdsByEndpoint.insert(pending->endpoint, client);
-    if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))
-        clientIdsByEndpoint.remove(pending->endpoint);
+    storeServerState(pending->endpoint, reply, fault);
     const bool isRejectedWithOldSession =
         fault && fault->isSessionLost() && !Service::session_invalid && pending->isFromLostSession;
     if (isRejectedWithOldSession) {
@@ -294,15 +313,8 @@ void handleReply(const QString &id, const Http::Response &response)
     const bool mayHaveChangedData = !pending->isReadOnly() && (!fault || fault->isReplyLost());
     const QScopedValueRollback afterWriteScope(isHandlingWriteReply,
                                                pending->isSentFromWriteReplyHandler || mayHaveChangedData);
-    if (fault && !response && pending->isReadOnly()) {
-        // If data was saved and only loading it again fails, the message must not say that saving has failed.
-        // Otherwise, the user would save it again.
-        const auto *code =
-            pending->isSentFromWriteReplyHandler ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed";
-        // With the address of another server, faultText() can tell the user which server can't be reached.
-        const auto otherServer = pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint;
-        fault = connectionFault(code, otherServer, fault->kind);
-    }
+    if (fault && !response && pending->isReadOnly())
+        fault = failedReadFault(*pending, fault->kind);
     if (fault)
         return failCall(pending, *fault);
     const ActionCallScope action(pending->action.failureCallback, pending->action.tokenHeldByPendingCalls);
@@ -319,9 +331,8 @@ QVariantMap makeMessageHeaders(CallOptions options, const QString &endpoint)
     headers.insert(RemoteConn::LANGUAGE_HEADER, Language::locale());
     if (ServiceAnalysis::isDebuger())
         headers.insert(QStringLiteral("flex.messaging.request.debug"), QStringLiteral("Y"));
-    headers.insert(QStringLiteral("userDtoBytes"),
-                   SimpleBytesCompress::compressUtf8(
-                       Service::userHeaderValueProvider ? Service::userHeaderValueProvider() : QString()));
+    const QString userData = Service::userHeaderValueProvider ? Service::userHeaderValueProvider() : QString();
+    headers.insert(QStringLiteral("userDtoBytes"), SimpleBytesCompress::compressUtf8(userData));
     return headers;
 }
 
@@ -332,8 +343,8 @@ void startCall(const std::shared_ptr<PendingCall> &pending)
     if (pending->blocksWindow())
         pending->windowBlockingToken = Service::createWindowBlockingToken();
     pending->packet = amf::packRequest(QVariant::fromValue(message));
-    pending->timeout =
-        std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
+    const bool hasOwnTimeout = !facade.destination.isEmpty();
+    pending->timeout = std::chrono::seconds(hasOwnTimeout ? facade.requestTimeout : LoadConfig::requestTimeout);
     pendingCalls.insert(message.messageId, pending);
     ServiceAnalysis::invokeHandler(pending->endpoint, message, pending->packet.size());
     postCall(pending);
@@ -365,6 +376,14 @@ RepeatableCallRecorder::RepeatableCallRecorder()
 {}
 
 RepeatableCallRecorder::~RepeatableCallRecorder() { currentCallRecorder = outer; }
+
+static QString endpointOfCall(const RemoteCall &call)
+{
+    if (!call.endpoint.isEmpty())
+        return call.endpoint;
+    const auto facade = RemoteConn::FACADES_DICTIONARY().value(call.destination);
+    return facade.endpoint.isEmpty() ? RemoteConn::endpoint() : facade.endpoint;
+}
 
 static void appendArgument(QVariantList &arguments, const RemoteArgument &argument)
 {
@@ -419,13 +438,7 @@ void Service::send(RemoteCall call)
     }
     call.destination = call.destination.section(u'|', 0, 0);
     auto pending = std::make_shared<PendingCall>();
-    const auto facade = RemoteConn::FACADES_DICTIONARY().value(call.destination);
-    if (!call.endpoint.isEmpty())
-        pending->endpoint = call.endpoint;
-    else if (!facade.endpoint.isEmpty())
-        pending->endpoint = facade.endpoint;
-    else
-        pending->endpoint = RemoteConn::endpoint();
+    pending->endpoint = endpointOfCall(call);
     pending->hasFailureCallback = bool(call.failureCallback);
     pending->action = ActionCallScope::current();
     auto &message = pending->message;
@@ -437,13 +450,15 @@ void Service::send(RemoteCall call)
     pending->call = std::move(call);
     if (pending->action.hasSentChange && !pending->isReadOnly())
         *pending->action.hasSentChange = true;
-    if (session_invalid && !(pending->call.options & (WithoutSession | FireAndForget))) {
+    const bool needsSession = !(pending->call.options & (WithoutSession | FireAndForget));
+    if (session_invalid && needsSession) {
         if (!tryQueueUntilSessionRestored(pending))
             failCallWithoutSession(pending->call);
         return;
     }
     constexpr int halfAnHour = 30 * 60; // in seconds
-    if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > halfAnHour) {
+    const bool isLockedTooLong = lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > halfAnHour;
+    if (isLockedTooLong) {
         auto fault = noSessionFault(pending->call);
         fault.faultDetail = QStringLiteral("SESSION_INVALID");
         return runLaterInEventLoop([pending, fault] { failCall(pending, fault); });
