@@ -13,11 +13,11 @@ bool isWordCharacter(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
 
 const Regex spacePattern(QStringLiteral("[ \\t\\n\\f\\r]+"));
 
-QString capitalizeFirstMatch(QString text, const QString &pattern)
+void capitalizeFirstMatch(QString &text, const QString &pattern)
 {
-    if (const auto i = text.indexOf(Regex(pattern, Regex::UseUnicodePropertiesOption)); i >= 0)
-        text[i] = text[i].toUpper();
-    return text;
+    const auto position = text.indexOf(Regex(pattern, Regex::UseUnicodePropertiesOption));
+    if (position >= 0)
+        text[position] = text[position].toUpper();
 }
 
 } // namespace
@@ -111,14 +111,18 @@ QString capitalize(const QString &text, bool allWords)
 
 QString properCase(const QString &text)
 {
-    return capitalizeFirstMatch(capitalizeFirstMatch(text.toLower(), QStringLiteral("^[^.?;!]*?\\K\\w")),
-                                QStringLiteral("\\bi\\b"));
+    const auto firstLetter = QStringLiteral("^[^.?;!]*?\\K\\w"), wordI = QStringLiteral("\\bi\\b");
+    auto result = text.toLower();
+    capitalizeFirstMatch(result, firstLetter);
+    capitalizeFirstMatch(result, wordI);
+    return result;
 }
 
 QString swapCase(QString text)
 {
-    if (const auto c = std::find_if(text.begin(), text.end(), isWordCharacter); c != text.end())
-        *c = c->isUpper() ? c->toLower() : c->toUpper();
+    const auto firstLetter = std::find_if(text.begin(), text.end(), isWordCharacter);
+    if (firstLetter != text.end())
+        *firstLetter = firstLetter->isUpper() ? firstLetter->toLower() : firstLetter->toUpper();
     return text;
 }
 
@@ -256,6 +260,7 @@ bool isURL(const QString &text)
                                                                  "(:\\d{1,5})?[a-zA-Z0-9/_?.,&]*$")));
 }
 
+// Accepts a Chinese mobile number, or an international one that begins with "(+852)+".
 bool isMobileNO(const QString &text)
 {
     return text.contains(Regex(QStringLiteral("1[3-9]\\d{9}$|^\\(\\+*\\d{3}\\)\\+")));
@@ -269,9 +274,11 @@ bool isIDCardNO(const QString &text)
     if (!number.contains(Regex(QStringLiteral("^\\d{17}[\\dX]$"))))
         return false;
     const int year = number.mid(6, 4).toInt(), month = number.mid(10, 2).toInt(), day = number.mid(12, 2).toInt();
-    if (year < 1900 || year > QDate::currentDate().year() || month < 1 || month > 12 || day < 1 || day > 31)
+    const bool isBirthdayPossible =
+        year >= 1900 && year <= QDate::currentDate().year() && month >= 1 && month <= 12 && day >= 1 && day <= 31;
+    if (!isBirthdayPossible)
         return false;
-    // ISO 7064 MOD 11-2
+    // The last character is a checksum as defined by ISO 7064 MOD 11-2.
     int remainder = 0;
     for (const QChar digit : number.left(17))
         remainder = (remainder + digit.digitValue()) * 2 % 11;
