@@ -73,8 +73,16 @@ QString decodeReply(const QByteArray &compressed, QVariant &content, const QMeta
     return {};
 }
 
-// Stores the tables of a reply. Returns an error text, which is empty on success. After an error, the database is
-// unchanged.
+// Stores the time of a table's last change on the server.
+void replaceTableTimestamp(Database &database, const QString &entityName, CodeCache timestamp)
+{
+    database.execute("DELETE FROM CodeCache WHERE entityName = ? AND hotelGroupId = ? AND hotelId = ?",
+                     {entityName, timestamp.hotelGroupId.toDouble(), timestamp.hotelId.toDouble()});
+    database.insert(RecordType::of<CodeCache>(), &timestamp, Database::Replace);
+}
+
+// Stores the tables of a reply: see CodeCacheFacadeService::listCompressedCache. Returns an error text, which is empty
+// on success. After an error, the database is unchanged.
 QString storeTables(const QString &path, const QByteArray &compressed, bool replacesAll,
                     const ProgressCallback &progress)
 {
@@ -109,13 +117,10 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool repl
             database.loadClass(*type);
             auto rows = entry->toList();
             replaceRows(database, *type, rows, countStoredRow);
-            auto timestamp = tables.value(QLatin1String("time.") + entry.key());
-            if (timestamp.metaType() != QMetaType::fromType<CodeCache>())
-                continue; // without this time, the next synchronisation fetches the table again
-            const auto &cache = *static_cast<const CodeCache *>(timestamp.constData());
-            database.execute("DELETE FROM CodeCache WHERE entityName = ? AND hotelGroupId = ? AND hotelId = ?",
-                             {entry.key(), cache.hotelGroupId.toDouble(), cache.hotelId.toDouble()});
-            database.insert(RecordType::of<CodeCache>(), timestamp.data(), Database::Replace);
+            const auto timestamp = tables.value(QLatin1String("time.") + entry.key());
+            // Without a timestamp, the next synchronisation fetches the table again.
+            if (timestamp.metaType() == QMetaType::fromType<CodeCache>())
+                replaceTableTimestamp(database, entry.key(), timestamp.value<CodeCache>());
         }
     });
 }
@@ -205,11 +210,11 @@ void SyncDBUtil::run()
     });
 
     QVariantMap times;
-    for (const auto &stamp : tableTimestamps({}))
-        times.insert(stamp.entityName, stamp.modifyDatetime);
+    for (const auto &timestamp : tableTimestamps({}))
+        times.insert(timestamp.entityName, timestamp.modifyDatetime);
     const QString trainingMode = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
-    const bool fetchesAll =
-        times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || getItem(LAST_IS_TRAIN) != trainingMode;
+    const bool wasOtherMode = getItem(LAST_IS_TRAIN) != trainingMode; // the tables may be from the other database
+    const bool fetchesAll = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || wasOtherMode;
     if (fetchesAll)
         requestAllCodeTables(); // is reset when all tables are stored
 

@@ -38,7 +38,9 @@ struct CodeTransaction : OperationInfo
     FIELD(QString, catDept, "")      // for a payment: "T" requires a bank card
     FIELD(QString, catBal, "")       // for a payment: "T" if it is only allowed at check-out
     FIELDS(QString, "", catSum, catInv, tailCode, arAccnt)
-    FIELDS(QString, , extraCategroy1, extraCategroy2, extraCategroy4, codeType, groupCode, isGroup)
+    FIELD(QString, extraCategroy1) // for a pre-authorisation: the payment code that charges the held amount
+    FIELD(QString, extraCategroy2) // for a payment: the kind of card terminal (see pos_util.cpp)
+    FIELDS(QString, , extraCategroy4, codeType, groupCode, isGroup)
     FIELD(QString, extraCategroy3) // for a payment: the code that refunds it
     FIELDS(QString, "F", isNeedReason, isRebate, isHalt)
     FIELD(QString, isShow, "T")

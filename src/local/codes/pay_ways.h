@@ -13,8 +13,8 @@ struct PaymentFilter
     bool includesTerminalPayments = false; // payments at the card terminal, if the hotel uses one
     bool includesMemberPayments = false;   // stored value and points
     bool includesReceivables = false;
-    bool includesOrdinaryPayments =
-        true; // cash, bank card, cheque and internal transfer; if false, only payments by card are included
+    // Cash, bank card, cheque and internal transfer. If false, only payments by card are included.
+    bool includesOrdinaryPayments = true;
     bool excludesCheckoutOnlyPayments = false; // excludes payments that are only allowed at check-out
     QString scope = QStringLiteral("FAP");     // the module that uses the codes; several letters mean all modules
     bool includesTbaCategory = false;          // payments of the posting category "TBA"

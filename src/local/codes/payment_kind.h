@@ -15,9 +15,8 @@ enum class PaymentKind {
     ReceivableAccount,      // charged to a receivable account
     UnsupportedReceivable,  // other payment codes that charge a receivable account; this program doesn't offer them
     TransferToOtherFolio,   // charged to another folio
-    PostingCategoryTba, // of the posting category "TBA", which is only offered if PaymentFilter::includesTbaCategory is
-                        // set
-    Refund,             // posted as a negative amount
+    PostingCategoryTba,     // only offered with PaymentFilter::includesTbaCategory
+    Refund,                 // posted as a negative amount
 };
 PaymentKind paymentKindOf(const CodeTransaction &code);
 PaymentKind paymentKindOf(const QString &taCode);
