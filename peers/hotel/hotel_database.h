@@ -24,6 +24,16 @@ QString fieldToColumnName(QByteArrayView field);
 // like_this. All errors are thrown as std::runtime_error.
 //
 // Statements can contain the names of codes, as in `sta = IN_HOUSE`: see sql_codes.h.
+//
+// The main tables are:
+// - master_base: the stays, and also whole reservations and house accounts. `master_id` is the stay of the room's main
+//   guest, `rsv_id` the reservation, and `master_rsv_src_id` its block.
+// - master_guest: the guests of the stays. They have the ids of the stays.
+// - rsv_src: the blocks of the reservations. `accnt` is the reservation, and `rmnum` the number of rooms that have no
+//   stay of their own yet.
+// - rsv_rate: the prices of the nights. `rsv_src_id` is a stay or a block.
+// - account: the lines of the folios. `accnt` is the stay.
+// The views are in opening/views.sql.
 class HotelDatabase
 {
 public:

@@ -8,16 +8,16 @@
 namespace {
 
 QString formatDate(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd"); }
-QString dateTimeText(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
+QString formatDateTime(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
 QString formatTime(const QVariant &date) { return date.toDateTime().toString("HH:mm"); }
-QString amountText(const QVariant &value) { return Money(value.toDouble()).toString(); }
+QString formatAmount(const QVariant &value) { return Money(value.toDouble()).toString(); }
 // Returns the price per night, or the range from the lowest to the highest.
 QString formatPriceRange(const QVariant &stay)
 {
-    const auto lowest = amountText(value(stay, "least")), highest = amountText(value(stay, "most"));
+    const auto lowest = formatAmount(value(stay, "least")), highest = formatAmount(value(stay, "most"));
     return lowest == highest ? lowest : lowest + QStringLiteral("–") + highest;
 }
-const auto formatCurrentDateTime = [] { return dateTimeText(QDateTime::currentDateTime()); };
+QString formatCurrentDateTime() { return formatDateTime(QDateTime::currentDateTime()); }
 
 // The positions in a stay's `extra_flag` that mark its documents as signed.
 constexpr int registrationFormFlag = 20, guestBillFlag = 21;
@@ -32,7 +32,7 @@ struct BillRequest
 
     // Returns the stay that is printed, with its guest, company and room type. Returns an empty map if the bill isn't
     // for a stay.
-    QVariantMap stay() const
+    QVariantMap loadPrintedStay() const
     {
         const auto rows = call.database.queryRowsWithFieldNames(
             "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, g.name, "
@@ -73,6 +73,7 @@ struct BillRequest
                            "order by a.gen_date, a.id")
                 .arg(table, lineCondition, isDueSql));
     }
+    // Returns a parameter that the client has sent, or the default value if it is empty.
     QString text(const char *name, const QVariant &defaultValue = {}) const
     {
         const auto value = parameters.value(name);
@@ -101,7 +102,7 @@ void addSignatureField(PageLayout &paper, const BillRequest &request, int flag)
 
 void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
 {
-    const auto stay = request.stay();
+    const auto stay = request.loadPrintedStay();
     paper.addTitle("住宿登记单", "Registration Form");
     paper.addFields({{"姓名 Name", request.text("M_NAME", stay["name"])},
                      {"房号 Room", request.text("M_RMNO", stay["rmno"])},
@@ -111,12 +112,12 @@ void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
                      {"证件号 Document no.", stay["idNo"].toString()},
                      {"电话 Phone", stay["phone"].toString()},
                      {"公司 Company", stay["companyName"].toString()},
-                     {"到店 Arrival", dateTimeText(stay["arr"])},
-                     {"离店 Departure", dateTimeText(stay["dep"])},
+                     {"到店 Arrival", formatDateTime(stay["arr"])},
+                     {"离店 Departure", formatDateTime(stay["dep"])},
                      {"房类 Room type", stay["typeName"].toString()},
                      {"房价 Rate", formatPriceRange(stay)},
                      {"人数 Persons", stay["adult"].toString()},
-                     {"预付 Paid in advance", amountText(stay["pay"])}});
+                     {"预付 Paid in advance", formatAmount(stay["pay"])}});
     paper.addParagraph(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
                                       "Please leave valuables in the safe at reception. Check-out time is %1.")
                            .arg(formatTime(stay["dep"])));
@@ -125,7 +126,7 @@ void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
 
 void layOutReservation(PageLayout &paper, const BillRequest &request)
 {
-    const auto stay = request.stay();
+    const auto stay = request.loadPrintedStay();
     const auto sta = stay["sta"].toString();
     const bool isCancelled = sta == StaySta::CANCELLED, isInactive = isCancelled || sta == StaySta::NO_SHOW;
     if (isCancelled)
@@ -136,8 +137,8 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
                      {"姓名 Name", request.text("NAME")},
                      {"电话 Phone", request.text("MOBILE", request.text("PHONE"))},
                      {"公司 Company", request.text("COM")},
-                     {"到店 Arrival", dateTimeText(request.parameters["ARR"])},
-                     {"离店 Departure", dateTimeText(request.parameters["DEP"])},
+                     {"到店 Arrival", formatDateTime(request.parameters["ARR"])},
+                     {"离店 Departure", formatDateTime(request.parameters["DEP"])},
                      {"房数 Rooms", request.text("RMNUM")},
                      {"销售员 Sales", request.text("SALESMAN")}});
     QList<QStringList> rows;
@@ -178,7 +179,7 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
         holdDeadline.toDateTime().isValid()
             ? QStringLiteral("我们期待您的光临。房间保留至 %1。\nWe look forward to your stay. The room is kept "
                              "until %1.")
-                  .arg(dateTimeText(holdDeadline))
+                  .arg(formatDateTime(holdDeadline))
             : "我们期待您的光临。\nWe look forward to your stay.");
 }
 
@@ -243,7 +244,7 @@ void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
         const Money sum = value(article, "charge").toDouble();
         charge += sum;
         rows << QStringList{value(article, "articleDescript").toString(), value(article, "quantity").toString(),
-                            amountText(value(article, "price")), sum.toString()};
+                            formatAmount(value(article, "price")), sum.toString()};
     }
     for (const auto &line : request.loadLines())
         if (const Money paid = value(line, "pay").toDouble(); paid != Money(0)) {
@@ -263,7 +264,7 @@ void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
 void layOutGuestBill(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english,
                      bool isSummary)
 {
-    const auto stay = request.stay();
+    const auto stay = request.loadPrintedStay();
     const auto account = request.text("accnt", request.printedRecordId);
     paper.addTitle(chinese, english, account);
     paper.addFields({{"姓名 Name", request.text("masterName", request.text("GRP_NAME", stay["name"]))},
@@ -296,13 +297,13 @@ void layOutReceivableStatement(PageLayout &paper, const BillRequest &request)
 
 void layOutPaymentReceipt(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english)
 {
-    const auto stay = request.stay();
+    const auto stay = request.loadPrintedStay();
     paper.addTitle(chinese, english);
     paper.addFields({{"收据号 Receipt no.", request.text("serilNum")},
-                     {"日期 Date", dateTimeText(request.parameters.value("genDatetime", QDateTime::currentDateTime()))},
+                     {"日期 Date", formatDateTime(request.parameters.value("genDatetime", QDateTime::currentDateTime()))},
                      {"姓名 Name", request.text("masterName", stay["name"])},
                      {"房号 Room", request.text("rmno", stay["rmno"])},
-                     {"金额 Amount", request.text("pay", amountText(stay["pay"]))},
+                     {"金额 Amount", request.text("pay", formatAmount(stay["pay"]))},
                      {"大写 In words", request.text("payUpper")},
                      {"付款方式 Payment", request.text("taCode")},
                      {"单号 Voucher no.", request.text("taNo")},
@@ -333,7 +334,7 @@ void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const
     paper.addFields({{"卡号 Card", entry["cardNo"].toString()},
                      {"日期 Date", formatDate(entry["bizDate"])},
                      {"项目 Item", entry["what"].toString()},
-                     {isMoneyEntry ? "金额 Amount" : "积分 Points", amountText(entry["amount"])},
+                     {isMoneyEntry ? "金额 Amount" : "积分 Points", formatAmount(entry["amount"])},
                      {"备注 Remark", entry["taRemark"].toString()},
                      {"收银员 Cashier", entry["createUser"].toString()}});
 }

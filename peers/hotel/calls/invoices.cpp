@@ -1,5 +1,6 @@
 #include "practice_hotel.h"
 
+#include "hotel/folio/folio.h"
 #include "hotel/folio/offline_credit.h"
 #include "hotel/guest/face_scan.h"
 #include "hotel/invoice/invoice.h"
@@ -51,12 +52,14 @@ void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList
                         {receipt.accnt, receipt.id.orZero()})
             .toDouble();
     const Money invoiceable = invoiceableAmount(call, {}, {}, receipt.accnt.toDouble());
-    if (receipt.accntType == u"FO" && receipt.sta != Receipt::Voided &&
-        alreadyInvoiced + Money(receipt.amount.toDouble()) > invoiceable)
-        throw CallRejected{call.localized("开票金额超过可开票金额", "More than can be invoiced") +
-                           (alreadyInvoiced > Money(0) ? call.localized("。此前已开票：", ". Invoiced already: ") +
-                                                             alreadyInvoiced.toString() + invoiceDeletionHint(call)
-                                                       : QString())};
+    const bool exceedsInvoiceable = alreadyInvoiced + Money(receipt.amount.toDouble()) > invoiceable;
+    if (receipt.accntType == AccntType::Folio && receipt.sta != Receipt::Voided && exceedsInvoiceable) {
+        auto reason = call.localized("开票金额超过可开票金额", "More than can be invoiced");
+        if (alreadyInvoiced > Money(0))
+            reason += call.localized("。此前已开票：", ". Invoiced already: ") + alreadyInvoiced.toString() +
+                      invoiceDeletionHint(call);
+        throw CallRejected{reason};
+    }
     const auto id = call.database.upsert("receipt", toMap(QVariant::fromValue(receipt)));
     call.database.run("delete from receipt_line where receipt_id = ?", {id});
     for (const auto &line : lines)
@@ -72,16 +75,16 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
     saveInvoiceWithLines(call, receipt, lines);
 }
 
-// Selects the account and the amount of the settlement ?1. `accountType` is "POS" for the bill of a restaurant, and
-// "AR" for an entry of a receivable account.
+// Selects the account and the amount of a settlement: the bill of a restaurant, an entry of a receivable account, or
+// the settled lines of a folio.
 const char *settlementAmountSql(const QString &accountType)
 {
-    if (accountType == u"POS")
+    if (accountType == AccntType::Outlet)
         return "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge "
                "from pos_menu "
                "left join code_transaction t on t.code = pay_code "
                "where menu_no = ?";
-    if (accountType == u"AR")
+    if (accountType == AccntType::Receivable)
         return "select accnt, coalesce(charge, 0) + coalesce(charge0, 0) as charge from ar_account where id = ?";
     return "select min(m.master_id) as accnt, round(total(b.billed), 2) as charge "
            "from invoiceable_line b "
@@ -96,11 +99,13 @@ void issueInvoice(Call &call, Ignored, Ignored, const InvoceDto &request)
     Money sum = 0;
     QList<Receipt> receipts;
     for (const auto &settlement : request.closeIds) {
-        if (call.database.queryBool("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> VOIDED",
-                                    {settlement, request.accntType}))
+        const bool isAlreadyInvoiced =
+            call.database.queryBool("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> VOIDED",
+                                    {settlement, request.accntType});
+        if (isAlreadyInvoiced)
             throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +
                                settlement.toString() +
-                               (request.accntType == u"FO" ? invoiceDeletionHint(call) : QString())};
+                               (request.accntType == AccntType::Folio ? invoiceDeletionHint(call) : QString())};
         const auto billed = call.database.queryRow(settlementAmountSql(request.accntType), {settlement});
         Receipt receipt;
         receipt.accntType = request.accntType;
@@ -119,7 +124,7 @@ void issueInvoice(Call &call, Ignored, Ignored, const InvoceDto &request)
     for (const auto &part : receipts) {
         line.amount = part.amount;
         saveInvoiceWithLines(call, part, {QVariant::fromValue(line)});
-        if (request.accntType == "AR")
+        if (request.accntType == AccntType::Receivable)
             call.database.run("update ar_account set invoice_code = ?, invoice_amt = ? where id = ?",
                               {line.receiptNo, line.amount, part.closeId});
     }

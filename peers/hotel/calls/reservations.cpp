@@ -11,9 +11,9 @@ namespace {
 void updateReservedRoomCount(Call &call, const QVariant &reservation)
 {
     call.database.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + "
-                      "    (select count(*) from master_base l "
-                      "     where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and "
-                      "         l.sta not in (CANCELLED, NO_SHOW)) "
+                      "    (select count(*) from master_base room "
+                      "     where room.rsv_id = ?1 and room.id <> ?1 and room.master_id = room.id and "
+                      "         room.sta not in (CANCELLED, NO_SHOW)) "
                       "where id = ?1 and sta = RESERVED",
                       {reservation});
     updateReservationDates(call, reservation.toDouble());
@@ -160,6 +160,23 @@ CallRejected createNotReservedError(const Call &call)
     return {call.localized("该房间已不是预订状态", "This room is no longer reserved")};
 }
 
+void copyBlockToStay(const RsvSrc &block, MasterBase &stay)
+{
+    stay.rsvId = block.accnt;
+    stay.masterRsvSrcId = block.id;
+    stay.rmtype = block.rmtype;
+    stay.upRmtype = block.upRmtype;
+    setArrivalAndHoldDeadline(stay, block.rsvArrDate);
+    stay.dep = block.rsvDepDate;
+    stay.ratecode = block.ratecode;
+    stay.ratecodeCategory = block.ratecodeCategory;
+    stay.rackRate = block.rackRate;
+    stay.negoRate = block.negoRate;
+    stay.realRate = block.realRate;
+    stay.dscReason = block.dscReason;
+    stay.packages = block.packages;
+}
+
 // Creates a stay for a room that was only counted in a block. The block then counts one room less. If `row` already has
 // a stay, only returns its id.
 double createStayForBlockRoom(Call &call, const ResrvListDto &row)
@@ -175,26 +192,14 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     auto stay = *loadStay(call.database, block->accnt.toDouble(), WithoutLinkedStays);
     stay.rsvSrcList.clear();
     auto &base = stay.masterBase;
-    base.rsvId = block->accnt;
+    base.id = base.masterId = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = 0;
+    copyBlockToStay(*block, base);
     if (base.rsvClass == StayClass::GROUP) {
         base.rsvClass = StayClass::ORDINARY;
         base.grpAccnt = block->accnt;
     }
-    base.id = base.masterId = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = 0;
-    base.masterRsvSrcId = block->id;
     base.rmnum = 1;
     base.rmno = "";
-    base.rmtype = block->rmtype;
-    base.upRmtype = block->upRmtype;
-    setArrivalAndHoldDeadline(base, block->rsvArrDate);
-    base.dep = block->rsvDepDate;
-    base.ratecode = block->ratecode;
-    base.ratecodeCategory = block->ratecodeCategory;
-    base.rackRate = block->rackRate;
-    base.negoRate = block->negoRate;
-    base.realRate = block->realRate;
-    base.dscReason = block->dscReason;
-    base.packages = block->packages;
     base.charge = base.pay = 0;
     auto &guest = stay.masterGuest;
     // The guest who booked gets one room; the guests of the other rooms aren't known yet.
@@ -357,10 +362,10 @@ QVariantList listBlocks(Call &call, Ignored, Ignored, double id)
 {
     return call.database.queryRowsWithFieldNames(
         "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, "
-        "    (b.rmnum + count(l.id)) || '/' || count(l.id) as rmnum_display, b.rsv_arr_date as arr, "
+        "    (b.rmnum + count(room.id)) || '/' || count(room.id) as rmnum_display, b.rsv_arr_date as arr, "
         "    b.rsv_dep_date as dep, b.real_rate "
         "from rsv_src b "
-        "left join master_base l on l.master_rsv_src_id = b.id and l.sta <> CANCELLED "
+        "left join master_base room on room.master_rsv_src_id = b.id and room.sta <> CANCELLED "
         "where b.accnt = ? "
         "group by b.id",
         {id});

@@ -226,8 +226,8 @@ static QVariant findSingleRoomReservation(Call &call, double room)
 {
     return call.database.queryValue(
         "select m.id from master_base m "
-        "join master_base l on l.rsv_id = m.id and l.id <> m.id "
-        "where l.id = ? and l.master_id = l.id and l.sta in (RESERVED, IN_HOUSE) and m.rmnum = 1 and "
+        "join master_base room on room.rsv_id = m.id and room.id <> m.id "
+        "where room.id = ? and room.master_id = room.id and room.sta in (RESERVED, IN_HOUSE) and m.rmnum = 1 and "
         "    m.rsv_class <> GROUP_RESERVATION",
         {room});
 }
@@ -258,11 +258,12 @@ void checkInReservedStay(Call &call, double id)
                       {id, findSingleRoomReservation(call, id)});
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {id}); };
     // Separates the room's guests who have already left from those who are arriving now.
-    runStatement("update master_base set master_id = l.id "
-                 "from (select master_id as room, min(id) as id "
-                 "      from master_base "
-                 "      where master_id = (select master_id from master_base where id = ?1) and sta in DEPARTED) l "
-                 "where master_id = l.room and sta in DEPARTED");
+    runStatement(
+        "update master_base set master_id = departed.id "
+        "from (select master_id as room, min(id) as id "
+        "      from master_base "
+        "      where master_id = (select master_id from master_base where id = ?1) and sta in DEPARTED) departed "
+        "where master_id = departed.room and sta in DEPARTED");
     // An early arrival needs, and pays for, the room from today on.
     const bool isEarly = call.database.queryBool("select date(arr) > date(now()) from master_base where id = ?", {id});
     // Guests who share the room arrive together with the main guest, unless they are expected on a later day.
@@ -310,10 +311,10 @@ static void addMissingNightPrices(Call &call, double id, bool isPriceUnchanged)
         "    where ?2 and rsv_src_id = ?1 and type = NIGHT_PRICE "
         "    order by rsv_date desc limit 1), "
         "wanted as ("
-        "    select p.*, coalesce(l.usual, f.rate1) as usual, coalesce(l.paid, p.real_rate) as paid "
+        "    select p.*, coalesce(last.usual, f.rate1) as usual, coalesce(last.paid, p.real_rate) as paid "
         "    from priced_unit p "
         "    join business_day b "
-        "    left join last l "
+        "    left join last "
         "    left join code_ratecode_detail f on f.code = p.ratecode and f.rmtype = p.paid_rmtype and "
         "        f.date = datetime(max(p.arr, date(b.biz_date))) "
         "    where p.id = ?1) "
@@ -402,14 +403,13 @@ void updateReservationDates(Call &call, double id)
     };
     // Once all rooms of a block have their own stays, the block gets the first arrival and the last departure of these
     // stays.
-    runStatement(
-        "update rsv_src set rsv_arr_date = l.arr, rsv_dep_date = l.dep, arr_date = date(l.arr) || ' 00:00:00', "
-        "    dep_date = date(l.dep) || ' 00:00:00' "
-        "from (select master_rsv_src_id as block, min(arr) as arr, max(dep) as dep "
-        "      from master_base "
-        "      where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED) "
-        "      group by 1) l "
-        "where l.block = rsv_src.id and rmnum = 0");
+    runStatement("update rsv_src set rsv_arr_date = stays.arr, rsv_dep_date = stays.dep, "
+                 "    arr_date = date(stays.arr) || ' 00:00:00', dep_date = date(stays.dep) || ' 00:00:00' "
+                 "from (select master_rsv_src_id as block, min(arr) as arr, max(dep) as dep "
+                 "      from master_base "
+                 "      where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED) "
+                 "      group by 1) stays "
+                 "where stays.block = rsv_src.id and rmnum = 0");
     // Adjusts the prices of these blocks to their new dates. If a room is returned to its block later, the guest would
     // otherwise pay for an additional night.
     for (const auto &block :
@@ -418,23 +418,24 @@ void updateReservationDates(Call &call, double id)
     // The reservation keeps its time of arrival. The time until which its rooms are held moves with the arrival, unless
     // it was set to another day.
     runStatement(
-        "update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, "
+        "update master_base set arr = date(period.arr) || substr(master_base.arr, 11), dep = period.dep, "
         "    cutoff_date = iif(cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day'), "
         "                      datetime(cutoff_date, "
-        "                               (julianday(date(l.arr)) - julianday(date(master_base.arr))) || ' days'), "
+        "                               (julianday(date(period.arr)) - julianday(date(master_base.arr))) || ' days'), "
         "                      cutoff_date) "
         "from (select min(arr) as arr, max(dep) as dep "
         "      from (select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 "
         "            union all select arr, dep "
         "            from master_base "
-        "            where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED))) l "
-        "where id = ?1 and rsv_id = id and l.arr is not null");
+        "            where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED))) period "
+        "where id = ?1 and rsv_id = id and period.arr is not null");
     // A reservation of a single room has the times of that room.
-    runStatement("update master_base set arr = date(master_base.arr) || substr(l.arr, 11), cutoff_date = l.cutoff_date "
-                 "from (select arr, cutoff_date "
-                 "      from master_base "
-                 "      where rsv_id = ?1 and id <> ?1 and master_id = id and sta = RESERVED) l "
-                 "where id = ?1 and rsv_id = id and rmnum = 1");
+    runStatement(
+        "update master_base set arr = date(master_base.arr) || substr(room.arr, 11), cutoff_date = room.cutoff_date "
+        "from (select arr, cutoff_date "
+        "      from master_base "
+        "      where rsv_id = ?1 and id <> ?1 and master_id = id and sta = RESERVED) room "
+        "where id = ?1 and rsv_id = id and rmnum = 1");
     updateDisplayedPrices(call.database);
 }
 

@@ -120,9 +120,13 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
             "    exists (select 1 from market_activity obj where obj.code = market_activity.code and %1 = 'T')")
             .arg(isSignedUpSql),
         {code});
-    if (!activity || arr.date() < activity->beginDatetime.date() || arr.date() > activity->endDatetime.date() ||
-        arr.date().daysTo(dep.date()) < activity->tag.toInt())
-        return call.localized("该活动不适用", "The activity doesn't apply");
+    const auto notApplicable = call.localized("该活动不适用", "The activity doesn't apply");
+    if (!activity)
+        return notApplicable;
+    const bool isInPeriod = activity->beginDatetime.date() <= arr.date() && arr.date() <= activity->endDatetime.date();
+    const int minimumNights = activity->tag.toInt();
+    if (!isInPeriod || arr.date().daysTo(dep.date()) < minimumNights)
+        return notApplicable;
     const auto rules = findQuotaRulesOfActivity(call, *activity);
     const auto groupRules = findQuotaRulesOfActivityGroup(call, *activity);
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {

@@ -161,8 +161,9 @@ AuditResultDto auditStatus(Call &call, const QString &station)
 
 QDateTime openNextDay(Call &call)
 {
-    if (!isAuditRunning(call) || call.database.queryBool("select 1 from audit_process "
-                                                         "where exec_type = CLOSING_PROCESS and is_done = 'F'"))
+    const bool hasPendingProcess =
+        call.database.queryBool("select 1 from audit_process where exec_type = CLOSING_PROCESS and is_done = 'F'");
+    if (!isAuditRunning(call) || hasPendingProcess)
         throw CallRejected{call.localized("夜审尚未完成", "The day isn't closed yet")};
     postDueCharges(call); // charges guests who arrived after the other rooms were charged
     call.database.run("update business_day set biz_date = datetime(biz_date, '+1 day')");

@@ -375,6 +375,7 @@ CallHandlers reportCallHandlers()
          }},
         {"repAuditFacadeService.updateRepAuditByIds",
          [](Call &call, Ignored, Ignored, const QString &ids, const QString &decision, const QString &remark) {
+             // A comma follows each id, as in "12,15,".
              call.database.run(
                  "update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = now() "
                  "where instr(?, ',' || id || ',')",
