@@ -102,12 +102,12 @@ private Q_SLOTS:
         LoginUtil::startLogin({"CHEN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { loggedIn = true; }},
                               {this, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
         QTRY_VERIFY(loggedIn);
-        view = std::make_unique<MainView>(QList<ScreenDefinition>{{CLIENT_HOME, make<TestScreen>},
-                                                                  {CLIENT_ROOM, make<TestScreen>},
-                                                                  {CLIENT_MASTER_INFO, make<TestScreen>},
-                                                                  {CLIENT_RESRV, make<TestScreen>},
+        view = std::make_unique<MainView>(QList<ScreenDefinition>{{CLIENT_HOME, createScreen<TestScreen>},
+                                                                  {CLIENT_ROOM, createScreen<TestScreen>},
+                                                                  {CLIENT_MASTER_INFO, createScreen<TestScreen>},
+                                                                  {CLIENT_RESRV, createScreen<TestScreen>},
                                                                   {CLIENT_REPORT},
-                                                                  {CLIENT_MKT_HOTEL, make<TestScreen>}});
+                                                                  {CLIENT_MKT_HOTEL, createScreen<TestScreen>}});
         view->resize(1024, 768);
         view->show();
         QVERIFY(QTest::qWaitForWindowActive(view.get()));

@@ -18,11 +18,11 @@ namespace {
 struct TestScreen : HistroyClient
 {};
 
-const QList<ScreenDefinition> testScreenDefinitions{{CLIENT_ROOM, make<TestScreen>},
-                                                    {CLIENT_REPORT, make<TestScreen>},
-                                                    {CLIENT_AUTH, make<TestScreen>},
+const QList<ScreenDefinition> testScreenDefinitions{{CLIENT_ROOM, createScreen<TestScreen>},
+                                                    {CLIENT_REPORT, createScreen<TestScreen>},
+                                                    {CLIENT_AUTH, createScreen<TestScreen>},
                                                     {CLIENT_MASTER},
-                                                    {CLIENT_NIGHT_AUDIT, make<TestScreen>}};
+                                                    {CLIENT_NIGHT_AUDIT, createScreen<TestScreen>}};
 
 } // namespace
 

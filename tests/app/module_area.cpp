@@ -37,10 +37,10 @@ struct RedirectingScreen : HistroyClient
     void dealWithData(const QVariant &data) override { Views::openClient("a", data); }
 };
 
-const QList<ScreenDefinition> testScreenDefinitions{{"a", make<TestScreen>},
-                                                    {"b", make<TestScreen>},
-                                                    {"c", make<TestScreen>},
-                                                    {"redirecting", make<RedirectingScreen>},
+const QList<ScreenDefinition> testScreenDefinitions{{"a", createScreen<TestScreen>},
+                                                    {"b", createScreen<TestScreen>},
+                                                    {"c", createScreen<TestScreen>},
+                                                    {"redirecting", createScreen<RedirectingScreen>},
                                                     {"unbuilt"}};
 
 } // namespace

@@ -79,7 +79,7 @@ private Q_SLOTS:
             storedRates << rate;
         }
         screenArea = std::make_unique<MiddleContent>(
-            QList<ScreenDefinition>{{"rates", make<RateScreen>}, {"home", make<HistroyClient>}});
+            QList<ScreenDefinition>{{"rates", createScreen<RateScreen>}, {"home", createScreen<HistroyClient>}});
         screenArea->resize(1024, 700);
         screenArea->show();
         screenArea->openView("rates");

@@ -38,7 +38,8 @@ private Q_SLOTS:
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::FLASHPRINT, "N");
         const auto file = temporaryFolder.filePath(canPrint ? "printed.pdf" : "missing/printed.pdf");
         PrinterUtil::getPrinter().setOutputFileName(file);
-        MiddleContent area({{"stay", make<HistroyClient>}, {StaticConst::CLIENT_BILL_VIEWER, make<BillViewerClient>}});
+        MiddleContent area(
+            {{"stay", createScreen<HistroyClient>}, {StaticConst::CLIENT_BILL_VIEWER, createScreen<BillViewerClient>}});
         area.show();
         if (!from.isEmpty())
             area.openView(from);

@@ -46,10 +46,10 @@ private Q_SLOTS:
         setMainWindowDependencies();
         const MiddleContent area(allScreenDefinitions()); // provides the buttons that open other screens
         for (const auto &screen : allScreenDefinitions())
-            if (screen.make) {
+            if (screen.create) {
                 QWidget window;
                 window.winId(); // creates the native window, which gets the program's style
-                const std::unique_ptr<QWidget> client(screen.make());
+                const std::unique_ptr<QWidget> client(screen.create());
                 client->setParent(&window);
                 const int width = client->minimumSizeHint().width();
                 QVERIFY2(width <= 1024, qPrintable(screen.key + ' ' + QString::number(width)));

@@ -229,8 +229,8 @@ private Q_SLOTS:
     void roomToolTipIsNotCutOff()
     {
         Theme::apply(*qApp);
-        const MiddleContent targets(
-            {{StaticConst::CLIENT_MASTER, make<HistroyClient>}, {StaticConst::CLIENT_RESRV, make<HistroyClient>}});
+        const MiddleContent targets({{StaticConst::CLIENT_MASTER, createScreen<HistroyClient>},
+                                     {StaticConst::CLIENT_RESRV, createScreen<HistroyClient>}});
         QWidget board;
         board.resize(1000, 600);
         board.show();

@@ -107,7 +107,7 @@ MiddleContent::MiddleContent(const QList<ScreenDefinition> &screens, QWidget *pa
 bool MiddleContent::isScreenImplemented(const QString &key) const
 {
     return std::any_of(screenDefinitions.begin(), screenDefinitions.end(),
-                       [&](const ScreenDefinition &screen) { return screen.key == key && screen.make; });
+                       [&](const ScreenDefinition &screen) { return screen.key == key && screen.create; });
 }
 
 HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayItemId)
@@ -120,7 +120,7 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
             return *found;
     const auto screen = std::find_if(screenDefinitions.begin(), screenDefinitions.end(),
                                      [&](const ScreenDefinition &screen) { return screen.key == key; });
-    clients << screen->make();
+    clients << screen->create();
     addWidget(clients.last());
     connect(clients.last(), &HistroyClient::refreshEnableChanged, this, &MiddleContent::navigationAvailabilityChanged);
     return clients.last();

@@ -61,11 +61,11 @@ private:
 struct ScreenDefinition
 {
     QString key;
-    HistroyClient *(*make)() = nullptr; // nullptr if this version of the program doesn't have the screen
+    HistroyClient *(*create)() = nullptr; // nullptr if this version of the program doesn't have the screen
 };
 
 template <class T>
-HistroyClient *make()
+HistroyClient *createScreen()
 {
     return new T;
 }
