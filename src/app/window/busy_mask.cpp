@@ -23,20 +23,8 @@ public:
     {
         cancelOfferTimer.setInterval(cancelOfferDelay);
         connect(&cancelOfferTimer, &QTimer::timeout, this, [this] { offerToCancelRequest(); });
-        connect(Service::dispatcher(), &Service::windowBlocked, this, [this] {
-            isActive = true;
-            qApp->installEventFilter(this);
-            QApplication::setOverrideCursor(Qt::BusyCursor);
-            cancelOfferTimer.start();
-        });
-        connect(Service::dispatcher(), &Service::windowUnblocked, this, [this] {
-            isActive = false;
-            qApp->removeEventFilter(this);
-            QApplication::restoreOverrideCursor();
-            hideCancelOffer();
-            cancelOfferTimer.stop();
-            inputPauseGuard.reset();
-        });
+        connect(Service::dispatcher(), &Service::windowBlocked, this, [this] { block(); });
+        connect(Service::dispatcher(), &Service::windowUnblocked, this, [this] { unblock(); });
     }
 
     bool isActive = false;
@@ -47,25 +35,27 @@ protected:
         // Doesn't block the signature window on the guest's screen.
         const auto *widget = qobject_cast<QWidget *>(object);
         const auto *window = qobject_cast<QWindow *>(object);
-        if ((widget && widget->window()->windowType() == Qt::Tool) || (window && window->type() == Qt::Tool))
+        const bool isForSignatureWindow =
+            (widget && widget->window()->windowType() == Qt::Tool) || (window && window->type() == Qt::Tool);
+        if (isForSignatureWindow)
             return false;
         // While the program is locked, the user can only reach the lock window. It must accept the password, even if
         // calls of the lost session are still pending.
         if (UserManager::isSessionLocked()) {
-            inputPauseGuard.reset();
+            inputPauseToken.reset();
             TypeAhead::discardQueuedInput();
             return false;
         }
-        if (!inputPauseGuard)
-            inputPauseGuard = TypeAhead::pauseInput();
+        if (!inputPauseToken)
+            inputPauseToken = TypeAhead::pauseInput();
         switch (event->type()) {
         case QEvent::KeyPress: {
             const bool couldUserReadOffer =
                 timeSinceCancelOffer.isValid() && timeSinceCancelOffer.hasExpired(TypeAhead::typingPause.count());
-            if (static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape || !couldUserReadOffer)
-                return false;
-            cancelRequests();
-            return true;
+            const bool isCancelled = static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape && couldUserReadOffer;
+            if (isCancelled)
+                cancelRequests();
+            return isCancelled;
         }
         case QEvent::MouseMove:
             return !slowServerBox.containsPoint(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
@@ -80,6 +70,23 @@ protected:
     }
 
 private:
+    void block()
+    {
+        isActive = true;
+        qApp->installEventFilter(this);
+        QApplication::setOverrideCursor(Qt::BusyCursor);
+        cancelOfferTimer.start();
+    }
+    void unblock()
+    {
+        isActive = false;
+        qApp->removeEventFilter(this);
+        QApplication::restoreOverrideCursor();
+        hideCancelOffer();
+        cancelOfferTimer.stop();
+        inputPauseToken.reset();
+    }
+
     // Shows a box in which the user can cancel the request. The user may be typing meanwhile. These keys stay queued,
     // so only Esc and the mouse control the box.
     void offerToCancelRequest()
@@ -105,7 +112,7 @@ private:
         Service::cancelBlockingCalls();
     }
 
-    std::shared_ptr<void> inputPauseGuard;
+    std::shared_ptr<void> inputPauseToken; // while it exists, TypeAhead queues the keys and clicks
     QTimer cancelOfferTimer;
     QElapsedTimer timeSinceCancelOffer;
     ProgressView slowServerBox;

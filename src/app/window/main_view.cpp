@@ -25,9 +25,9 @@
 namespace {
 
 // Sets the tile size of the room board. Tiles below a minimum size are enlarged, because their text wouldn't fit.
-void setRoomTileSize(const std::optional<RoomStaClass> &answer)
+void setRoomTileSize(const std::optional<RoomStaClass> &styleOfHotel)
 {
-    auto style = std::make_shared<RoomStaClass>(answer.value_or(RoomStaClass()));
+    auto style = std::make_shared<RoomStaClass>(styleOfHotel.value_or(RoomStaClass()));
     if (style->width < 75)
         style->width = 80;
     if (style->height < 52)
@@ -129,19 +129,24 @@ void MainView::addShortcuts()
     addWindowOpeningShortcut(Qt::CTRL | Qt::Key_K, [this] { return openMemberSearch(); });
 }
 
-void MainView::addWindowOpeningShortcut(const QKeySequence &keys, std::function<Popup *()> open)
+void MainView::addWindowOpeningShortcut(const QKeySequence &keys, const std::function<Popup *()> &open)
 {
-    const auto runShortcut = std::make_shared<std::function<void()>>();
-    *runShortcut = [this, keys, open = std::move(open), runShortcut = std::weak_ptr(runShortcut)] {
-        auto *window = open();
-        if (!window && !Popup::isCoveredByModalPopup(this)) // if there is a popup, it already shows the reason
+    bindShortcut(this, keys, [=, this] { openWindowByShortcut(keys, open); });
+}
+
+void MainView::openWindowByShortcut(const QKeySequence &keys, const std::function<Popup *()> &open)
+{
+    auto *window = open();
+    if (!window) {
+        if (!Popup::isCoveredByModalPopup(this)) // if there is a popup, it already shows the reason
             TypeAhead::reportUnavailableAction(keys.toString(QKeySequence::NativeText));
-        if (!window || window->property("shortKey").isValid())
-            return;
-        window->setProperty("shortKey", true);
-        bindShortcut(window, keys, *runShortcut.lock());
-    };
-    bindShortcut(this, keys, [runShortcut] { (*runShortcut)(); });
+        return;
+    }
+    const bool hasShortcut = window->property("shortKey").isValid();
+    if (hasShortcut)
+        return;
+    window->setProperty("shortKey", true);
+    bindShortcut(window, keys, [=, this] { openWindowByShortcut(keys, open); });
 }
 
 Popup *MainView::openMemberSearch()
@@ -155,12 +160,13 @@ Popup *MainView::openMemberSearch()
     }
     const auto purpose = client->memberSearchPurpose();
     const auto &event = purpose == "use" ? EventTypes::MAINVIPSEL : EventTypes::ACCOUNTVIPSEL;
-    // If the current screen can't use a member card, the search only displays the card's data.
-    return mainWindowDependencies.openMemberSearch(EventLocator::hasEventListener(event) ? purpose : "list",
-                                                   {this, [event](const QString &action, const QVariant &card) {
-                                                        if (action != "close")
-                                                            EventLocator::dispatchEvent(event, action, card);
-                                                    }});
+    const bool canScreenUseCard = EventLocator::hasEventListener(event);
+    const auto passCardToScreen = [event](const QString &action, const QVariant &card) {
+        if (action != "close")
+            EventLocator::dispatchEvent(event, action, card);
+    };
+    const QString displayOnly = "list";
+    return mainWindowDependencies.openMemberSearch(canScreenUseCard ? purpose : displayOnly, {this, passCardToScreen});
 }
 
 // Esc only arrives here if no other widget has handled it. It then goes back to the previous screen.

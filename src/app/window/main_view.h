@@ -26,8 +26,10 @@ protected:
 private:
     void createContent();
     void addShortcuts();
-    // Adds a keyboard shortcut that opens a window, and that also works while the window is open.
-    void addWindowOpeningShortcut(const QKeySequence &keys, std::function<Popup *()> open);
+    // Adds a keyboard shortcut that opens a window, and that also works while the window is open. `open` returns the
+    // window, or null if it can't be opened at the moment.
+    void addWindowOpeningShortcut(const QKeySequence &keys, const std::function<Popup *()> &open);
+    void openWindowByShortcut(const QKeySequence &keys, const std::function<Popup *()> &open);
     Popup *openMemberSearch();
 
     const QList<ScreenDefinition> screenDefinitions;

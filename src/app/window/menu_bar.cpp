@@ -25,7 +25,8 @@ MivoMenuBar::MivoMenuBar()
     // Limits the width of the buttons, so that a few of them don't fill the whole window.
     const auto addToBar = [&barLayout](QWidget *button) {
         button->setMaximumWidth(Theme::size(maxMenuButtonWidth));
-        barLayout->addWidget(button, 100);
+        constexpr int stretchOfButton = 100; // much more than the empty space at the end of the bar
+        barLayout->addWidget(button, stretchOfButton);
     };
     for (const auto &command : screenOpeningCommands()) {
         if (command.containingMenu == Command::NotInMenu)
@@ -57,17 +58,17 @@ void MivoMenuBar::opened() { hideUnavailableCommands(); }
 
 void MivoMenuBar::hideUnavailableCommands()
 {
-    int count = 0;
+    int moreMenuCount = 0;
     bool isAnyVisible = false;
     for (const auto &[command, button] : std::as_const(commandButtons)) {
         const bool isShown = command->isVisible() && command->isTargetAvailable();
         button->setVisible(isShown);
         isAnyVisible |= isShown;
         if (command->containingMenu != Command::MenuBar && isShown) {
-            moreMenuLayout->addWidget(button, count / moreMenuColumns, count % moreMenuColumns);
-            ++count;
+            moreMenuLayout->addWidget(button, moreMenuCount / moreMenuColumns, moreMenuCount % moreMenuColumns);
+            ++moreMenuCount;
         }
     }
-    moreMenuButton->setVisible(count > 0);
+    moreMenuButton->setVisible(moreMenuCount > 0);
     setVisible(isAnyVisible);
 }

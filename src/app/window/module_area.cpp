@@ -36,17 +36,45 @@ QWidget *findLastUsedList(const QWidget *screen)
     if (qobject_cast<QAbstractItemView *>(focused))
         return focused;
     const bool isActionFocused = focused && qobject_cast<ActionBar *>(focused->parentWidget());
-    const auto lists = isActionFocused ? screen->findChildren<QAbstractItemView *>() : QList<QAbstractItemView *>();
-    const auto hasSelection = [](const QAbstractItemView *list) {
-        return list->isVisible() && list->selectionModel() && list->selectionModel()->hasSelection();
-    };
-    const auto selectedList = std::ranges::find_if(lists, hasSelection);
-    return selectedList == lists.end() ? nullptr : *selectedList;
+    if (!isActionFocused)
+        return nullptr;
+    for (auto *list : screen->findChildren<QAbstractItemView *>())
+        if (list->isVisible() && list->selectionModel() && list->selectionModel()->hasSelection())
+            return list;
+    return nullptr;
 }
 
 bool isTextField(const QWidget *field)
 {
     return qobject_cast<const QLineEdit *>(field) && !qobject_cast<const DropField *>(field->parentWidget());
+}
+
+// Makes a field process its input although a panel or dialog covers it. When the popup opened, it took the focus, but
+// the field didn't get a focus-out event. Sends it now.
+void commitFieldBelowPopup(QWidget *field)
+{
+    QFocusEvent focusOutEvent(QEvent::FocusOut, Qt::OtherFocusReason);
+    QCoreApplication::sendEvent(field, &focusOutEvent);
+}
+
+void leaveFieldAndReturnFocus(QWidget *field)
+{
+    // The editor of a table cell closes, so the focus returns to the table.
+    QPointer<QWidget> focusTarget = Control::tableOfCellEditor(field);
+    if (!focusTarget)
+        focusTarget = field;
+    const auto selection = SavedTextSelection::of(focusTarget);
+    const QPointer codeField = qobject_cast<SuggestDataInput *>(field->parentWidget());
+    const auto enteredCode = codeField ? codeField->text() : QString();
+    field->clearFocus();
+    if (!focusTarget)
+        return;
+    focusTarget->setFocus(Qt::PopupFocusReason);
+    // If the user entered an invalid code, the field has restored the previous one. It is selected, so that the next
+    // key press overwrites it.
+    const bool wasCodeInvalid = codeField && codeField->text() != enteredCode;
+    const auto newSelection = wasCodeInvalid ? SavedTextSelection::ofWholeText(focusTarget) : selection;
+    newSelection.restore(focusTarget);
 }
 
 } // namespace
@@ -63,21 +91,18 @@ void HistroyClient::confirmLeave(const Callback<> &go) { UnsavedChanges::confirm
 
 void HistroyClient::requestLeave(const Callback<> &go)
 {
-    const auto error = !checksInvalidInputOnLeave() || UnsavedChanges::find(this)
-                           ? QString() // UnsavedChanges asks about invalid fields itself
-                           : findInputError(this);
+    const bool isCheckedElsewhere = UnsavedChanges::find(this) != nullptr; // it asks about invalid fields itself
+    const auto error = checksInvalidInputOnLeave() && !isCheckedElsewhere ? findInputError(this) : QString();
     if (error.isEmpty())
         return confirmLeave(go);
+    const auto handleAnswer = [this, go](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            confirmLeave(go);
+        else
+            focusFirstInvalidField(this);
+    };
     TheAlert::show(error + u'\n' + Language::text("leave_anyway"), Language::infoAlert(), TheAlert::YES | TheAlert::NO,
-                   nullptr,
-                   {this,
-                    [this, go](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            confirmLeave(go);
-                        else
-                            focusFirstInvalidField(this);
-                    }},
-                   {.defaultButtonFlag = TheAlert::NO});
+                   nullptr, {this, handleAnswer}, {.defaultButtonFlag = TheAlert::NO});
 }
 
 MiddleContent *HistroyClient::container() const
@@ -112,18 +137,20 @@ bool MiddleContent::isScreenImplemented(const QString &key) const
 
 HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayItemId)
 {
-    auto &clients = screensByKey[key];
+    auto &existingScreens = screensByKey[key];
     // Prefers the screen in which this record is still open. Otherwise, uses one without an unfinished record.
-    for (const auto id : {trayItemId, Num()})
-        if (const auto found = std::ranges::find(clients, id, &HistroyClient::unsavedRecordTrayId);
-            found != clients.end())
+    const Num noRecord{};
+    for (const auto id : {trayItemId, noRecord}) {
+        const auto found = std::ranges::find(existingScreens, id, &HistroyClient::unsavedRecordTrayId);
+        if (found != existingScreens.end())
             return *found;
-    const auto screen = std::find_if(screenDefinitions.begin(), screenDefinitions.end(),
-                                     [&](const ScreenDefinition &screen) { return screen.key == key; });
-    clients << screen->create();
-    addWidget(clients.last());
-    connect(clients.last(), &HistroyClient::refreshEnableChanged, this, &MiddleContent::navigationAvailabilityChanged);
-    return clients.last();
+    }
+    const auto definition = std::ranges::find(screenDefinitions, key, &ScreenDefinition::key);
+    auto *newScreen = definition->create();
+    existingScreens << newScreen;
+    addWidget(newScreen);
+    connect(newScreen, &HistroyClient::refreshEnableChanged, this, &MiddleContent::navigationAvailabilityChanged);
+    return newScreen;
 }
 
 void MiddleContent::openView(const QString &key, const QVariant &data)
@@ -135,20 +162,23 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
     }
     if (isReopened && !currentScreen->restartsIfAlreadyOpen())
         return;
-    const auto open = [this, key, data, isReopened] {
-        const auto *closedScreen = currentScreen;
-        closeCurrentScreen();
-        const bool isFinished = isReopened && !closedScreen->unsavedRecordTrayId().hasValue();
-        // If the user starts a new record in the same screen, it replaces the previous one in the history, so that
-        // "Back" doesn't return to a finished record. If the previous record is still unsaved, it stays in the history.
-        history.resize(isFinished ? historyPosition : historyPosition + 1);
-        if (history.size() == maxHistoryLength)
-            history.removeFirst();
-        history.append({key, data});
-        historyPosition = history.size() - 1;
-        showHistoryEntry(history.last());
-    };
-    requestLeave(open);
+    requestLeave([=, this] { openAfterClosingCurrentScreen({key, data}, isReopened); });
+}
+
+void MiddleContent::openAfterClosingCurrentScreen(const HistoryEntry &entry, bool isReopened)
+{
+    const auto *closedScreen = currentScreen;
+    closeCurrentScreen();
+    // If the user starts a new record in the same screen, it replaces the previous one in the history, so that "Back"
+    // doesn't return to a finished record. If the previous record is still unsaved, it stays in the history.
+    const bool replacesFinishedRecord = isReopened && !closedScreen->unsavedRecordTrayId().hasValue();
+    const auto remainingEntries = replacesFinishedRecord ? historyPosition : historyPosition + 1;
+    history.resize(remainingEntries);
+    if (history.size() == maxHistoryLength)
+        history.removeFirst();
+    history.append(entry);
+    historyPosition = history.size() - 1;
+    showHistoryEntry(history.last());
 }
 
 void MiddleContent::requestLeave(std::function<void()> go)
@@ -177,29 +207,11 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
 {
     auto *field = currentScreen ? currentScreen->focusWidget() : nullptr;
     if (field && Popup::isCoveredByModalPopup(field)) {
-        // When the panel opened, it took the focus, but the field didn't get a focus-out event. Sends it now.
-        QFocusEvent focusOutEvent(QEvent::FocusOut, Qt::OtherFocusReason);
-        QCoreApplication::sendEvent(field, &focusOutEvent);
+        commitFieldBelowPopup(field);
         return then();
     }
-    if (field && field->hasFocus()) {
-        // The editor of a table cell closes, so the focus returns to the table.
-        QPointer<QWidget> focusTarget = Control::tableOfCellEditor(field);
-        if (!focusTarget)
-            focusTarget = field;
-        const auto selection = SavedTextSelection::of(focusTarget);
-        const QPointer code = qobject_cast<SuggestDataInput *>(field->parentWidget());
-        const auto enteredCode = code ? code->text() : QString();
-        field->clearFocus();
-        if (focusTarget) {
-            focusTarget->setFocus(Qt::PopupFocusReason);
-            // If the user entered an invalid code, the field has restored the previous one. It is selected, so that the
-            // next key press overwrites it.
-            const bool wasCodeInvalid = code && code->text() != enteredCode;
-            const auto newSelection = wasCodeInvalid ? SavedTextSelection::ofWholeText(focusTarget) : selection;
-            newSelection.restore(focusTarget);
-        }
-    }
+    if (field && field->hasFocus())
+        leaveFieldAndReturnFocus(field);
     if (currentScreen)
         FieldTable::runAfterCodesLoaded(currentScreen, then);
     else
@@ -220,21 +232,29 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
     if (currentScreen == openedScreen)
         setCurrentWidget(openedScreen);
     Q_EMIT navigationAvailabilityChanged();
-    // The button that opened the screen had the focus and may be gone now. Without a focused widget, the window gets no
-    // key presses.
-    const auto restoreFocus = [this, openedScreen, list = entry.listToFocusOnReturn] {
-        if (currentScreen != openedScreen || Popup::isCoveredByModalPopup(openedScreen))
-            return;
-        const auto *focused = window()->focusWidget();
-        const bool isVisible = focused && focused->isVisible();
-        // If the user has gone back to a list, the list gets the focus, so that they can continue at the last row. If a
-        // search field already has the focus, it keeps it.
-        if (list && list->isVisible() && !(isVisible && isTextField(focused)))
-            return list->setFocus(Qt::OtherFocusReason);
-        if (auto *firstField = isVisible ? nullptr : findNextFocusableWidget(openedScreen, openedScreen))
-            firstField->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
-    };
-    QMetaObject::invokeMethod(openedScreen, restoreFocus, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        openedScreen,
+        [this, openedScreen, list = entry.listToFocusOnReturn] { focusListOrFirstField(openedScreen, list); },
+        Qt::QueuedConnection);
+}
+
+// The button that opened the screen had the focus and may be gone now. Without a focused widget, the window gets no key
+// presses.
+void MiddleContent::focusListOrFirstField(HistroyClient *openedScreen, QWidget *listToFocusOnReturn)
+{
+    if (currentScreen != openedScreen || Popup::isCoveredByModalPopup(openedScreen))
+        return;
+    const auto *focused = window()->focusWidget();
+    const bool hasVisibleFocus = focused && focused->isVisible();
+    // If the user has gone back to a list, the list gets the focus, so that they can continue at the last row. If a
+    // search field already has the focus, it keeps it.
+    const bool isTextFieldFocused = hasVisibleFocus && isTextField(focused);
+    if (listToFocusOnReturn && listToFocusOnReturn->isVisible() && !isTextFieldFocused)
+        return listToFocusOnReturn->setFocus(Qt::OtherFocusReason);
+    if (hasVisibleFocus)
+        return;
+    if (auto *firstField = findNextFocusableWidget(openedScreen, openedScreen))
+        firstField->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
 }
 
 void MiddleContent::moveInHistory(int step)
@@ -306,7 +326,8 @@ QLatin1String screenPreferredByHotel(QLatin1String screen)
     const auto onePageScreen = screen == CLIENT_MASTER  ? CLIENT_SIMPLE_MASTER
                                : screen == CLIENT_RESRV ? CLIENT_SIMPLE_RESRV
                                                         : QLatin1String();
-    return hasScreen(onePageScreen) && isOptionOn("reserve", "resrveSimple") ? onePageScreen : screen;
+    const bool usesOnePageScreen = hasScreen(onePageScreen) && isOptionOn("reserve", "resrveSimple");
+    return usesOnePageScreen ? onePageScreen : screen;
 }
 
 MiddleContent *middleContent() { return screenContainer; }

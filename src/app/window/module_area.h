@@ -35,8 +35,8 @@ public:
     // Calls `go` if the user agrees.
     void requestLeave(const Callback<> &go);
     virtual void confirmLeave(const Callback<> &go);
-    // Whether the user edits a large record in this screen, such as a stay, for which UnsavedChanges isn't used.
-    // requestLeave() only checks for invalid numbers if this is true.
+    // Whether requestLeave() asks about invalid numbers. Only needed by screens without UnsavedChanges, such as that of
+    // a stay.
     virtual bool checksInvalidInputOnLeave() const { return false; }
     // Called before a logout. Stores an unfinished record in the tray, so that the user can continue later.
     virtual void saveUnfinishedRecordToTray() {}
@@ -118,7 +118,9 @@ private:
     };
 
     void requestLeave(std::function<void()> go);
+    void openAfterClosingCurrentScreen(const HistoryEntry &entry, bool isReopened);
     void showHistoryEntry(HistoryEntry entry);
+    void focusListOrFirstField(HistroyClient *openedScreen, QWidget *listToFocusOnReturn);
     void closeCurrentScreen();
     void moveInHistory(int step);
     HistroyClient *findOrCreateScreen(const QString &key, Num trayItemId);

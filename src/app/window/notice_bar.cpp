@@ -14,7 +14,8 @@
 
 namespace {
 QPointer<NoticeBar> noticeBar;
-}
+constexpr int maxAnswers = 3;
+} // namespace
 
 NoticeBar::NoticeBar(QWidget *parent)
     : QFrame(parent)
@@ -31,7 +32,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     auto *focusShortcutLabel = new QLabel(QKeySequence(Qt::Key_F10).toString(QKeySequence::NativeText));
     setStyleClass(focusShortcutLabel, "muted");
     Row row{bellIcon, {text, 1}, hiddenNoticesLabel, focusShortcutLabel};
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < maxAnswers; ++i) {
         auto *button = new QPushButton;
         button->setFocusPolicy(Qt::NoFocus); // doesn't take the focus from the field in which the user is typing
         connect(button, &QPushButton::clicked, this, [this, i] { handleAnswer(i); });
@@ -68,11 +69,12 @@ void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
     };
     const bool hasNew = std::ranges::count_if(barNotices, isListed) < orderedNotices.size();
     const bool isForWaitingGuest = orderedNotices.first().priority == WaitingGuest;
-    const auto position = std::ranges::find_if(barNotices, [&](const Notice &notice) {
-        if (!hasNew)
-            return isListed(notice); // all of them keep their place
-        return isForWaitingGuest || notice.priority != WaitingGuest;
-    });
+    auto position = barNotices.begin();
+    if (!hasNew)
+        position = std::ranges::find_if(barNotices, isListed); // all of them keep their place
+    else if (!isForWaitingGuest) // notices for waiting guests stay in front of the new ones
+        position =
+            std::ranges::find_if(barNotices, [](const Notice &notice) { return notice.priority != WaitingGuest; });
     const auto index = position - barNotices.begin();
     barNotices.removeIf(isListed);
     for (qsizetype i = 0; i < orderedNotices.size(); ++i)
@@ -103,9 +105,9 @@ QList<NoticeBar::Notice> NoticeBar::takeNoticesById(const QString &name)
 // click it, and an update of the bar would move it away.
 bool NoticeBar::isUserAboutToClickOutside()
 {
-    const auto *hoveredWidget = QApplication::widgetAt(QCursor::pos());
-    if (!qobject_cast<const QAbstractButton *>(hoveredWidget) || hoveredWidget->window() != window() ||
-        isAncestorOf(hoveredWidget))
+    const auto *hoveredButton = qobject_cast<const QAbstractButton *>(QApplication::widgetAt(QCursor::pos()));
+    const bool isOutsideButton = hoveredButton && hoveredButton->window() == window() && !isAncestorOf(hoveredButton);
+    if (!isOutsideButton)
         outsideButtonHoveredSince.invalidate();
     else if (!outsideButtonHoveredSince.isValid())
         outsideButtonHoveredSince.start();
@@ -130,23 +132,28 @@ void NoticeBar::updateContent()
         textShownSince.start();
     text->setText(notice.text);
     hiddenNoticesLabel->setVisible(notices.size() > 1);
-    auto hiddenNoticesText = Language::text("notice_more", notices.size() - 1);
-    for (const auto priority : {MoneyOrBusinessDay, General, WaitingGuest}) {
-        const auto next = std::find_if(notices.begin() + 1, notices.end(),
-                                       [&](const Notice &other) { return other.priority == priority; });
-        if (next == notices.end())
-            continue;
-        hiddenNoticesText +=
-            QStringLiteral(": ") + hiddenNoticesLabel->fontMetrics().elidedText(next->text.section(u'\n', 0, 0),
-                                                                                Qt::ElideRight, Theme::size(300));
-        break;
-    }
-    hiddenNoticesLabel->setText(hiddenNoticesText);
+    hiddenNoticesLabel->setText(hiddenNoticesText());
     for (int i = 0; i < buttons.size(); ++i) {
         buttons[i]->setVisible(i < notice.answers.size());
         buttons[i]->setText(i < notice.answers.size() ? Language::text(notice.answers[i].textKey) : QString());
     }
     setVisible(true);
+}
+
+// Returns the number of hidden notices, and the beginning of one of them.
+QString NoticeBar::hiddenNoticesText() const
+{
+    const auto countText = Language::text("notice_more", notices.size() - 1);
+    for (const auto priority : {MoneyOrBusinessDay, General, WaitingGuest}) {
+        const auto hiddenNotice = std::find_if(notices.begin() + 1, notices.end(),
+                                               [&](const Notice &notice) { return notice.priority == priority; });
+        if (hiddenNotice == notices.end())
+            continue;
+        const auto firstLine = hiddenNotice->text.section(u'\n', 0, 0);
+        return countText + QStringLiteral(": ") +
+               hiddenNoticesLabel->fontMetrics().elidedText(firstLine, Qt::ElideRight, Theme::size(300));
+    }
+    return countText;
 }
 
 void NoticeBar::returnFocus()
@@ -166,20 +173,23 @@ void NoticeBar::keyPressEvent(QKeyEvent *event)
 // Moves the focus between the answers. If the bar was hidden meanwhile, returns the focus to the previous field.
 bool NoticeBar::focusNextPrevChild(bool next)
 {
-    const auto index = std::ranges::find_if(buttons, &QPushButton::hasFocus) - buttons.begin();
-    if (const auto shown = std::ranges::count_if(buttons, &QPushButton::isVisible); shown > 0)
-        buttons[(index + (next ? 1 : shown - 1)) % shown]->setFocus(Qt::TabFocusReason);
-    else
+    const auto focusedIndex = std::ranges::find_if(buttons, &QPushButton::hasFocus) - buttons.begin();
+    const auto visibleCount = std::ranges::count_if(buttons, &QPushButton::isVisible);
+    if (visibleCount > 0) {
+        const auto step = next ? 1 : visibleCount - 1; // the first button follows the last one
+        buttons[(focusedIndex + step) % visibleCount]->setFocus(Qt::TabFocusReason);
+    } else {
         returnFocus();
+    }
     const bool hasMovedFocus = isVisible() || !isAncestorOf(window()->focusWidget());
     return hasMovedFocus || QFrame::focusNextPrevChild(next);
 }
 
 void NoticeBar::handleAnswer(int index)
 {
-    // Ignores the click if the text has changed less than 0.4 seconds ago. It was meant for the previous notice.
-    if (notices.isEmpty() || notices.first().text != text->text() ||
-        (textShownSince.isValid() && textShownSince.elapsed() < 400))
+    // If the text has changed less than 0.4 seconds ago, the click was meant for the previous notice.
+    const bool hasJustChanged = textShownSince.isValid() && textShownSince.elapsed() < 400;
+    if (notices.isEmpty() || notices.first().text != text->text() || hasJustChanged)
         return;
     if (isAncestorOf(QApplication::focusWidget()))
         returnFocus();

@@ -58,11 +58,13 @@ private:
     bool isUserAboutToClickOutside();
     void updateNowOrAfterClick();
     void updateContent();
+    QString hiddenNoticesText() const;
     void handleAnswer(int index);
     void returnFocus();
 
     QList<Notice> notices;
-    QElapsedTimer textShownSince, outsideButtonHoveredSince;
+    QElapsedTimer textShownSince;
+    QElapsedTimer outsideButtonHoveredSince; // see isUserAboutToClickOutside()
     QTimer delayedUpdateTimer;
     QPointer<QWidget> previousFocus;
     QLabel *text, *hiddenNoticesLabel;

@@ -16,7 +16,7 @@ public:
 
     void setText(const QString &text, const QString &title = {});
     // If `ok` or `cancel` is set, the box has these buttons, and OK is pressed automatically after five seconds.
-    // Otherwise, it has a progress bar. If `endless` is false, setValue() must be called to fill the bar.
+    // Otherwise, it has a progress bar. If `endless` is false, the bar shows the progress that is set with setValue().
     void show(bool endless = true, Callback<> ok = {}, Callback<> cancel = {});
     // Shows the box without moving the focus to it. The user may be typing, and these keys must not press a button of
     // the box.
@@ -29,6 +29,6 @@ private:
     friend class ProgressBox;
     QString text, title;
     bool endless = true, takesFocus = true;
-    int permille = 0;
+    int permille = 0; // the length of the progress bar
     Callback<> ok, cancel;
 };

@@ -34,34 +34,45 @@ QString hoursFromDayStartToAuditWarning()
     return SysOptionUtil::getSysOptionByCatalogItem("system", "audit_alert_time");
 }
 
+QString alarmNoticeName(Num alarmId) { return "alarm" + alarmId.toString(); }
+
 } // namespace
 
 Reminders::Reminders(QObject *parent)
     : QObject(parent)
     , alarmTask(PeriodicTask::aboutOneMinute, [this] { showDueAlarms(); })
     , reportErrorAndNewVersionCheckTask(1800, [this] { checkForReportErrorsAndNewVersion(); })
-    , taskCountingSecondsToAuditWarning(1, [this] { countSecondToAuditWarningIfEnabled(); })
-    , overdueAuditWarningTask(30, [this] { warnIfAuditOverdue(); })
     , businessDateFetchTask(30, [] { BusinessDay::fetchBusinessDate(); })
+    , overdueAuditWarningTask(30, [this] { warnIfAuditOverdue(); })
+    , taskCountingSecondsToAuditWarning(1, [this] { countSecondToAuditWarningIfEnabled(); })
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::sharedSettingReceived, this,
             &Reminders::offerToUseReceivedSetting);
     connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, this, [this] {
-        // The alarm may have been answered in the list of messages or on another workstation.
-        for (const auto &row : MessageCentre::getInstance().doneMessages())
-            if (row.metaType() == QMetaType::fromType<AlarmClock>())
-                NoticeBar::removeNotice("alarm" + value(row, "id").value<Num>().toString());
-        // A postponed alarm is shown again at its new time.
-        for (const auto &alarm : std::as_const(StaticVar::timesArray)) {
-            const auto id = alarm.id.toString();
-            if (const auto last = shownAlarmTimes.constFind(id);
-                last != shownAlarmTimes.constEnd() && *last != alarm.times) {
-                shownAlarmTimes.erase(last);
-                NoticeBar::removeNotice("alarm" + id);
-            }
-        }
+        removeNoticesOfAnsweredAlarms();
+        removeNoticesOfPostponedAlarms();
         showDueAlarms(New);
     });
+}
+
+// The user may have answered an alarm in the list of messages or on another workstation.
+void Reminders::removeNoticesOfAnsweredAlarms()
+{
+    for (const auto &message : MessageCentre::getInstance().doneMessages())
+        if (message.metaType() == QMetaType::fromType<AlarmClock>())
+            NoticeBar::removeNotice(alarmNoticeName(value(message, "id").value<Num>()));
+}
+
+// A postponed alarm is shown again at its new time.
+void Reminders::removeNoticesOfPostponedAlarms()
+{
+    for (const auto &alarm : std::as_const(StaticVar::timesArray)) {
+        const auto shownTime = shownAlarmTimes.constFind(alarm.id.toString());
+        if (shownTime != shownAlarmTimes.constEnd() && *shownTime != alarm.times) {
+            shownAlarmTimes.erase(shownTime);
+            NoticeBar::removeNotice(alarmNoticeName(alarm.id));
+        }
+    }
 }
 
 // The description of the setting is a text of this program. The sender's description isn't used, because it could be
@@ -85,14 +96,12 @@ void Reminders::offerToUseReceivedSetting(const AsyncMessageUtil::SharedSetting 
     SealedStore::save(path, setting.key,
                       QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", senderWorkStation}});
     const auto removeOffer = [path, key = setting.key] { SealedStore::remove(path, key); };
+    const auto acceptOffer = [setting, removeOffer] {
+        LocalSettings::storeIfValid(setting.key, setting.value);
+        removeOffer();
+    };
     NoticeBar::showNotice("setting" + setting.key, createReceivedSettingQuestion(setting, senderWorkStation),
-                          {{"yesLabel",
-                            {this,
-                             [=] {
-                                 LocalSettings::storeIfValid(setting.key, setting.value);
-                                 removeOffer();
-                             }}},
-                           {"noLabel", {this, removeOffer}}});
+                          {{"yesLabel", {this, acceptOffer}}, {"noLabel", {this, removeOffer}}});
 }
 
 void Reminders::start()
@@ -127,62 +136,68 @@ QList<AlarmClock> Reminders::filterDueAlarms(QList<AlarmClock> alarms, const QDa
 
 void Reminders::showDueAlarms(AlarmFilter filter)
 {
-    const auto noticeNameOf = [](const AlarmClock &alarm) { return "alarm" + alarm.id.toString(); };
-    const auto isShown = [=](const AlarmClock &alarm) { return NoticeBar::hasNotice(noticeNameOf(alarm)); };
-    auto alarms =
-        filterDueAlarms(StaticVar::timesArray, DateUtils::toServerClockTime(DateUtils::localTime()),
-                        readAlarmMinutesFromOption("messageTiQian"), readAlarmMinutesFromOption("messageYanHou"));
-    const auto isNew = [&](const AlarmClock &alarm) {
+    // Despite their names, messageTiQian ("in advance") limits how late an alarm is shown, and messageYanHou
+    // ("afterwards") how early.
+    const double overdueMinutes = readAlarmMinutesFromOption("messageTiQian");
+    const double upcomingMinutes = readAlarmMinutesFromOption("messageYanHou");
+    auto alarms = filterDueAlarms(StaticVar::timesArray, DateUtils::toServerClockTime(DateUtils::localTime()),
+                                  overdueMinutes, upcomingMinutes);
+    const auto isRequested = [&](const AlarmClock &alarm) {
         return filter == All || !shownAlarmTimes.contains(alarm.id.toString());
     };
-    if (std::ranges::none_of(alarms, isNew))
+    if (std::ranges::none_of(alarms, isRequested))
         return;
     // If the user has answered an alarm with "Later", it isn't shown again together with a new alarm, but only in the
     // next minute.
-    alarms.removeIf([&](const AlarmClock &alarm) { return !isNew(alarm) && !isShown(alarm); });
+    const auto isInBar = [](const AlarmClock &alarm) { return NoticeBar::hasNotice(alarmNoticeName(alarm.id)); };
+    alarms.removeIf([&](const AlarmClock &alarm) { return !isRequested(alarm) && !isInBar(alarm); });
     for (const auto &alarm : std::as_const(alarms))
         shownAlarmTimes[alarm.id.toString()] = alarm.times;
     // Also includes older alarms that the user hasn't answered yet, after the ones that are due now.
-    if (std::ranges::all_of(alarms, isShown))
+    const bool hasNoNewAlarm = std::ranges::all_of(alarms, isInBar);
+    if (hasNoNewAlarm)
         for (const auto &alarm : std::as_const(StaticVar::timesArray))
-            if (isShown(alarm) && !alarms.contains(alarm))
+            if (isInBar(alarm) && !alarms.contains(alarm))
                 alarms << alarm;
     QList<NoticeBar::Notice> notices;
     for (const auto &alarm : std::as_const(alarms))
         notices << NoticeBar::Notice{
-            noticeNameOf(alarm),
-            Language::text("notice_reminder", DateUtils::format(alarm.times, DateUtils::dayAndTimeMask), alarm.body),
-            {{"yes_deal",
-              {this,
-               [alarm] {
-                   StaticVar::timesArray.removeIf([&](const AlarmClock &other) { return other.id == alarm.id; });
-                   MessageCentre::getInstance().markMessagesAsDone({QVariant::fromValue(alarm)});
-               }}},
-             {"notice_later"}},
-            NoticeBar::WaitingGuest};
+            .name = alarmNoticeName(alarm.id),
+            .text = Language::text("notice_reminder", DateUtils::format(alarm.times, DateUtils::dayAndTimeMask), alarm.body),
+            .answers = {{"yes_deal", {this, [this, alarm] { markAlarmAsDone(alarm); }}}, {"notice_later"}},
+            .priority = NoticeBar::WaitingGuest};
     NoticeBar::showNotice(notices);
     QApplication::beep();
 }
 
+void Reminders::markAlarmAsDone(const AlarmClock &alarm)
+{
+    StaticVar::timesArray.removeIf([&](const AlarmClock &other) { return other.id == alarm.id; });
+    MessageCentre::getInstance().markMessagesAsDone({QVariant::fromValue(alarm)});
+}
+
 void Reminders::checkForReportErrorsAndNewVersion()
 {
+    const auto showReportErrors = [this](const QString &errors) {
+        if (errors.isEmpty() || reportRebuildWindow)
+            return;
+        const Callback<> letUserRebuildReports{this, [this] { openReportRebuild(ReportsChosenByUser); }};
+        NoticeBar::showNotice("reports", errors, {{"okLabel", letUserRebuildReports}});
+    };
     // Runs in the background, so that the user can continue typing.
     const IgnoreFailuresScope background;
-    LoginFacadeService::checkAuditReport(
-        {UserManager::sessionContext(), [this](const QString &errors) {
-             if (!errors.isEmpty() && !reportRebuildWindow)
-                 NoticeBar::showNotice("reports", errors, {{"okLabel", {this, [this] { openReportRebuild(true); }}}});
-         }});
+    LoginFacadeService::checkAuditReport({UserManager::sessionContext(), showReportErrors});
     if (mainWindowDependencies.checkVersion)
         mainWindowDependencies.checkVersion();
 }
 
-void Reminders::openReportRebuild(bool letsUserChoose)
+void Reminders::openReportRebuild(ReportSelection selection)
 {
     if (reportRebuildWindow)
         return;
+    const bool letsUserChooseReports = selection == ReportsChosenByUser;
     if (mainWindowDependencies.openReportRebuild)
-        reportRebuildWindow = mainWindowDependencies.openReportRebuild(letsUserChoose);
+        reportRebuildWindow = mainWindowDependencies.openReportRebuild(letsUserChooseReports);
     else
         showMissingFeatureMessage("handle_report_again");
 }
@@ -238,12 +253,12 @@ void Reminders::showLoginReminders()
         NoticeBar::showNotice("zone", Language::text("time_zone_differs"), {}, NoticeBar::MoneyOrBusinessDay);
     else if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) != 0)
         NoticeBar::showNotice("bizdate", Language::text("bizdate_warning"), {}, NoticeBar::MoneyOrBusinessDay);
-    const auto &login = UserManager::instance();
+    const auto messageOfServer = UserManager::instance().alert;
     const auto openRebuildIfAboutReports = [this] {
         const bool isAboutReports = UserManager::instance().alertFlag == "1";
         if (isAboutReports)
-            openReportRebuild(false);
+            openReportRebuild(AllReports);
     };
-    if (!login.alert.isEmpty())
-        NoticeBar::showNotice("login", login.alert, {{"okLabel", {this, openRebuildIfAboutReports}}});
+    if (!messageOfServer.isEmpty())
+        NoticeBar::showNotice("login", messageOfServer, {{"okLabel", {this, openRebuildIfAboutReports}}});
 }

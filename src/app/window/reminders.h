@@ -35,17 +35,22 @@ private:
     // New alarms are shown immediately. All alarms are shown again every minute until the user has answered them.
     enum AlarmFilter { All, New };
     void showDueAlarms(AlarmFilter filter = All);
+    void removeNoticesOfAnsweredAlarms();
+    void removeNoticesOfPostponedAlarms();
+    void markAlarmAsDone(const AlarmClock &alarm);
     void offerToUseReceivedSetting(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
     void checkForReportErrorsAndNewVersion();
-    // Called every second. Runs overdueAuditWarningTask only if the hotel has turned on the warning.
     void countSecondToAuditWarningIfEnabled();
     void warnIfAuditOverdue();
     void handleNewBusinessDay();
-    void openReportRebuild(bool letsUserChoose);
+    enum ReportSelection { AllReports, ReportsChosenByUser };
+    void openReportRebuild(ReportSelection selection);
 
     // After a logout, these tasks are stopped. They continue their current interval after the next login.
-    PeriodicTask alarmTask, reportErrorAndNewVersionCheckTask, taskCountingSecondsToAuditWarning,
-        overdueAuditWarningTask, businessDateFetchTask;
+    PeriodicTask alarmTask, reportErrorAndNewVersionCheckTask, businessDateFetchTask;
+    // The interval of the warning only continues while the hotel has turned the warning on. So the warning isn't
+    // started itself, but a second task checks the option every second, and counts the second for it.
+    PeriodicTask overdueAuditWarningTask, taskCountingSecondsToAuditWarning;
     QHash<QString, QDateTime> shownAlarmTimes; // by alarm id
     QPointer<QWidget> reportRebuildWindow;
     QPropertyNotifier businessDayChangeConnection;

@@ -67,34 +67,25 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , quickSearchBox(mainWindowDependencies.createQuickSearch ? mainWindowDependencies.createQuickSearch()
                                                               : new QWidget)
     , clockLabel(new QLabel)
-    , cashier(new QLabel)
+    , shiftLabel(new QLabel)
     , mailButton(makeToolButton("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
     , tray(makeToolButton("tray", "tray_manager_title", mainWindowDependencies.openUnfinishedRecords))
     , dayUse(makeToolButton("alarm", "day_use_room_str", mainWindowDependencies.openEndingDayUses))
     , user(makePanelOpeningButton<UserMenu>("user", "user_info"))
     , about(makePanelOpeningButton<AboutPanel>("info", "about"))
+    , logoutButton(makeToolButton("logout", "logout", [this](auto) { logout(tray); }))
 {
-    setStyleClass(this, "band");
-    setStyleClass(hotelLabel, "title");
-    setStyleClass(trainingLabel, "warning");
-    setStyleClass(clockLabel, "muted");
-    setStyleClass(cashier, "muted");
-    setText(trainingLabel, "basic:training");
-    user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-    user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
-    auto *homeButton = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
-    auto *phoneActionsButton = makeToolButton("phone", "wechat_link", mainWindowDependencies.openUserPhoneActionsPanel);
-    auto *minimizeButton =
-        makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
-    auto *logoutButton = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
-    auto *resetCacheButton = new ResetCacheButton;
-    resetCacheButton->setAutoRaise(true);
-    resetCacheButton->setFocusPolicy(Qt::NoFocus);
-    connect(resetCacheButton, &ResetCacheButton::logoutRequested, this, [this] { logout(tray); });
-    connect(area, &MiddleContent::navigationAvailabilityChanged, this, &TopContent::updateNavigation);
-
     allowRepeatedClicks(back);
     allowRepeatedClicks(forward);
+    bindShortcuts();
+    createLayout();
+    connect(area, &MiddleContent::navigationAvailabilityChanged, this, &TopContent::updateNavigation);
+    connectToMessagesAndDayUses();
+    callNowAndOnLanguageChange(this, [this] { refreshTime(); });
+}
+
+void TopContent::bindShortcuts()
+{
     if (mainWindowDependencies.createQuickSearch)
         bindShortcut(this, Qt::Key_F1, [this] {
             quickSearchBox->setFocus(Qt::ShortcutFocusReason);
@@ -105,11 +96,31 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     bindShortcut(refresh, Qt::Key_F5);
     bindShortcut(tray, Qt::Key_F8);
     bindShortcut(logoutButton, Qt::Key_F12);
+}
+
+void TopContent::createLayout()
+{
+    setStyleClass(this, "band");
+    setStyleClass(hotelLabel, "title");
+    setStyleClass(trainingLabel, "warning");
+    setStyleClass(clockLabel, "muted");
+    setStyleClass(shiftLabel, "muted");
+    setText(trainingLabel, "basic:training");
+    user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
+    auto *homeButton = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
+    auto *phoneActionsButton = makeToolButton("phone", "wechat_link", mainWindowDependencies.openUserPhoneActionsPanel);
+    auto *minimizeButton =
+        makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
+    auto *resetCacheButton = new ResetCacheButton;
+    resetCacheButton->setAutoRaise(true);
+    resetCacheButton->setFocusPolicy(Qt::NoFocus);
+    connect(resetCacheButton, &ResetCacheButton::logoutRequested, this, [this] { logout(tray); });
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
     Column hotelAndClockLayout{noMargin, stretch, hotelLabel,
-                               Row{noMargin, clockLabel, fixedSpace(gap / 2), cashier, stretch}, stretch};
+                               Row{noMargin, clockLabel, fixedSpace(gap / 2), shiftLabel, stretch}, stretch};
     hotelAndClockLayout->setSpacing(0);
     hotelAndClockLayout->setContentsMargins(0, 0, gap / 2, 0);
     trainingLabel->setContentsMargins(0, 0, gap / 2, 0);
@@ -136,17 +147,21 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     barLayout->setContentsMargins(gap, 0, gap, 0);
     barLayout->setSpacing(gap / 4);
     barLayout.attachTo(this);
+}
+
+void TopContent::connectToMessagesAndDayUses()
+{
     connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, this,
             [this] { setBadgeCount(mailButton, double(MessageCentre::getInstance().pendingMessages().size())); });
     connect(&DayUseShow::getInstance(), &DayUseShow::endingDayUsesChanged, this, [this] {
         setBadgeCount(dayUse, double(DayUseShow::getInstance().endingDayUses().size()));
-        if (NoticeBar::hasNotice("dayUse") &&
-            notifiedDayUseRooms != DayUseShow::getInstance().endingDayUseRoomNumbers())
+        const bool isNoticeOutdated = notifiedDayUseRooms != DayUseShow::getInstance().endingDayUseRoomNumbers();
+        if (NoticeBar::hasNotice("dayUse") && isNoticeOutdated)
             updateDayUseNotice();
     });
+    // Updates the day uses as often as the messages.
     connect(&NotificationUtil::getInstance(), &NotificationUtil::pollRequestSent, this,
             [] { DayUseShow::getInstance().getDayUseRoomList(); });
-    callNowAndOnLanguageChange(this, [this] { refreshTime(); });
 }
 
 void TopContent::opened()
@@ -185,16 +200,17 @@ void TopContent::refreshTime()
         hotelLabel->setText(LanguageUtil::localizedName(session.hotel->descript, session.hotel->descriptEn));
     if (session.user)
         user->setText(LanguageUtil::localizedName(session.user->name, session.user->nameEn));
-    cashier->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));
-    const auto day = DateUtils::parseDateString(DateUtils::bizDateStr);
-    clockLabel->setText(DateUtils::bizDateStr + ' ' +
-                        (day.isValid() ? DateUtils::format(day, DateUtils::weekformat) : "") + ' ' +
-                        DateUtils::format(DateUtils::localTime(), DateUtils::hmformat));
+    shiftLabel->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));
+    const auto businessDay = DateUtils::parseDateString(DateUtils::bizDateStr);
+    const auto weekday = businessDay.isValid() ? DateUtils::format(businessDay, DateUtils::weekformat) : "";
+    const auto time = DateUtils::format(DateUtils::localTime(), DateUtils::hmformat);
+    clockLabel->setText(DateUtils::bizDateStr + ' ' + weekday + ' ' + time);
 }
 
 void TopContent::mouseDoubleClickEvent(QMouseEvent *event)
 {
     // A double click on a label counts as one on the bar. Buttons and fields handle their own.
-    if (const auto *part = childAt(event->position().toPoint()); !part || qobject_cast<const QLabel *>(part))
+    const auto *clickedPart = childAt(event->position().toPoint());
+    if (!clickedPart || qobject_cast<const QLabel *>(clickedPart))
         Q_EMIT doubleClicked();
 }

@@ -25,6 +25,9 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
 
 private:
+    void createLayout();
+    void bindShortcuts();
+    void connectToMessagesAndDayUses();
     void updateNavigation();
     // Shows a notice with the rooms whose day-use guests should leave now. If there are none, removes the notice.
     void updateDayUseNotice();
@@ -34,7 +37,7 @@ private:
     ElidedLabel *hotelLabel;
     QLabel *trainingLabel;
     QWidget *quickSearchBox;
-    QLabel *clockLabel, *cashier;
-    QToolButton *mailButton, *tray, *dayUse, *user, *about;
+    QLabel *clockLabel, *shiftLabel;
+    QToolButton *mailButton, *tray, *dayUse, *user, *about, *logoutButton;
     QString notifiedDayUseRooms; // the rooms in the notice of updateDayUseNotice()
 };

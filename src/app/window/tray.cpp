@@ -13,8 +13,6 @@ QString unfinishedRecordsStorePath() { return UserManager::getUser() ? userStore
 
 constexpr int maxAlreadySavedTrayItems = 20;
 
-bool isSaved(const TrayData &item) { return item.isSaved; }
-
 } // namespace
 
 Num trayItemId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
@@ -27,8 +25,16 @@ TrayManager &TrayManager::getInstance()
 
 const QList<TrayData> &TrayManager::trayStack()
 {
-    if (const auto user = unfinishedRecordsStorePath(); user != loadedStorePath) {
-        loadedStorePath = user;
+    loadItems();
+    return trayItems;
+}
+
+void TrayManager::loadItems()
+{
+    const auto storePathOfUser = unfinishedRecordsStorePath();
+    const bool hasUserChanged = storePathOfUser != loadedStorePath;
+    if (hasUserChanged) {
+        loadedStorePath = storePathOfUser;
         trayItems.clear();
         storedItemVersions.clear();
         if (!loadedStorePath.isEmpty()) {
@@ -38,7 +44,6 @@ const QList<TrayData> &TrayManager::trayStack()
         }
     }
     loadChangesOfOtherInstances();
-    return trayItems;
 }
 
 void TrayManager::loadChangesOfOtherInstances()
@@ -48,14 +53,19 @@ void TrayManager::loadChangesOfOtherInstances()
     if (currentVersions == storedItemVersions)
         return;
     const auto previousVersions = std::exchange(storedItemVersions, currentVersions);
-    trayItems.removeIf([&](const TrayData &item) {
+    const auto isChangedOrRemoved = [&](const TrayData &item) {
         const auto key = item.id.toString();
         return previousVersions.contains(key) && previousVersions[key] != currentVersions.value(key);
-    });
-    for (auto item = currentVersions.begin(); item != currentVersions.end(); ++item)
-        if (previousVersions.value(item.key()) != item.value())
-            if (const auto storedItem = SealedStore::load(loadedStorePath, item.key()); storedItem.isValid())
-                trayItems.prepend(toRecord<TrayData>(storedItem));
+    };
+    trayItems.removeIf(isChangedOrRemoved);
+    for (const auto &[key, version] : currentVersions.asKeyValueRange()) {
+        const bool isChangedOrAdded = previousVersions.value(key) != version;
+        if (!isChangedOrAdded)
+            continue;
+        const auto storedItem = SealedStore::load(loadedStorePath, key);
+        if (storedItem.isValid())
+            trayItems.prepend(toRecord<TrayData>(storedItem));
+    }
 }
 
 bool TrayManager::hasUnsavedItems()
@@ -77,25 +87,26 @@ void TrayManager::updateCopyOnDisk(const TrayData &item)
 
 void TrayManager::updateItem(const TrayData &item)
 {
-    trayStack();
-    if (const auto found = std::ranges::find(trayItems, item.id, &TrayData::id); found != trayItems.end()) {
-        *found = item;
-        updateCopyOnDisk(item);
-    }
+    loadItems();
+    const auto existingItem = std::ranges::find(trayItems, item.id, &TrayData::id);
+    if (existingItem == trayItems.end())
+        return;
+    *existingItem = item;
+    updateCopyOnDisk(item);
 }
 
 void TrayManager::addTray(const TrayData &item)
 {
-    trayStack();
+    loadItems();
     trayItems.removeIf([&](const TrayData &other) { return item.id.hasValue() && other.id == item.id; });
     trayItems.prepend(item);
     updateCopyOnDisk(item);
     // Removes the oldest items that are also saved on the server. They are only in the tray for convenience.
-    for (qsizetype i = trayItems.size() - 1, saved = std::count_if(trayItems.begin(), trayItems.end(), &isSaved);
-         saved > maxAlreadySavedTrayItems && i > 0; --i)
-        if (isSaved(trayItems[i])) {
+    auto savedCount = std::ranges::count_if(trayItems, &TrayData::isSaved);
+    for (auto i = trayItems.size() - 1; i > 0 && savedCount > maxAlreadySavedTrayItems; --i)
+        if (trayItems[i].isSaved) {
             trayItems.removeAt(i);
-            --saved;
+            --savedCount;
         }
     Q_EMIT itemsChanged();
 }
@@ -110,7 +121,7 @@ std::optional<TrayData> TrayManager::removeTray(Num id)
 
 std::optional<TrayData> TrayManager::removeItemWithoutSignal(Num id)
 {
-    trayStack();
+    loadItems();
     const auto found = std::find_if(trayItems.begin(), trayItems.end(),
                                     [id](const TrayData &item) { return id.hasValue() && item.id == id; });
     if (found == trayItems.end())
@@ -132,7 +143,7 @@ QVariant TrayManager::retrieveTray(Num id)
 
 void TrayManager::removeAllTray()
 {
-    trayStack();
+    loadItems();
     trayItems.clear();
     SealedStore::removeAll(loadedStorePath);
     storedItemVersions.clear();

@@ -61,6 +61,8 @@ Q_SIGNALS:
     void itemsChanged();
 
 private:
+    // Brings the list of items up to date. Called before each use.
+    void loadItems();
     void loadChangesOfOtherInstances();
     // Stores an item on this workstation. If the item is saved on the server, removes the stored copy instead.
     void updateCopyOnDisk(const TrayData &item);
@@ -68,6 +70,6 @@ private:
 
     QString loadedStorePath;
     QList<TrayData> trayItems;
-    QHash<QString, int>
-        storedItemVersions; // by key; a different version means that another instance has changed the item
+    // By key. A different version on the disk means that another instance of the program has changed the item.
+    QHash<QString, int> storedItemVersions;
 };
