@@ -22,7 +22,7 @@ void CalendarOrClockGrid::setHeaders(const QStringList &newHeads)
 
 void CalendarOrClockGrid::setCells(const QList<CalendarOrClockCell> &cells)
 {
-    const bool resized = cells.size() != displayedCells.size();
+    const bool isCountChanged = cells.size() != displayedCells.size();
     displayedCells = cells;
     hasSecondLines = std::any_of(displayedCells.begin(), displayedCells.end(),
                                  [](const CalendarOrClockCell &cell) { return !cell.secondLineText.isEmpty(); });
@@ -31,7 +31,7 @@ void CalendarOrClockGrid::setCells(const QList<CalendarOrClockCell> &cells)
     for (const auto &cell : displayedCells)
         widestSecondLine = std::max(widestSecondLine, metrics.horizontalAdvance(cell.secondLineText));
     const bool isWidthChanged = std::exchange(maxSecondLineWidth, widestSecondLine) != widestSecondLine;
-    if (isWidthChanged || resized)
+    if (isWidthChanged || isCountChanged)
         updateGeometry();
     update();
 }
@@ -75,51 +75,59 @@ void CalendarOrClockGrid::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    const double radius = Theme::size(Theme::Radius);
 
     painter.setFont(Theme::font(Theme::Secondary));
     painter.setPen(Theme::colour(Theme::TextMuted));
     for (int i = 0; i < headerTexts.size(); ++i)
         painter.drawText(cellRect(i - columns), Qt::AlignCenter, headerTexts[i]);
 
-    for (int i = 0; i < displayedCells.size(); ++i) {
-        const CalendarOrClockCell &cell = displayedCells[i];
-        if (cell.text.isEmpty())
-            continue;
-        const QRect cellArea = cellRect(i);
-        if (cell.shaded)
-            painter.fillRect(cellArea, Theme::colour(Theme::Window));
-        const QRectF cellFace = QRectF(cellArea).adjusted(1.5, 1.5, -1.5, -1.5);
-        const bool isHovered = i == hoveredCell && cell.enabled;
-        painter.setPen(cell.today ? QPen(Theme::colour(Theme::Accent), Theme::size(1)) : QPen(Qt::NoPen));
-        painter.setBrush(cell.selected ? Theme::colour(Theme::Accent)
-                         : isHovered   ? Theme::colour(Theme::Selection)
-                                       : QBrush(Qt::NoBrush));
-        painter.drawRoundedRect(cellFace, radius, radius);
+    for (int i = 0; i < displayedCells.size(); ++i)
+        if (!displayedCells[i].text.isEmpty())
+            paintCell(painter, i);
+}
 
-        painter.setFont(Theme::font(hasSecondLines ? Theme::Secondary : Theme::Body, cell.bold));
-        painter.setPen(Theme::colour(cell.selected                   ? Theme::OnAccent
-                                     : !cell.enabled || !isEnabled() ? Theme::TextDisabled
-                                     : cell.bold && !cell.today      ? Theme::Accent
-                                                                     : Theme::Text));
-        if (!hasSecondLines) {
-            painter.drawText(cellFace, Qt::AlignCenter, cell.text);
-            continue;
-        }
-        const QRectF upper(cellFace.topLeft(), QSizeF(cellFace.width(), cellFace.height() / 2));
-        painter.drawText(upper, Qt::AlignCenter, cell.text);
-        painter.setFont(Theme::font(Theme::Secondary));
-        if (!cell.selected && cell.enabled && isEnabled())
-            painter.setPen(cell.secondLineColour.isValid() ? cell.secondLineColour : Theme::colour(Theme::Text));
-        // If the text is too wide for the cell, the font gets smaller. In a text such as "10/20", no digit may be cut
-        // off.
-        if (const int width = painter.fontMetrics().horizontalAdvance(cell.secondLineText); width > upper.width()) {
-            auto font = painter.font();
-            font.setPixelSize(std::max(1, int(font.pixelSize() * upper.width() / width)));
-            painter.setFont(font);
-        }
-        painter.drawText(upper.translated(0, upper.height()), Qt::AlignCenter, cell.secondLineText);
+void CalendarOrClockGrid::paintCell(QPainter &painter, int index) const
+{
+    const CalendarOrClockCell &cell = displayedCells[index];
+    const QRect cellArea = cellRect(index);
+    if (cell.shaded)
+        painter.fillRect(cellArea, Theme::colour(Theme::Window));
+    const QRectF cellFace = QRectF(cellArea).adjusted(1.5, 1.5, -1.5, -1.5);
+    const double radius = Theme::size(Theme::Radius);
+    const bool isHovered = index == hoveredCell && cell.enabled;
+    painter.setPen(cell.today ? QPen(Theme::colour(Theme::Accent), Theme::size(1)) : QPen(Qt::NoPen));
+    painter.setBrush(cell.selected ? Theme::colour(Theme::Accent)
+                     : isHovered   ? Theme::colour(Theme::Selection)
+                                   : QBrush(Qt::NoBrush));
+    painter.drawRoundedRect(cellFace, radius, radius);
+
+    painter.setFont(Theme::font(hasSecondLines ? Theme::Secondary : Theme::Body, cell.bold));
+    painter.setPen(Theme::colour(cell.selected                   ? Theme::OnAccent
+                                 : !cell.enabled || !isEnabled() ? Theme::TextDisabled
+                                 : cell.bold && !cell.today      ? Theme::Accent
+                                                                 : Theme::Text));
+    if (hasSecondLines)
+        paintTwoLines(painter, cellFace, cell);
+    else
+        painter.drawText(cellFace, Qt::AlignCenter, cell.text);
+}
+
+void CalendarOrClockGrid::paintTwoLines(QPainter &painter, const QRectF &area, const CalendarOrClockCell &cell) const
+{
+    const QRectF upperHalf(area.topLeft(), QSizeF(area.width(), area.height() / 2));
+    painter.drawText(upperHalf, Qt::AlignCenter, cell.text);
+    painter.setFont(Theme::font(Theme::Secondary));
+    if (!cell.selected && cell.enabled && isEnabled())
+        painter.setPen(cell.secondLineColour.isValid() ? cell.secondLineColour : Theme::colour(Theme::Text));
+    // If the text is too wide for the cell, the font gets smaller. In a text such as "10/20", no digit may be cut off.
+    const int textWidth = painter.fontMetrics().horizontalAdvance(cell.secondLineText);
+    if (textWidth > upperHalf.width()) {
+        auto font = painter.font();
+        font.setPixelSize(std::max(1, int(font.pixelSize() * upperHalf.width() / textWidth)));
+        painter.setFont(font);
     }
+    const QRectF lowerHalf = upperHalf.translated(0, upperHalf.height());
+    painter.drawText(lowerHalf, Qt::AlignCenter, cell.secondLineText);
 }
 
 QString CalendarOrClockGrid::itemIdAt(QPoint position) const

@@ -51,6 +51,8 @@ private:
     int rowCount() const; // includes the column headers
     int cellAt(QPoint point) const;
     void setHoveredCell(int cell);
+    void paintCell(QPainter &painter, int index) const;
+    void paintTwoLines(QPainter &painter, const QRectF &area, const CalendarOrClockCell &cell) const;
 
     const int columns;
     QStringList headerTexts;

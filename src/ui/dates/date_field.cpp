@@ -32,7 +32,8 @@ QDateTime MaskedDateField::parseTypedDate() const
     const auto date = input->mask().parseDate(text, value);
     // If the year is something like 1231, the user has probably typed month and day without a year, which isn't a valid
     // date here.
-    return input->mask().hasPart(DateParts::Year) && date.date().year() < 1900 ? QDateTime() : date;
+    const bool isYearMissing = input->mask().hasPart(DateParts::Year) && date.date().year() < 1900;
+    return isYearMissing ? QDateTime() : date;
 }
 
 bool MaskedDateField::hasTypedOnlyFourDigits() const
@@ -54,9 +55,9 @@ QDateTime MaskedDateField::selectedDate() const
 
 QString MaskedDateField::fault() const
 {
-    const bool isTextValid = !hasUncommittedText || input->mask().hasPart(DateParts::Day) ||
-                             parseTypedDate().isValid() || hasValidEmptyText();
-    return isTextValid ? QString() : Language::text("Invalid_date_validate");
+    const bool isTimeField = !input->mask().hasPart(DateParts::Day);
+    const bool isTimeInvalid = isTimeField && hasUncommittedText && !parseTypedDate().isValid() && !hasValidEmptyText();
+    return isTimeInvalid ? Language::text("Invalid_date_validate") : QString();
 }
 
 void MaskedDateField::setSelectedDate(const QDateTime &date)
@@ -64,8 +65,8 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     const auto newValue = input->mask().hasPart(DateParts::Second) ? date : scrubDateTimeValue(date);
     // If the new value would be displayed like the old one, an invalid text that the user has typed stays. That
     // happens, for example, if only the date of a time field has changed, which isn't displayed.
-    if (property("error").toBool() && !fault().isEmpty() &&
-        input->mask().formatDate(newValue) == input->mask().formatDate(value)) {
+    const bool hasInvalidText = property("error").toBool() && !fault().isEmpty();
+    if (hasInvalidText && input->mask().formatDate(newValue) == input->mask().formatDate(value)) {
         value = newValue;
         return;
     }
@@ -99,10 +100,10 @@ void MaskedDateField::applyUserValue(const QDateTime &date)
 
 bool MaskedDateField::commitTypedDate(InvalidDateHandling handling)
 {
-    const bool isTyped = input->isTyping();
+    const bool wasTyping = input->isTyping();
     input->finishTyping();
     if (!hasUncommittedText) {
-        if (isTyped) { // the user has typed the current value again, which corrects an error
+        if (wasTyping) { // the user has typed the current value again, which corrects an error
             clearFieldError(this);
             Q_EMIT enteredByUser();
         }
@@ -164,8 +165,9 @@ bool MaskedDateField::handleKeyPress(QKeyEvent *event)
     // The same key press may also press the default button of the dialog, so the date has to be accepted first.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         return !commitTypedDate(KeepInvalidDate);
-    const bool isTyped = input->isTyping() && !event->text().isEmpty() && event->text().front().isPrint();
-    if (!isDropDownOpen() || isTyped || (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)))
+    const bool continuesTyping = input->isTyping() && !event->text().isEmpty() && event->text().front().isPrint();
+    const bool isShortcut = event->modifiers() & (Qt::AltModifier | Qt::MetaModifier);
+    if (!isDropDownOpen() || continuesTyping || isShortcut)
         return false;
     const auto selectedByKey = handlePanelKey(event->key());
     if (selectedByKey && *selectedByKey != selectedDate())
@@ -199,16 +201,18 @@ std::optional<QDateTime> CalendarField::handlePanelKey(int key)
 QDateTime CalendarField::dayWithFieldTime(QDate day) const
 {
     const auto date = selectedDate();
-    return date.isValid() && formatString().contains("JJ") ? dateTimeAt(day, date.time()) : day.startOfDay();
+    const bool showsTime = formatString().contains("JJ");
+    return date.isValid() && showsTime ? dateTimeAt(day, date.time()) : day.startOfDay();
 }
 
 void DateField::syncWithBusinessDate()
 {
     setSelectedDate(DateUtils::bizDate);
-    bizDate = DateUtils::bizDate.addNotifier([this, lastBizDate = selectedDate()]() mutable {
-        if (selectedDate() == lastBizDate)
+    businessDateConnection = DateUtils::bizDate.addNotifier([this, previousBusinessDate = selectedDate()]() mutable {
+        const bool hasUserSelectedOtherDate = selectedDate() != previousBusinessDate;
+        if (!hasUserSelectedOtherDate)
             setSelectedDate(DateUtils::bizDate);
-        lastBizDate = DateUtils::bizDate;
+        previousBusinessDate = DateUtils::bizDate;
     });
 }
 

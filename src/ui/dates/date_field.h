@@ -33,6 +33,7 @@ public:
     void setFormatString(const QString &format);
 
     // For fields that display or parse dates in their own way. The functions replace those that use the format string.
+    // `base` is the previous value. It completes the typed text, for example by the year.
     void setFormatFunction(const std::function<QString(const QDateTime &date)> &function);
     std::function<QDateTime(const QDateTime &base, const QString &text, const QString &format)> parseFunction;
     // Whether the user has typed only the first four digits. They may be the year, or a month and day without a year.
@@ -117,7 +118,7 @@ protected:
     CalendarPad *makeCalendarPad() override { return new DatePad(this); }
 
 private:
-    QPropertyNotifier bizDate;
+    QPropertyNotifier businessDateConnection;
 };
 
 // Creates a field for a date of birth. It rejects future dates. If it is empty, its calendar opens at a date 35 years

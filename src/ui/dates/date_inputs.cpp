@@ -60,8 +60,9 @@ void LightDateInput::fillDropDown()
 bool LightDateInput::handleKeyPress(QKeyEvent *event)
 {
     const auto text = event->text();
-    const bool isTyped = text.size() == 1 && text[0].isDigit() && !(event->modifiers() & ~Qt::KeypadModifier);
-    if (!isReadOnly() && (isTyped || event->matches(QKeySequence::Paste))) {
+    const bool hasModifier = event->modifiers() & ~Qt::KeypadModifier;
+    const bool isDigitTyped = text.size() == 1 && text[0].isDigit() && !hasModifier;
+    if (!isReadOnly() && (isDigitTyped || event->matches(QKeySequence::Paste))) {
         // Shows an error, because the field still contains the previous day.
         rejectFieldAfterLeaving(this, Language::text("day_is_picked"));
         // The user thinks that they are typing a date. If the calendar stayed open, the Enter after that date would
@@ -70,14 +71,16 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
         closeDropDown();
         return true;
     }
-    if (event->modifiers() & ~Qt::KeypadModifier)
+    if (hasModifier)
         return false;
     if (!isDropDownOpen()) {
-        if (event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down)
+        const bool isArrowKey = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
+        if (isArrowKey)
             openDropDown();
         return isDropDownOpen();
     }
-    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!isEnter)
         return calendarPad->handleKey(event->key());
     applyUserValue(calendarPad->selectedDate());
     closeDropDown();
@@ -110,14 +113,17 @@ static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTi
     const auto today = DateUtils::serverTime().date(), bizDay = DateUtils::bizDate.value().date();
     const auto earliestDay = bizDay.isValid() ? std::min(today, bizDay) : today;
     const bool isInNextYear = typedMonthAndDay < earliestDay.month() * 100 + earliestDay.day();
-    const QDate day(earliestDay.year() + isInNextYear, typedMonthAndDay / 100, typedMonthAndDay % 100);
+    const int year = isInNextYear ? earliestDay.year() + 1 : earliestDay.year();
+    const QDate day(year, typedMonthAndDay / 100, typedMonthAndDay % 100);
     return day.isValid() ? dateTimeAt(day, date.time()) : QDateTime();
 }
 
 DateField *makeDateFieldWithOptionalYear()
 {
     auto *field = new DateField;
-    field->parseFunction = std::bind_front(parseDateWithOptionalYear, std::cref(*field));
+    field->parseFunction = [field](const QDateTime &base, const QString &text, const QString &format) {
+        return parseDateWithOptionalYear(*field, base, text, format);
+    };
     return field;
 }
 
@@ -147,9 +153,11 @@ QDateTime DateTimeField::selectedDate() const
     const auto typedDay = ddf->selectedDate(), typedTime = tf->selectedDate();
     if (!typedDay.isValid() && !typedTime.isValid())
         return value;
+    // If one of the fields is empty, that part of the value stays.
     const auto oldValue = value.isValid() ? value : QDate::currentDate().startOfDay();
-    return dateTimeAt((typedDay.isValid() ? typedDay : oldValue).date(),
-                      (typedTime.isValid() ? typedTime : oldValue).time());
+    const auto &dayOfValue = typedDay.isValid() ? typedDay : oldValue;
+    const auto &timeOfValue = typedTime.isValid() ? typedTime : oldValue;
+    return dateTimeAt(dayOfValue.date(), timeOfValue.time());
 }
 
 void DateTimeField::setSelectedDate(const QDateTime &date)
@@ -183,8 +191,8 @@ void DateTimeField::combineDateAndTime()
     const auto previousValue = std::exchange(value, scrubDateTimeValue(selectedDate()));
     if (ddf->selectedDate().date() != value.date())
         ddf->setSelectedDate(value);
-    if (const auto time = tf->selectedDate().time();
-        time.hour() != value.time().hour() || time.minute() != value.time().minute())
+    const auto shownTime = tf->selectedDate().time();
+    if (shownTime.hour() != value.time().hour() || shownTime.minute() != value.time().minute())
         tf->setSelectedDate(value);
     if (value == previousValue)
         return;

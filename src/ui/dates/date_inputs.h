@@ -64,8 +64,8 @@ public:
     bool isReadOnly() const { return tf->isReadOnly(); }
     void setReadOnly(bool readOnly);
 
-    DoubleDateField *const ddf; // set its selectableRange to limit the value
-    TimeField *const tf;
+    DoubleDateField *const ddf; // the date field; set its selectableRange to limit the value
+    TimeField *const tf;        // the time field
 
 Q_SIGNALS:
     void selectedDateChanged();

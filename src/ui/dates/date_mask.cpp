@@ -5,11 +5,13 @@
 #include <QRegularExpression>
 
 namespace {
+
+// How a format string contains each part of a date. The index is a DateParts::Part.
 constexpr struct
 {
-    char16_t formatLetter;
-    int size;
-    const char *fault;
+    char16_t letter;
+    int digits;
+    const char *syntaxError;
 } partFormats[DateParts::Count] = {
     {u'Y', 4, "formatString- incorrect format， must be four Y"},
     {u'M', 2, "formatString- incorrect format，must be two M"},
@@ -18,30 +20,51 @@ constexpr struct
     {u'N', 2, "formatString- incorrect format，must be two N"},
     {u'S', 2, "formatString - incorrect format， must be two S"},
 };
+
+// The user may type a month and day without a year. Returns their digits, such as 1231 for 12-31, and 0105 for 1-5 or
+// 1.5. But 12-3 becomes only 123, because another digit of the day may follow. Returns nothing for any other text.
+std::optional<QString> digitsOfMonthAndDay(const QString &typed, bool isDone)
+{
+    static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/.。]([0-9]{0,2})\\z");
+    const auto match = monthAndDay.match(typed);
+    if (!match.hasMatch())
+        return {};
+    const auto month = match.captured(1), day = match.captured(2);
+    const bool isSingleDigitDay = isDone && month.size() == 1 && day.size() == 1;
+    return month.rightJustified(2, u'0') + (isSingleDigitDay ? day.rightJustified(2, u'0') : day);
+}
+
 } // namespace
 
 DateMask::DateMask(const QString &format)
     : formatString(format)
 {
     for (int i = 0; i < format.size();) {
-        const auto *group = std::find_if(std::begin(partFormats), std::end(partFormats),
-                                         [&](const auto &group) { return format[i] == group.formatLetter; });
-        if (group == std::end(partFormats)) {
+        const auto *partFormat = std::find_if(std::begin(partFormats), std::end(partFormats),
+                                              [&](const auto &candidate) { return format[i] == candidate.letter; });
+        if (partFormat == std::end(partFormats)) { // a separator
             ++i;
-        } else if (QStringView(format).mid(i, group->size) == QString(group->size, group->formatLetter)) {
-            numberSegments.append({DateParts::Part(group - partFormats), i, group->size});
-            i += group->size;
-        } else {
-            formatStringSyntaxErrorText = QString::fromUtf8(group->fault);
+            continue;
+        }
+        const QString letters(partFormat->digits, partFormat->letter);
+        if (QStringView(format).mid(i, partFormat->digits) != letters) {
+            formatStringSyntaxErrorText = QString::fromUtf8(partFormat->syntaxError);
             return;
         }
+        numberSegments.append({DateParts::Part(partFormat - partFormats), i, partFormat->digits});
+        i += partFormat->digits;
     }
     for (int i = 0; i < format.size(); ++i)
         masks.append(segmentAt(i) ? MaskCharacterRule{.accepts = EditMaskInput::isDigit}
                                   : MaskCharacterRule{format[i]});
 }
 
-bool DateMask::hasPart(DateParts::Part part) const { return formatString.contains(partFormats[part].formatLetter); }
+bool DateMask::hasPart(DateParts::Part part) const { return formatString.contains(partFormats[part].letter); }
+
+bool DateMask::hasDate() const
+{
+    return hasPart(DateParts::Year) || hasPart(DateParts::Month) || hasPart(DateParts::Day);
+}
 
 QString DateMask::formatDate(const QDateTime &date) const { return DateUtils::format(date, formatString); }
 
@@ -52,27 +75,29 @@ QDateTime DateMask::parseDate(const QString &text, const QDateTime &base) const
         return {};
 
     QDate day = base.isValid() ? base.date() : QDate::currentDate();
-    const bool hasDay = hasPart(DateParts::Year) || hasPart(DateParts::Month) || hasPart(DateParts::Day);
-    if (hasDay) {
-        const auto orBase = [&](DateParts::Part part, int baseNumber) {
-            const int number = parts->orZero(part);
-            return number || !base.isValid() ? number : baseNumber;
+    if (hasDate()) {
+        const auto typedNumberOrBase = [&](DateParts::Part part, int baseNumber) {
+            const int typedNumber = parts->orZero(part);
+            const bool usesBase = typedNumber == 0 && base.isValid();
+            return usesBase ? baseNumber : typedNumber;
         };
-        const int year = orBase(DateParts::Year, day.year());
+        const int year = typedNumberOrBase(DateParts::Year, day.year());
         if (!year)
             return {};
-        day = QDate(year < 100 ? year + 1900 : year, orBase(DateParts::Month, day.month()),
-                    orBase(DateParts::Day, day.day()));
+        const int fullYear = year < 100 ? year + 1900 : year; // the years 0001 to 0099 stand for 1901 to 1999
+        day = QDate(fullYear, typedNumberOrBase(DateParts::Month, day.month()),
+                    typedNumberOrBase(DateParts::Day, day.day()));
     }
 
     const auto hour = (*parts)[DateParts::Hour], minute = (*parts)[DateParts::Minute];
+    const bool isDateWithoutTime = hasDate() && !hour && !minute;
     QTime time = base.isValid() ? QTime(base.time().hour(), base.time().minute()) : QTime(0, 0);
     if (hour && minute) {
         // The user may type 24:00, which is the beginning of the next day.
         day = day.addDays((*hour * 60 + *minute) / (24 * 60));
         time = QTime(0, 0).addSecs((*hour * 60 + *minute) * 60 + parts->orZero(DateParts::Second));
-    } else if (hour || minute || !hasDay) {
-        return {};
+    } else if (!isDateWithoutTime) {
+        return {}; // a part of the time is missing
     }
     return day.isValid() ? dateTimeAt(day, time) : QDateTime();
 }
@@ -126,13 +151,16 @@ void DateMask::limitDayToMonthLength(QString &text) const
             replaceSegmentNumber(text, segment, lastDayOfMonth);
 }
 
-// Replaces the digit at the caret by a blank, because the user has typed an invalid one. If the old digit stayed,
-// typing 24 over 10:00 would result in 20:00.
+// Called when the user has typed an invalid digit. Replaces the digit at the caret by a blank. For example, the user
+// types 25 over 10:00. The 2 replaces the 1, and the 5 is invalid. If the old 0 stayed, the result would be 20:00. Then
+// moves the caret to the end, where further digits have no effect.
 TextWithCaret DateMask::clearDigitAtCaret(TextWithCaret state) const
 {
-    if (!state.text.isEmpty() && (state.caret < state.text.size() || !state.text.contains(defaultCharacter)))
-        state.text[std::min(state.caret, int(state.text.size()) - 1)] = defaultCharacter;
-    return {state.text, int(state.text.size())};
+    const int end = int(state.text.size());
+    const bool isAlreadyCleared = state.caret >= end && state.text.contains(defaultCharacter);
+    if (end > 0 && !isAlreadyCleared)
+        state.text[std::min(state.caret, end - 1)] = defaultCharacter;
+    return {state.text, end};
 }
 
 TextWithCaret DateMask::setNumberFromSingleDigit(TextWithCaret state, const Segment &segment, int digit) const
@@ -155,96 +183,113 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
         state.text[state.caret] = QChar(u'0' + digit);
         state.caret = nearestEditablePosition(state.caret + 1);
     };
+    if (segment->part == DateParts::Year) {
+        writeDigit();
+        return state;
+    }
+    // All other numbers have two digits.
     const auto [least, most] = numberLimits(state.text, segment->part);
     const bool isFirstDigit = state.caret == segment->start;
     const QChar otherCharacter = state.text[isFirstDigit ? state.caret + 1 : state.caret - 1];
     const int otherDigit = EditMaskInput::isDigit(otherCharacter) ? otherCharacter.digitValue() : 0;
-    const int value = isFirstDigit ? digit * 10 + otherDigit : otherDigit * 10 + digit;
-    if (segment->part == DateParts::Year || (isFirstDigit && value <= most)) {
+    if (!isFirstDigit) {
+        const int number = otherDigit * 10 + digit;
+        if (number < least || number > most)
+            return clearDigitAtCaret(state);
         writeDigit();
+        if (segment->part == DateParts::Month)
+            limitDayToMonthLength(state.text);
         return state;
     }
-    // The old second digit would make the number too large: typing 2 over 19:00 results in 2_:00.
-    if (isFirstDigit && digit == most / 10) {
-        state.text[state.caret + 1] = defaultCharacter;
-        writeDigit();
-        return state;
-    }
-    if (isFirstDigit) // no number begins with this digit, so it is complete: the month 4 becomes 04
+    const int number = digit * 10 + otherDigit, highestFirstDigit = most / 10;
+    if (number > most && digit != highestFirstDigit) // the digit is already the whole number: the month 4 becomes 04
         return setNumberFromSingleDigit(state, *segment, digit);
-    if (value < least || value > most)
-        return clearDigitAtCaret(state);
+    if (number > most) // the old second digit doesn't fit: typing 2 over 19:00 results in 2_:00
+        state.text[state.caret + 1] = defaultCharacter;
     writeDigit();
-    if (segment->part == DateParts::Month)
-        limitDayToMonthLength(state.text);
     return state;
+}
+
+// Resets the minutes to 00 if one of their digits was rejected.
+void DateMask::resetIncompleteMinutes(QString &text) const
+{
+    for (const auto &segment : numberSegments)
+        if (segment.part == DateParts::Minute && text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
+            replaceSegmentNumber(text, segment, 0);
+}
+
+// Whether the first digit was already the whole number, so that the caret has moved on. For example, a month that
+// begins with 4 can only be 04.
+bool DateMask::isCompletedByFirstDigit(const TextWithCaret &state, const Segment &segment)
+{
+    return state.caret != segment.start + 1;
+}
+
+// Whether the first digit is a valid number if it gets a leading zero. Minutes and seconds always need both digits.
+bool DateMask::canCompleteNumber(const TextWithCaret &state, const Segment &segment) const
+{
+    if (segment.part >= DateParts::Minute)
+        return false;
+    const int firstDigit = state.text[segment.start].digitValue();
+    return isCompletedByFirstDigit(state, segment) || firstDigit >= numberLimits(state.text, segment.part).first;
+}
+
+TextWithCaret DateMask::completeNumber(const TextWithCaret &state, const Segment &segment) const
+{
+    if (isCompletedByFirstDigit(state, segment))
+        return state;
+    return setNumberFromSingleDigit(state, segment, state.text[segment.start].digitValue());
 }
 
 TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QString &typed, bool isDone) const
 {
-    const bool hasDay = hasPart(DateParts::Year) || hasPart(DateParts::Month) || hasPart(DateParts::Day);
-    const QStringView separators = hasDay ? u"-/.:, 。" : u".:, 。";
-    // The user may type a month and day without a year. 12-31 is converted to 1231, and 1-5 or 1.5 to 0105. But 12-3
-    // becomes only 123, because another digit of the day may follow.
-    static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/.。]([0-9]{0,2})\\z");
-    const auto *firstSegment = segmentAt(before.caret);
-    const auto startsWithPart = [&](DateParts::Part part) {
-        return firstSegment && firstSegment->part == part && before.caret == firstSegment->start && !typed.isEmpty();
-    };
-    const auto withoutYear = monthAndDay.match(typed);
-    if (startsWithPart(DateParts::Year) && withoutYear.hasMatch()) {
-        const auto month = withoutYear.captured(1), day = withoutYear.captured(2);
-        const bool isWhole = isDone && month.size() == 1 && day.size() == 1;
-        return applyTypedText(before, month.rightJustified(2, u'0') + day.rightJustified(isWhole ? 2 : 0, u'0'),
-                              isDone);
-    }
+    const auto *initialSegment = segmentAt(before.caret);
+    const bool beginsSegment = initialSegment && before.caret == initialSegment->start && !typed.isEmpty();
+    if (beginsSegment && initialSegment->part == DateParts::Year)
+        if (const auto digits = digitsOfMonthAndDay(typed, isDone))
+            return applyTypedText(before, *digits, isDone);
     auto state = before;
-    // If a digit of the minutes was rejected, they are reset to 00 when the user begins to type a new hour.
-    for (const auto &segment : numberSegments)
-        if (startsWithPart(DateParts::Hour) && segment.part == DateParts::Minute &&
-            state.text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
-            replaceSegmentNumber(state.text, segment, 0);
-    const Segment *startedSegment = nullptr; // set after the first digit of a part, such as the month
+    if (beginsSegment && initialSegment->part == DateParts::Hour)
+        resetIncompleteMinutes(state.text);
+
+    const QStringView separators = hasDate() ? u"-/.:, 。" : u".:, 。";
     int positionAfterSeparator = -1;
-    // Whether the part is complete. That may already be the case after one digit: a month that begins with 4 can only
-    // be 04.
-    const auto isComplete = [&] { return state.caret != startedSegment->start + 1; };
-    const auto firstDigit = [&] { return state.text[startedSegment->start].digitValue(); };
-    const auto canComplete = [&] {
-        return startedSegment->part < DateParts::Minute &&
-               (isComplete() || firstDigit() >= numberLimits(state.text, startedSegment->part).first);
-    };
-    const auto completedState = [&] {
-        return isComplete() ? state : setNumberFromSingleDigit(state, *startedSegment, firstDigit());
-    };
+    const Segment *startedSegment = nullptr; // set while only the first digit of a number was typed, except for a year
     for (const QChar character : typed) {
         const auto *segment = segmentAt(state.caret);
         if (EditMaskInput::isDigit(character)) {
-            // After a separator and a complete part, another digit is invalid: 02-30 must not become February 3.
-            if (!segment || (startedSegment && isComplete() && startedSegment->start == positionAfterSeparator))
+            // In 02-30, the 3 is already the whole day, because no day of February begins with 3. The 0 is then
+            // invalid. Otherwise, the result would be February 3.
+            const bool isDigitAfterCompleteNumber = startedSegment && startedSegment->start == positionAfterSeparator &&
+                                                    isCompletedByFirstDigit(state, *startedSegment);
+            if (!segment || isDigitAfterCompleteNumber)
                 return clearDigitAtCaret(state);
-            startedSegment = state.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
+            const bool isFirstDigit = state.caret == segment->start && segment->part != DateParts::Year;
+            startedSegment = isFirstDigit ? segment : nullptr;
             state = typeDigit(state, character.digitValue());
             continue;
         }
         const bool isInYear = segment && segment->part == DateParts::Year && state.caret > segment->start;
-        if (!separators.contains(character) || isInYear || (startedSegment && !canComplete()))
+        const bool isSecondDigitMissing = startedSegment && !canCompleteNumber(state, *startedSegment);
+        if (!separators.contains(character) || isInYear || isSecondDigitMissing)
             return clearDigitAtCaret(state);
         if (startedSegment)
-            state = completedState();
+            state = completeNumber(state, *startedSegment);
         startedSegment = nullptr;
         positionAfterSeparator = state.caret;
     }
     if (!isDone || !startedSegment)
         return state;
     const bool followsSeparator = startedSegment->start == positionAfterSeparator;
-    // A single digit of the minutes is rejected, because its meaning is unclear: 230 may stand for 2:30.
-    const bool isSingleMinuteDigit = startedSegment->part >= DateParts::Minute && before.caret < startedSegment->start;
-    if (!followsSeparator && !isSingleMinuteDigit)
+    // The meaning of a single digit of the minutes is unclear if the user has also typed the hour: 230 may stand for
+    // 2:30.
+    const bool isUnclearMinuteDigit = startedSegment->part >= DateParts::Minute && before.caret < startedSegment->start;
+    if (!followsSeparator && !isUnclearMinuteDigit)
         return state;
-    // If the single digit can't get a leading zero, the other digit is still missing. It becomes a blank, and the caret
-    // stays there, so that the user can type it.
-    return canComplete() ? completedState() : TextWithCaret{clearDigitAtCaret(state).text, state.caret};
+    if (canCompleteNumber(state, *startedSegment))
+        return completeNumber(state, *startedSegment);
+    // The second digit is missing. It becomes a blank, and the caret stays there, so that the user can type it.
+    return {clearDigitAtCaret(state).text, state.caret};
 }
 
 TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) const
@@ -272,6 +317,7 @@ TextWithCaret DateMask::applyKey(const TextWithCaret &state, int key) const
     if (key == Qt::Key_Up || key == Qt::Key_Down)
         return changeNumberAtCaret(state, key == Qt::Key_Up ? 1 : -1);
     auto newState = TextEditManager::applyKey(state, key);
+    // For Backspace, the base class only moves the caret back. The digit there still has to be deleted.
     if (key == Qt::Key_Backspace && newState != state)
         newState.text = TextEditManager::applyKey(newState, Qt::Key_Delete).text;
     return newState;

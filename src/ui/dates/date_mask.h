@@ -28,13 +28,14 @@ public:
     // would be invalid, such as month 13, the digit becomes a blank and the caret moves to the end. Up and Down
     // increase or decrease the number at the caret. Backspace and Delete replace a digit by a blank.
     TextWithCaret applyKey(const TextWithCaret &state, int key) const;
-    // Returns the text and caret after the user has typed all these characters. If a separator follows a single digit
-    // of a month, day or hour, the digit gets a leading zero: 5- becomes 05-. If the last character is a single digit
-    // after a separator, it gets the leading zero when the user has finished typing (`isDone`). An invalid character
-    // becomes a blank, and the characters after it are ignored.
+    // Returns the text and caret after the user has typed all these characters. `isDone`: the user has finished typing.
+    // - A single digit of a month, day or hour gets a leading zero when a separator follows: 5- becomes 05-.
+    // - A single digit after a separator gets its leading zero when the user has finished typing.
+    // - An invalid character becomes a blank, and the characters after it are ignored.
     TextWithCaret applyTypedText(const TextWithCaret &before, const QString &typed, bool isDone = false) const;
 
 private:
+    // The digits of one part of the date, such as the month.
     struct Segment
     {
         DateParts::Part part;
@@ -44,12 +45,19 @@ private:
     const Segment *segmentAt(int position) const;
     int number(const QString &text, DateParts::Part part) const;
     std::pair<int, int> numberLimits(const QString &text, DateParts::Part part) const;
+    bool hasDate() const;
     void replaceSegmentNumber(QString &text, const Segment &segment, int number) const;
     void limitDayToMonthLength(QString &text) const;
+    void resetIncompleteMinutes(QString &text) const;
     TextWithCaret clearDigitAtCaret(TextWithCaret state) const;
     TextWithCaret setNumberFromSingleDigit(TextWithCaret state, const Segment &segment, int digit) const;
     TextWithCaret typeDigit(TextWithCaret state, int digit) const;
     TextWithCaret changeNumberAtCaret(TextWithCaret state, int change) const;
+
+    // These functions are called when the user has typed the first digit of a segment, and not yet the second one.
+    static bool isCompletedByFirstDigit(const TextWithCaret &state, const Segment &segment);
+    bool canCompleteNumber(const TextWithCaret &state, const Segment &segment) const;
+    TextWithCaret completeNumber(const TextWithCaret &state, const Segment &segment) const;
 
     QString formatString;
     QString formatStringSyntaxErrorText;

@@ -12,7 +12,9 @@
 
 namespace {
 
-int weekdayColumnIndex(QDate date, int firstDayOfWeek) { return (date.dayOfWeek() + 7 - firstDayOfWeek) % 7; }
+int weekdayFromSunday(QDate date) { return date.dayOfWeek() % 7; } // 0 is Sunday
+
+int weekdayColumnIndex(QDate date, int firstDayOfWeek) { return (weekdayFromSunday(date) + 7 - firstDayOfWeek) % 7; }
 
 QDate firstOfMonth(QDate date) { return {date.year(), date.month(), 1}; }
 
@@ -23,9 +25,11 @@ bool isInAnyRange(const QList<DateRange> &ranges, QDate date)
 
 QString monthTitle(QDate month, const CalendarSettings &settings)
 {
-    const QString name = settings.monthNames.value(month.month() - 1, QString::number(month.month()));
-    if (settings.monthNames.isEmpty() && settings.yearSymbol.isEmpty() && settings.monthSymbol.isEmpty())
+    const bool usesNamesOfLanguage =
+        settings.monthNames.isEmpty() && settings.yearSymbol.isEmpty() && settings.monthSymbol.isEmpty();
+    if (usesNamesOfLanguage)
         return QLocale().toString(month, Language::text("calendar_title"));
+    const QString name = settings.monthNames.value(month.month() - 1, QString::number(month.month()));
     return QString::number(month.year()) + settings.yearSymbol + ' ' + name + settings.monthSymbol;
 }
 
@@ -33,17 +37,21 @@ QString monthTitle(QDate month, const CalendarSettings &settings)
 
 bool CalendarSettings::isSelectable(QDate date) const
 {
-    return selectableRange.contains(date) && !disabledDays.contains(date.dayOfWeek() % 7) &&
+    return selectableRange.contains(date) && !disabledDays.contains(weekdayFromSunday(date)) &&
            !isInAnyRange(disabledRanges, date);
 }
 
 QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettings &settings, QDate selected)
 {
+    // The page begins with at least one day of the previous month. If the month begins in the first column, it begins
+    // with the whole week before.
     const QDate first = firstOfMonth(month);
-    const int daysBeforeFirst = weekdayColumnIndex(first, settings.firstDayOfWeek);
-    QDate date = first.addDays(-(daysBeforeFirst ? daysBeforeFirst : 7));
+    const int firstColumn = weekdayColumnIndex(first, settings.firstDayOfWeek);
+    const int daysOfPreviousMonth = firstColumn == 0 ? 7 : firstColumn;
+    constexpr int weeks = 6;
     QList<CalendarOrClockCell> cells;
-    for (int i = 0; i < 6 * 7; ++i, date = date.addDays(1)) {
+    for (int i = 0; i < weeks * 7; ++i) {
+        const QDate date = first.addDays(i - daysOfPreviousMonth);
         const bool isInMonth = date.month() == month.month();
         cells.append({.text = QString::number(date.day()),
                       .date = date,
@@ -56,9 +64,7 @@ QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettin
 
 QList<CalendarOrClockCell> makeDayRangeCells(QDate start, int days, QDate selected)
 {
-    QList<CalendarOrClockCell> cells;
-    for (int i = weekdayColumnIndex(start, 0); i > 0; --i)
-        cells.append(CalendarOrClockCell{.enabled = false});
+    QList<CalendarOrClockCell> cells(weekdayFromSunday(start), CalendarOrClockCell{.enabled = false});
     for (int i = 0; i < days; ++i) {
         const QDate date = start.addDays(i);
         const bool isFirstOfMonth = date.day() == 1;
@@ -76,10 +82,11 @@ QList<CalendarOrClockCell> makeDayRangeCells(QDate start, int days, QDate select
 QStringList weekdayHeaders(int firstDayOfWeek, const QStringList &dayNames)
 {
     QStringList headers;
-    const QDate sunday(2024, 5, 5);
+    const QDate anySunday(2024, 5, 5);
     for (int i = 0; i < 7; ++i) {
         const int day = (firstDayOfWeek + i) % 7;
-        headers.append(dayNames.value(day, DateUtils::format(sunday.addDays(day).startOfDay(), "EEE")));
+        const auto nameInLanguage = DateUtils::format(anySunday.addDays(day).startOfDay(), "EEE");
+        headers.append(dayNames.value(day, nameInLanguage));
     }
     return headers;
 }
@@ -111,29 +118,32 @@ void CalendarPad::setDayTexts(const QHash<QDate, DayText> &newTexts)
 void CalendarPad::updateCells()
 {
     auto cells = makeCells();
-    for (auto &cell : cells)
-        if (const auto found = dayTexts.constFind(cell.date); cell.enabled && found != dayTexts.constEnd()) {
-            cell.secondLineText = found->text;
-            cell.secondLineColour = found->colour;
-        }
+    for (auto &cell : cells) {
+        if (!cell.enabled)
+            continue;
+        const auto dayText = dayTexts.value(cell.date);
+        cell.secondLineText = dayText.text;
+        cell.secondLineColour = dayText.colour;
+    }
     grid->setCells(cells);
 }
 
 bool CalendarPad::handleKey(int key)
 {
-    static const QHash<int, int> steps{{Qt::Key_Left, -1}, {Qt::Key_Right, 1}, {Qt::Key_Up, -7}, {Qt::Key_Down, 7}};
-    if (!steps.contains(key))
+    static const QHash<int, int> daysByKey{{Qt::Key_Left, -1}, {Qt::Key_Right, 1}, {Qt::Key_Up, -7}, {Qt::Key_Down, 7}};
+    if (!daysByKey.contains(key))
         return false;
-    QList<QDate> days;
+    QList<QDate> selectableDays;
     for (const auto &cell : grid->cells())
         if (cell.enabled)
-            days.append(cell.date);
-    if (days.isEmpty())
+            selectableDays.append(cell.date);
+    if (selectableDays.isEmpty())
         return true;
-    if (!days.contains(selectedDay))
-        selectDay(days.contains(QDate::currentDate()) ? QDate::currentDate() : days.first());
-    else if (const QDate next = selectedDay.addDays(steps[key]); days.contains(next))
-        selectDay(next);
+    const QDate today = QDate::currentDate(), nextDay = selectedDay.addDays(daysByKey[key]);
+    if (!selectableDays.contains(selectedDay))
+        selectDay(selectableDays.contains(today) ? today : selectableDays.first());
+    else if (selectableDays.contains(nextDay))
+        selectDay(nextDay);
     updateCells();
     return true;
 }
@@ -185,14 +195,16 @@ void DatePad::setDisplayedMonth(QDate newMonth)
 
 void DatePad::selectDay(QDate date)
 {
-    const auto keys = QGuiApplication::keyboardModifiers();
-    auto &ranges = settings->selectedRanges;
-    if (settings->allowMultipleSelection && (keys & Qt::ShiftModifier) && selectedDay.isValid())
-        ranges.append({std::min(selectedDay, date), std::max(selectedDay, date)});
-    else if (settings->allowMultipleSelection && settings->allowDisjointSelection && (keys & Qt::ControlModifier))
-        ranges.append({date, date});
-    else if (settings->allowMultipleSelection)
-        ranges = {{date, date}};
+    if (settings->allowMultipleSelection) {
+        const auto modifiers = QGuiApplication::keyboardModifiers();
+        auto &ranges = settings->selectedRanges;
+        if ((modifiers & Qt::ShiftModifier) && selectedDay.isValid())
+            ranges.append({std::min(selectedDay, date), std::max(selectedDay, date)});
+        else if ((modifiers & Qt::ControlModifier) && settings->allowDisjointSelection)
+            ranges.append({date, date});
+        else
+            ranges = {{date, date}};
+    }
     CalendarPad::selectDay(date);
 }
 
@@ -208,13 +220,14 @@ QList<CalendarOrClockCell> DatePad::makeCells() const
 void DatePad::moveByMonths(int months)
 {
     const QDate newMonth = firstOfDisplayedMonth.addMonths(months);
-    const auto &[first, last] = settings->selectableRange;
-    const bool isBeforeRange = first.isValid() && newMonth.addMonths(1) <= first,
-               isAfterRange = last.isValid() && newMonth > last;
+    const bool isYearAllowed = newMonth.year() >= settings->minYear && newMonth.year() <= settings->maxYear;
+    const auto &[firstDay, lastDay] = settings->selectableRange;
+    const bool isBeforeRange = firstDay.isValid() && newMonth.addMonths(1) <= firstDay;
+    const bool isAfterRange = lastDay.isValid() && newMonth > lastDay;
+    // If the displayed month is outside of the range, the user can still move towards it.
     const bool movesAwayFromRange = months < 0 ? isBeforeRange : isAfterRange;
-    if (newMonth.year() < settings->minYear || newMonth.year() > settings->maxYear || movesAwayFromRange)
-        return;
-    setDisplayedMonth(newMonth);
+    if (isYearAllowed && !movesAwayFromRange)
+        setDisplayedMonth(newMonth);
 }
 
 bool DatePad::handleKey(int key)

@@ -27,17 +27,18 @@ void DateTimeInput::setFormatAndClearText(const QString &format)
 
 QSize DateTimeInput::sizeHint() const
 {
-    const QSize size = QLineEdit::sizeHint();
-    const int button = Theme::size(Theme::Icon + 2 * Theme::Gap);
-    return {fontMetrics().horizontalAdvance(dateMask.applyMask(dateMask.formatDate(QDateTime({2005, 1, 31}, {})))) +
-                Theme::size(2 * Theme::Gap) + button,
-            size.height()};
+    const QDateTime anyDate({2005, 1, 31}, {});
+    const int textWidth = fontMetrics().horizontalAdvance(dateMask.applyMask(dateMask.formatDate(anyDate)));
+    const int margins = Theme::size(2 * Theme::Gap), buttonWidth = Theme::size(Theme::Icon + 2 * Theme::Gap);
+    return {textWidth + margins + buttonWidth, QLineEdit::sizeHint().height()};
 }
 
 TextWithCaret DateTimeInput::finishTypedText(const TextWithCaret &state) const
 {
-    return isStillResultOfTyping(state) ? dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed, true)
-                                        : state;
+    if (!isStillResultOfTyping(state))
+        return state;
+    constexpr bool isDone = true;
+    return dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed, isDone);
 }
 
 void DateTimeInput::finishTyping()
@@ -53,20 +54,34 @@ void DateTimeInput::finishTyping()
     showKeyPressResult(completed);
 }
 
+// Removes the character that the user has typed last. The digits that it had replaced aren't restored, but become
+// blanks.
+void DateTimeInput::removeLastTypedCharacter()
+{
+    typedSequence.typed.chop(1);
+    auto &initialText = typedSequence.initialText.text;
+    const int caret = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed).caret;
+    for (int i = caret; i < initialText.size() && dateMask.masks[i].accepts; ++i)
+        initialText[i] = dateMask.defaultCharacter;
+}
+
+// DateMask replaces an invalid character by a blank, and moves the caret to the end.
+bool DateTimeInput::isLastCharacterRejected() const
+{
+    const auto &[text, caret] = typedSequence.resultingText;
+    return caret == text.size() && text.contains(dateMask.defaultCharacter);
+}
+
 TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
 {
     const bool isContinuing = isStillResultOfTyping(state);
     // Input methods may produce full-width digits.
     const QString text = key.text().normalized(QString::NormalizationForm_KC);
+    const bool isCharacterTyped =
+        !text.isEmpty() && (isDigit(text.front()) || (isContinuing && text.front().isPrint()));
     if (isContinuing && key.key() == Qt::Key_Backspace) {
-        // Removes the character that the user has typed last. The digits that it had replaced aren't restored, but
-        // become blanks.
-        typedSequence.typed.chop(1);
-        auto &textBeforeEntry = typedSequence.initialText.text;
-        for (int i = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed).caret;
-             i < textBeforeEntry.size() && dateMask.masks[i].accepts; ++i)
-            textBeforeEntry[i] = dateMask.defaultCharacter;
-    } else if (!text.isEmpty() && (isDigit(text.front()) || (isContinuing && text.front().isPrint()))) {
+        removeLastTypedCharacter();
+    } else if (isCharacterTyped) {
         if (!isContinuing)
             typedSequence = {.initialText = state};
         typedSequence.typed += text.front();
@@ -80,9 +95,8 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
         return dateMask.applyKey(completed, key.key());
     }
     typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
-    const bool isRejected = typedSequence.resultingText.caret == typedSequence.resultingText.text.size() &&
-                            typedSequence.resultingText.text.contains(dateMask.defaultCharacter);
-    if (isRejected && typedSequence.initialText == textAfterDigitRejection) {
+    // The caret was at the missing digit. If the typed text isn't valid there, the user types the whole text again.
+    if (isLastCharacterRejected() && typedSequence.initialText == textAfterDigitRejection) {
         typedSequence.initialText.caret = dateMask.nearestEditablePosition(0);
         typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     }
@@ -106,11 +120,11 @@ void DateTimeInput::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->matches(QKeySequence::SelectAll))
         finishTyping();
-    const int from = hasSelectedText() ? selectionStart() : cursorPosition();
+    const int previousPosition = hasSelectedText() ? selectionStart() : cursorPosition();
     EditMaskInput::keyPressEvent(event);
-    const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();
-    if (isTyped && from == 0)
+    const bool isCharacterTyped = !event->text().isEmpty() && event->text().front().isPrint();
+    if (isCharacterTyped && previousPosition == 0)
         lastTypedPosition = cursorPosition();
-    else if (isTyped && from <= lastTypedPosition)
+    else if (isCharacterTyped && previousPosition <= lastTypedPosition)
         lastTypedPosition = std::max(lastTypedPosition, cursorPosition());
 }

@@ -36,13 +36,15 @@ protected:
 
 private:
     // Characters that the user has typed one after another. If the text or the caret is changed in any other way, the
-    // next character begins a new entry.
+    // next character begins a new sequence.
     struct TypedSequence
     {
         TextWithCaret initialText{};
         QString typed{};
         TextWithCaret resultingText{};
     };
+    void removeLastTypedCharacter();
+    bool isLastCharacterRejected() const;
     bool isStillResultOfTyping(const TextWithCaret &state) const
     {
         return !typedSequence.typed.isEmpty() && typedSequence.resultingText == state;

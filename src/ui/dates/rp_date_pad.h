@@ -14,9 +14,14 @@ public:
     {}
 
     // Shows the prices below their days. Prices that aren't saved yet (isPreview) are highlighted.
-    void addPriceToDatePad(const QList<RPVo> &texts);
-    // Returns the number of days from the start to the end of the last week that is shown.
-    int actualDays() const { return days + 6 - endDate().dayOfWeek() % 7; }
+    void addPriceToDatePad(const QList<RPVo> &prices);
+    // Returns the number of days from the start to the end of the last week that is shown. Weeks end on Saturday.
+    int actualDays() const
+    {
+        const int weekdayOfLastDay = endDate().dayOfWeek() % 7; // 0 is Sunday
+        const int daysUntilSaturday = 6 - weekdayOfLastDay;
+        return days + daysUntilSaturday;
+    }
     QDate lastDisplayedDay() const { return start.addDays(actualDays() - 1); }
 
 protected:

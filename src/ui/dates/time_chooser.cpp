@@ -7,11 +7,19 @@
 namespace {
 constexpr int stepMinutes = 5;
 
-QList<CalendarOrClockCell> createHourOrMinuteCells(int end, int step, const char *format, int selected)
+QList<CalendarOrClockCell> createHourCells(int selectedHour)
 {
     QList<CalendarOrClockCell> cells;
-    for (int i = 0; i < end; i += step)
-        cells.append({.text = QString::asprintf(format, i), .selected = i == selected, .shaded = step == 1 && i >= 12});
+    for (int hour = 0; hour < 24; ++hour)
+        cells.append({.text = QString::asprintf("%02d", hour), .selected = hour == selectedHour, .shaded = hour >= 12});
+    return cells;
+}
+
+QList<CalendarOrClockCell> createMinuteCells(int selectedMinute)
+{
+    QList<CalendarOrClockCell> cells;
+    for (int minute = 0; minute < 60; minute += stepMinutes)
+        cells.append({.text = QString::asprintf(":%02d", minute), .selected = minute == selectedMinute});
     return cells;
 }
 } // namespace
@@ -37,17 +45,18 @@ TimeChooser::TimeChooser(QWidget *parent)
 void TimeChooser::setTime(QTime time)
 {
     selectedTime = time;
-    hoursGrid->setCells(createHourOrMinuteCells(24, 1, "%02d", time.hour()));
-    minutesGrid->setCells(createHourOrMinuteCells(60, stepMinutes, ":%02d", time.minute()));
+    hoursGrid->setCells(createHourCells(time.hour()));
+    minutesGrid->setCells(createMinuteCells(time.minute()));
 }
 
 bool TimeChooser::handleKey(int key)
 {
-    static const QHash<int, int> steps{
+    static const QHash<int, int> minutesByKey{
         {Qt::Key_Left, -60}, {Qt::Key_Right, 60}, {Qt::Key_Up, -stepMinutes}, {Qt::Key_Down, stepMinutes}};
-    if (!steps.contains(key))
+    if (!minutesByKey.contains(key))
         return false;
     // The keys change only the time and not the date, so 00:00 follows 23:55.
-    setTime((selectedTime.isValid() ? selectedTime : QTime(0, 0)).addSecs(steps[key] * 60));
+    const auto previousTime = selectedTime.isValid() ? selectedTime : QTime(0, 0);
+    setTime(previousTime.addSecs(minutesByKey[key] * 60));
     return true;
 }

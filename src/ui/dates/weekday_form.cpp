@@ -12,49 +12,61 @@
 
 const WeekdayForm::Options WeekdayForm::defaultOptions{};
 
-WeekdayForm::WeekdayForm(const DayFieldsFactory &fieldsOf, const Options &options)
+WeekdayForm::WeekdayForm(const DayFieldsFactory &createDayFields, const Options &options)
 {
     QList<FormField> formFields;
     for (qsizetype rowIndex = 0; rowIndex < 7; ++rowIndex) {
-        DayRow line{int(options.firstRowWeekday + rowIndex) % 7};
+        DayRow row{int(options.firstRowWeekday + rowIndex) % 7};
         if (options.hasCheckBoxes) {
-            line.checkBox = new QCheckBox;
-            line.checkBox->setChecked(true);
+            row.checkBox = new QCheckBox;
+            row.checkBox->setChecked(true);
         }
-        auto *dayNameWidget = line.checkBox ? static_cast<QWidget *>(line.checkBox) : new QLabel;
-        callNowAndOnLanguageChange(dayNameWidget, [dayNameWidget, day = line.day] {
-            dayNameWidget->setProperty("text", DateUtils::getWeekNameOfDayNum(day));
-        });
-        line.date = new QLabel;
-        setStyleClass(line.date, "muted");
-        formFields += {{}, nullptr, line.date, {.captionWidget = dayNameWidget}};
-        for (auto field : fieldsOf(line.day)) {
+        row.date = new QLabel;
+        setStyleClass(row.date, "muted");
+        formFields += {{}, nullptr, row.date, {.captionWidget = createDayNameWidget(row)}};
+        for (auto field : createDayFields(row.weekday)) {
             field.rules.isBesidePreviousField = true;
-            line.names += field.name;
+            row.fieldNames += field.name;
             formFields += field;
         }
-        auto *copyDownButton = new QToolButton;
-        copyDownButton->setIcon(icon("down"));
-        setTip(copyDownButton, "rates_copy_down");
-        connect(copyDownButton, &QToolButton::clicked, this, [this, rowIndex] { copyToDaysBelow(rowIndex); });
-        // The last row needs no button, because there are no days below it. But the space for the button remains, so
-        // that all rows are aligned.
-        auto buttonSizePolicy = copyDownButton->sizePolicy();
-        buttonSizePolicy.setRetainSizeWhenHidden(true);
-        copyDownButton->setSizePolicy(buttonSizePolicy);
-        if (rowIndex == 6)
-            copyDownButton->hide();
-        formFields += {{}, nullptr, copyDownButton, {.isBesidePreviousField = true}};
-        dayRows += line;
+        formFields += {{}, nullptr, createCopyDownButton(rowIndex), {.isBesidePreviousField = true}};
+        dayRows += row;
     }
     fields = new FieldTable(this, formFields);
-    for (auto &line : dayRows)
-        for (const auto &name : std::as_const(line.names))
-            line.defaultValues += fields->value(name);
+    for (auto &row : dayRows)
+        for (const auto &name : std::as_const(row.fieldNames))
+            row.defaultValues += fields->value(name);
     auto form = fields->form();
     form->measures = {.paddingLeft = 0, .paddingTop = 0, .verticalGap = 4};
     form.attachTo(this);
     clear();
+}
+
+// If the row has a checkbox, that shows the name of the day.
+QWidget *WeekdayForm::createDayNameWidget(const DayRow &row) const
+{
+    auto *dayNameWidget = row.checkBox ? static_cast<QWidget *>(row.checkBox) : new QLabel;
+    callNowAndOnLanguageChange(dayNameWidget, [dayNameWidget, weekday = row.weekday] {
+        dayNameWidget->setProperty("text", DateUtils::getWeekNameOfDayNum(weekday));
+    });
+    return dayNameWidget;
+}
+
+QWidget *WeekdayForm::createCopyDownButton(qsizetype rowIndex)
+{
+    auto *copyDownButton = new QToolButton;
+    copyDownButton->setIcon(icon("down"));
+    setTip(copyDownButton, "rates_copy_down");
+    connect(copyDownButton, &QToolButton::clicked, this, [this, rowIndex] { copyToDaysBelow(rowIndex); });
+    // The last row needs no button, because there are no days below it. But the space for the button remains, so that
+    // all rows are aligned.
+    auto buttonSizePolicy = copyDownButton->sizePolicy();
+    buttonSizePolicy.setRetainSizeWhenHidden(true);
+    copyDownButton->setSizePolicy(buttonSizePolicy);
+    const bool isLastRow = rowIndex == 6;
+    if (isLastRow)
+        copyDownButton->hide();
+    return copyDownButton;
 }
 
 // Enter moves to the next input field, like Tab, but skips the other controls. In a checkbox, the user couldn't type a
@@ -62,40 +74,42 @@ WeekdayForm::WeekdayForm(const DayFieldsFactory &fieldsOf, const Options &option
 void WeekdayForm::keyPressEvent(QKeyEvent *event)
 {
     QWidgetList inputFields;
-    for (const auto &line : std::as_const(dayRows))
-        for (const auto &name : line.names)
+    for (const auto &row : std::as_const(dayRows))
+        for (const auto &name : row.fieldNames)
             if (auto *inputField = fields->control(name); !isLocked(inputField))
                 inputFields += inputField;
     const auto focusedIndex = inputFields.indexOf(focusWidget());
+    const bool hasNextField = focusedIndex >= 0 && focusedIndex + 1 < inputFields.size();
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (!isEnter || focusedIndex < 0 || focusedIndex + 1 == inputFields.size())
-        QWidget::keyPressEvent(event);
-    else if (!focusFirstInvalidField(inputFields[focusedIndex]))
+    if (!isEnter || !hasNextField)
+        return QWidget::keyPressEvent(event);
+    const bool isInvalid = focusFirstInvalidField(inputFields[focusedIndex]);
+    if (!isInvalid)
         inputFields[focusedIndex + 1]->setFocus(Qt::TabFocusReason);
 }
 
 void WeekdayForm::clear()
 {
-    for (const auto &line : std::as_const(dayRows)) {
-        if (line.checkBox) {
-            line.checkBox->setEnabled(true);
-            line.checkBox->setChecked(true);
+    for (const auto &row : std::as_const(dayRows)) {
+        if (row.checkBox) {
+            row.checkBox->setEnabled(true);
+            row.checkBox->setChecked(true);
         }
-        resetDayRow(line);
+        resetDayRow(row);
     }
     fields->clearErrors();
 }
 
-void WeekdayForm::resetDayRow(const DayRow &line)
+void WeekdayForm::resetDayRow(const DayRow &row)
 {
-    for (qsizetype i = 0; i < line.names.size(); ++i)
-        fields->set(line.names[i], line.defaultValues[i]);
+    for (qsizetype i = 0; i < row.fieldNames.size(); ++i)
+        fields->set(row.fieldNames[i], row.defaultValues[i]);
 }
 
 void WeekdayForm::showDatesFrom(const QDateTime &day)
 {
-    for (const auto &line : std::as_const(dayRows))
-        line.date->setText(DateUtils::format(findFirstDateWithWeekday(day, line.day), DateUtils::MM_DD));
+    for (const auto &row : std::as_const(dayRows))
+        row.date->setText(DateUtils::format(findFirstDateWithWeekday(day, row.weekday), DateUtils::MM_DD));
 }
 
 void WeekdayForm::setAvailableDays(const QDate &begin, const QDate &end)
@@ -108,35 +122,36 @@ void WeekdayForm::setAvailableDays(const QDate &begin, const QDate &end)
 
 void WeekdayForm::setAvailableDays(const QList<QDate> &days)
 {
-    for (auto &line : dayRows) {
+    for (auto &row : dayRows) {
         const bool isAvailable =
-            std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == line.day; });
-        if (line.checkBox->isEnabled())
-            line.wasCheckedBeforeDisabling = line.checkBox->isChecked();
-        line.checkBox->setChecked(isAvailable && line.wasCheckedBeforeDisabling);
-        line.checkBox->setEnabled(isAvailable);
+            std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == row.weekday; });
+        if (row.checkBox->isEnabled())
+            row.wasCheckedBeforeDisabling = row.checkBox->isChecked();
+        row.checkBox->setChecked(isAvailable && row.wasCheckedBeforeDisabling);
+        row.checkBox->setEnabled(isAvailable);
     }
 }
 
 void WeekdayForm::showRecord(const QVariant &record)
 {
-    for (const auto &line : std::as_const(dayRows))
-        if (line.checkBox)
-            line.checkBox->setChecked(std::any_of(line.names.begin(), line.names.end(), [&](const QByteArray &name) {
-                return !value(record, name).toString().trimmed().isEmpty();
-            }));
+    for (const auto &row : std::as_const(dayRows))
+        if (row.checkBox)
+            row.checkBox->setChecked(
+                std::any_of(row.fieldNames.begin(), row.fieldNames.end(), [&](const QByteArray &name) {
+                    return !value(record, name).toString().trimmed().isEmpty();
+                }));
     fields->show(record);
-    for (const auto &line : std::as_const(dayRows))
-        if (line.checkBox && !line.checkBox->isChecked())
-            resetDayRow(line); // shows the initial values, in case the user checks this day later
+    for (const auto &row : std::as_const(dayRows))
+        if (row.checkBox && !row.checkBox->isChecked())
+            resetDayRow(row); // shows the initial values, in case the user checks this day later
 }
 
 void WeekdayForm::copyToDaysBelow(qsizetype from)
 {
-    for (const auto &name : std::as_const(dayRows[from].names))
+    for (const auto &name : std::as_const(dayRows[from].fieldNames))
         if (focusFirstInvalidField(fields->control(name)))
             return;
     for (auto below = from + 1; below < dayRows.size(); ++below)
-        for (qsizetype i = 0; i < dayRows[from].names.size(); ++i)
-            fields->set(dayRows[below].names[i], fields->value(dayRows[from].names[i]));
+        for (qsizetype i = 0; i < dayRows[from].fieldNames.size(); ++i)
+            fields->set(dayRows[below].fieldNames[i], fields->value(dayRows[from].fieldNames[i]));
 }

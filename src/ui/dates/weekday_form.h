@@ -29,7 +29,7 @@ public:
         bool hasCheckBoxes = true; // without checkboxes, the fields of all days are saved
     };
     static const Options defaultOptions;
-    explicit WeekdayForm(const DayFieldsFactory &fieldsOf, const Options &options = defaultOptions);
+    explicit WeekdayForm(const DayFieldsFactory &createDayFields, const Options &options = defaultOptions);
 
     FieldTable *fields;
 
@@ -54,15 +54,17 @@ protected:
 private:
     struct DayRow
     {
-        int day = 0;
+        int weekday = 0; // 0 is Sunday
         QCheckBox *checkBox = nullptr;
         QLabel *date = nullptr;
-        QList<QByteArray> names{};
+        QList<QByteArray> fieldNames{};
         QVariantList defaultValues{};
         bool wasCheckedBeforeDisabling = true; // whether the user had checked the day before it was disabled
     };
+    QWidget *createDayNameWidget(const DayRow &row) const;
+    QWidget *createCopyDownButton(qsizetype rowIndex);
     void showRecord(const QVariant &record);
-    void resetDayRow(const DayRow &line);
+    void resetDayRow(const DayRow &row);
     void copyToDaysBelow(qsizetype from);
 
     QList<DayRow> dayRows;
