@@ -9,9 +9,11 @@ namespace {
 // Returns an integer as a text with a decimal point: scaledIntegerToText(1250, 2) is "12.50".
 QString scaledIntegerToText(qint64 scaled, int decimals)
 {
-    const QString digits =
-        QString::number(scaled < 0 ? -quint64(scaled) : quint64(scaled)).rightJustified(decimals + 1, u'0');
-    return (scaled < 0 ? "-" : "") + digits.chopped(decimals) + (decimals ? '.' + digits.right(decimals) : QString());
+    const bool isNegative = scaled < 0;
+    const quint64 absolute = isNegative ? -quint64(scaled) : quint64(scaled);
+    const QString digits = QString::number(absolute).rightJustified(decimals + 1, u'0');
+    const QString fraction = decimals ? '.' + digits.right(decimals) : QString();
+    return (isNegative ? "-" : "") + digits.chopped(decimals) + fraction;
 }
 
 } // namespace
@@ -24,11 +26,11 @@ std::optional<QString> normalizeTypedAmount(const QString &text, const AmountFor
     auto number = text.normalized(QString::NormalizationForm_KC).trimmed().replace(u'。', u'.');
     if (withThousandsSeparators.match(number).hasMatch())
         number.remove(u',');
-    const QString decimals = format.floatFigure ? QString("(\\.[0-9]{0,%1})?").arg(format.floatFigure) : QString();
-    const QRegularExpression validNumber(QString("\\A%1(?=\\.?[0-9])[0-9]{0,%2}%3\\z")
-                                             .arg(format.isNonNegative ? "" : "-?")
-                                             .arg(format.intFigure)
-                                             .arg(decimals));
+    const QString sign = format.isNonNegative ? "" : "-?";
+    const QString atLeastOneDigit = "(?=\\.?[0-9])";
+    const QString integerPart = QString("[0-9]{0,%1}").arg(format.intFigure);
+    const QString decimalPart = format.floatFigure ? QString("(\\.[0-9]{0,%1})?").arg(format.floatFigure) : QString();
+    const QRegularExpression validNumber("\\A" + sign + atLeastOneDigit + integerPart + decimalPart + "\\z");
     if (!text.isEmpty() && !validNumber.match(number).hasMatch())
         return {};
     return formatAmount(number, format);
@@ -47,7 +49,8 @@ QString formatAmount(const QString &text, const AmountFormat &format)
     if (!scaled)
         return number; // the text is empty or "-", or the number is too large
     QString result = scaledIntegerToText(*scaled, decimals);
-    while (!format.isMoney && result.contains(u'.') && (result.endsWith(u'0') || result.endsWith(u'.')))
+    const bool omitsTrailingZeros = !format.isMoney;
+    while (omitsTrailingZeros && result.contains(u'.') && (result.endsWith(u'0') || result.endsWith(u'.')))
         result.chop(1);
     return result;
 }

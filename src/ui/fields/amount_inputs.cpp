@@ -81,7 +81,7 @@ void NumericTextinput::setText(const QString &text)
     if (formatted == this->text())
         return;
     if (!formattedAmount())
-        showFieldHint(this, {});
+        showFieldHint(this, {}); // removes the hint about the invalid text
     const bool isAllSelected = hasFocus() && selectedText() == this->text();
     QLineEdit::setText(formatted);
     if (isAllSelected) // selects the new text, too, so that typing still replaces all of it
@@ -136,13 +136,17 @@ QString PercentageInput::ratio() const
 {
     if (text().isEmpty())
         return {};
+    // Rounds to a tenth of a percent, because 12.3 / 100 isn't exactly 0.123.
     const double typed = value();
     return Num(isPercent ? std::round(typed * 10) / 1000 : typed).toString();
 }
 
 void PercentageInput::setRatio(const QString &newRatio)
 {
-    setText(isPercent && !newRatio.isEmpty() ? Num(std::round(newRatio.toDouble() * 1000) / 10).toString() : newRatio);
+    if (isPercent && !newRatio.isEmpty())
+        setText(Num(std::round(newRatio.toDouble() * 1000) / 10).toString());
+    else
+        setText(newRatio);
 }
 
 // Ignores a typed percent sign, because the field already shows one.
@@ -209,9 +213,10 @@ void ResrvSuggestNumbericTextInput::setRowsOfReadOnlyList(const QVariantList &ro
     if (rows.isEmpty()) // there are no rows: for example, a guest who stays only during the day has no nightly rates
         return closeDropDown();
     list->selectRow(current);
-    // High enough for up to eight rows.
-    list->setFixedHeight(list->horizontalHeader()->sizeHint().height() +
-                         std::min(int(rows.size()), 8) * list->verticalHeader()->defaultSectionSize() + 2);
+    constexpr int maxVisibleRows = 8, borders = 2;
+    const int visibleRows = std::min(int(rows.size()), maxVisibleRows);
+    const int headerHeight = list->horizontalHeader()->sizeHint().height();
+    list->setFixedHeight(headerHeight + visibleRows * list->verticalHeader()->defaultSectionSize() + borders);
 }
 
 QWidget *ResrvSuggestNumbericTextInput::createDropDownPanel()

@@ -36,8 +36,9 @@ ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)
 
 void ChoiceBox::setValue(const QString &value)
 {
-    if (!unlistedValue.isEmpty())
-        removeItem(findData(std::exchange(unlistedValue, {})));
+    const auto previousUnlistedValue = std::exchange(unlistedValue, {});
+    if (!previousUnlistedValue.isEmpty())
+        removeItem(findData(previousUnlistedValue));
     if (findData(value) < 0 && !value.isEmpty()) {
         unlistedValue = value;
         addItem(value, value);

@@ -104,87 +104,109 @@ void DropField::closeAfterMousePick()
 
 void DropField::handleButtonPress()
 {
-    const bool gotFocus = std::exchange(isFocusedByMouse, false);
+    const bool gotFocusByThisClick = std::exchange(isFocusedByMouse, false);
     const bool isClearing = policy.button == DropDownPolicy::Clears && !text().isEmpty();
-    if (isClearing)
+    if (isClearing) {
         clearValue();
-    if (isDropDownOpen() && policy.button != DropDownPolicy::Opens && !isClearing)
+        if (gotFocusByThisClick && showWhenFocusIn)
+            openDropDown();
+    } else if (isDropDownOpen() && policy.button != DropDownPolicy::Opens) {
         closeDropDown();
-    else if (!isClearing || (gotFocus && showWhenFocusIn))
+    } else {
         openDropDown();
+    }
+}
+
+// Whether the focus moves to another field, and not only to the panel or to another window.
+bool DropField::isLeavingField(const QFocusEvent &event) const
+{
+    const auto *focused = QApplication::focusWidget();
+    const bool isInPanel = dropDown && dropDown->isAncestorOf(focused);
+    return !isWindowSwitch(event.reason()) && focused != edit && !isInPanel;
+}
+
+static QKeyCombination pressedKeyCombination(const QKeyEvent &key)
+{
+    return QKeyCombination(key.modifiers() & ~Qt::KeypadModifier, Qt::Key(key.key()));
+}
+
+// The shortcuts of this field take precedence over those of the window. The exception is F1: on some screens it starts
+// a search, and the user expects to type the search text next.
+bool DropField::handleShortcutOverride(QKeyEvent *key)
+{
+    if (key->key() == Qt::Key_F1)
+        return false;
+    const bool isOpenKey = pressedKeyCombination(*key) == policy.openKey && button->isVisible();
+    const bool isAltShortcut = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
+    const bool isFunctionKey = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
+    const bool isShortcutOfWindow = !isOpenKey && (isAltShortcut || isFunctionKey);
+    wasShortcutBlockedByInvalidText = isShortcutOfWindow && !commitBeforeShortcut(*key);
+    if (!isOpenKey && !wasShortcutBlockedByInvalidText)
+        return false;
+    key->accept(); // the key press then comes to this field instead of running the window's shortcut
+    return true;
+}
+
+bool DropField::handleKeyPressInText(QKeyEvent *key)
+{
+    if (std::exchange(wasShortcutBlockedByInvalidText, false))
+        return true;
+    const bool wasOpen = isDropDownOpen();
+    // Ignores Key_unknown, which is the key code of some letters on foreign keyboards. A missing `closeKey` has the
+    // same value.
+    const auto &openOrCloseKey = wasOpen ? policy.closeKey : policy.openKey;
+    if (key->key() != Qt::Key_unknown && pressedKeyCombination(*key) == openOrCloseKey) {
+        if (wasOpen)
+            closeDropDown();
+        else
+            openDropDown();
+        return true;
+    }
+    isHandlingKeyPress = true;
+    const bool isHandled = handleKeyPress(key);
+    isHandlingKeyPress = false;
+    return isHandled;
 }
 
 bool DropField::eventFilter(QObject *object, QEvent *event)
 {
-    const auto focusReason = [event] { return static_cast<QFocusEvent *>(event)->reason(); };
-    const auto isLeavingField = [&] {
-        const auto *focused = QApplication::focusWidget();
-        return !isWindowSwitch(focusReason()) && focused != edit && !(dropDown && dropDown->isAncestorOf(focused));
-    };
-    if (object != edit) {
-        if (event->type() == QEvent::FocusOut && isLeavingField())
+    const bool isInPanel = object != edit; // for example a filter
+    if (isInPanel) {
+        if (event->type() == QEvent::FocusOut && isLeavingField(*static_cast<QFocusEvent *>(event)))
             closeAndCommit();
         return event->type() == QEvent::KeyPress && forwardPanelKeyToField(static_cast<QKeyEvent *>(event));
     }
-    const auto pressedKeys = [event] {
-        const auto *key = static_cast<QKeyEvent *>(event);
-        return QKeyCombination(key->modifiers() & ~Qt::KeypadModifier, Qt::Key(key->key()));
-    };
     switch (event->type()) {
-    case QEvent::ShortcutOverride: {
-        // The shortcuts of this field take precedence over those of the window. The exception is F1: on some screens it
-        // starts a search, and the user expects to type the search text next.
-        const auto *key = static_cast<QKeyEvent *>(event);
-        if (key->key() == Qt::Key_F1)
-            return false;
-        const bool isOpenKey = pressedKeys() == policy.openKey && button->isVisible();
-        const bool isAltShortcut = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
-        const bool isFunctionKey = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
-        const bool isShortcutOfWindow = !isOpenKey && (isAltShortcut || isFunctionKey);
-        wasShortcutBlockedByInvalidText = isShortcutOfWindow && !commitBeforeShortcut(*key);
-        if (!isOpenKey && !wasShortcutBlockedByInvalidText)
-            return false;
-        event->accept();
-        return true;
-    }
-    case QEvent::KeyPress: {
-        if (std::exchange(wasShortcutBlockedByInvalidText, false))
-            return true;
-        auto *key = static_cast<QKeyEvent *>(event);
-        const bool wasOpen = isDropDownOpen();
-        // Ignores Key_unknown, which is the key code of some letters on foreign keyboards. A missing `closeKey` has the
-        // same value.
-        if (key->key() != Qt::Key_unknown && pressedKeys() == (wasOpen ? policy.closeKey : policy.openKey)) {
-            if (wasOpen)
-                closeDropDown();
-            else
-                openDropDown();
-            return true;
-        }
-        isHandlingKeyPress = true;
-        const bool isHandled = handleKeyPress(key);
-        isHandlingKeyPress = false;
-        return isHandled;
-    }
-    case QEvent::FocusIn:
+    case QEvent::ShortcutOverride:
+        return handleShortcutOverride(static_cast<QKeyEvent *>(event));
+    case QEvent::KeyPress:
+        return handleKeyPressInText(static_cast<QKeyEvent *>(event));
+    case QEvent::FocusIn: {
         // If the user has clicked the field, the panel isn't opened here, but when the click reaches the text or the
         // button.
-        isFocusedByMouse = focusReason() == Qt::MouseFocusReason;
-        if (showWhenFocusIn && !isFocusedByMouse && !isWindowSwitch(focusReason()))
+        const auto reason = static_cast<QFocusEvent *>(event)->reason();
+        isFocusedByMouse = reason == Qt::MouseFocusReason;
+        if (showWhenFocusIn && !isFocusedByMouse && !isWindowSwitch(reason))
             openDropDown(DropDown::Automatic);
         return false;
+    }
     case QEvent::MouseButtonPress: {
-        const bool gotFocus = std::exchange(isFocusedByMouse, false);
-        if ((gotFocus && showWhenFocusIn) || edit->isReadOnly())
+        const bool gotFocusByThisClick = std::exchange(isFocusedByMouse, false);
+        if ((gotFocusByThisClick && showWhenFocusIn) || edit->isReadOnly())
             openDropDown();
         return false;
     }
-    case QEvent::FocusOut:
+    case QEvent::FocusOut: {
         isFocusedByMouse = false;
-        if (isLeavingField() &&
-            !(focusReason() == Qt::MouseFocusReason && blockSubmitClickIfInvalid(QApplication::focusWidget())))
+        const auto &focusOut = *static_cast<QFocusEvent *>(event);
+        if (!isLeavingField(focusOut))
+            return false;
+        const bool isClickBlocked =
+            focusOut.reason() == Qt::MouseFocusReason && blockSubmitClickIfInvalid(QApplication::focusWidget());
+        if (!isClickBlocked)
             closeAndCommit();
         return false;
+    }
     default:
         return false;
     }
@@ -218,8 +240,11 @@ bool DropField::blockSubmitClickIfInvalid(QWidget *pressed)
     // the button later. In a table cell, Enter doesn't press the button. So the click is accepted there, and the form
     // that it saves waits for the validation, and finds the error at the table.
     const auto *button = qobject_cast<QPushButton *>(pressed);
-    if (!button || !button->isDefault() || Control::tableOfCellEditor(this) ||
-        commitBeforeShortcut(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
+    const bool wouldSubmitForm = button && button->isDefault() && !Control::tableOfCellEditor(this);
+    if (!wouldSubmitForm)
+        return false;
+    const bool isTextValid = commitBeforeShortcut(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier));
+    if (isTextValid)
         return false;
     closeDropDown();
     new NextMousePressBlocker(pressed);
@@ -230,7 +255,8 @@ void DropField::closeAndCommit()
 {
     closeDropDown();
     commitText();
-    const ActionCallScope change({}, createSubmitDelayToken(this));
+    // The requests that the signal triggers hold the token, so a save of the form waits for them.
+    const ActionCallScope requestsOfReceivers({}, createSubmitDelayToken(this));
     Q_EMIT editingFinished();
 }
 

@@ -97,6 +97,11 @@ private:
     void openPanel(DropDown::OpenReason reason);
     void updateEditability();
     void handleButtonPress();
+    // These two functions return true to keep the event from the line edit.
+    bool handleShortcutOverride(QKeyEvent *key);
+    bool handleKeyPressInText(QKeyEvent *key);
+
+    bool isLeavingField(const QFocusEvent &event) const;
     bool blockSubmitClickIfInvalid(QWidget *pressed);
     void closeAndCommit();
     bool forwardPanelKeyToField(QKeyEvent *key);

@@ -36,13 +36,13 @@ int TextEditManager::nearestEditablePosition(int position, int direction) const
 
 TextWithCaret TextEditManager::applyKey(const TextWithCaret &state, int key, const QString &typed) const
 {
-    const auto withCharacter = [&](QChar character) {
+    const auto withCharacterAtCaret = [&](QChar character) {
         return TextWithCaret{QString(state.text).replace(state.caret, 1, character),
                              nearestEditablePosition(state.caret + 1)};
     };
     switch (key) {
     case Qt::Key_Left:
-    case Qt::Key_Backspace:
+    case Qt::Key_Backspace: // only moves the caret: the next character replaces the previous one
         return {state.text, nearestEditablePosition(state.caret - 1, -1)};
     case Qt::Key_Right:
         return {state.text, nearestEditablePosition(state.caret + 1)};
@@ -50,12 +50,14 @@ TextWithCaret TextEditManager::applyKey(const TextWithCaret &state, int key, con
         return {state.text, nearestEditablePosition(0)};
     case Qt::Key_End:
         return {state.text, int(state.text.size())};
-    case Qt::Key_Delete:
-        return state.caret < masks.size() && masks[state.caret].accepts ? withCharacter(defaultCharacter) : state;
-    default:
-        return typed.size() == 1 && typed[0].isPrint() && acceptsCharacterAt(state.caret, typed[0])
-                   ? withCharacter(typed[0])
-                   : state;
+    case Qt::Key_Delete: {
+        const bool isEditablePosition = state.caret < masks.size() && masks[state.caret].accepts;
+        return isEditablePosition ? withCharacterAtCaret(defaultCharacter) : state;
+    }
+    default: {
+        const bool isValid = typed.size() == 1 && typed[0].isPrint() && acceptsCharacterAt(state.caret, typed[0]);
+        return isValid ? withCharacterAtCaret(typed[0]) : state;
+    }
     }
 }
 
@@ -153,20 +155,24 @@ void EditMaskInput::focusInEvent(QFocusEvent *event)
 
 void EditMaskInput::mousePressEvent(QMouseEvent *event)
 {
-    const auto hasError = [](const QWidget *field) { return field && field->property("error").toBool(); };
-    const bool isFirst = !std::exchange(wasClickedSinceFocusOrKeyPress, true);
-    bool retypesWholeText =
-        hasSelectedText() || (isFirst && (hasNoKeyPressSinceFocus || hasError(this) || hasError(parentWidget())));
+    const bool isFirstClick = !wasClickedSinceFocusOrKeyPress;
+    wasClickedSinceFocusOrKeyPress = true;
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
-    // A click moves the caret to the start if the user will probably type the whole text again. That is the case on the
-    // first click, after an error, on a double click, if the field is empty, and on a click behind the text.
-    int caret = editManager.nearestEditablePosition(cursorPositionAt(event->pos()));
+    int clickedPosition = editManager.nearestEditablePosition(cursorPositionAt(event->pos()));
     const bool isLastDigitMissing = text().endsWith(editManager.defaultCharacter);
-    if (caret == text().size() && isLastDigitMissing)
-        caret = editManager.nearestEditablePosition(caret - 1, -1);
-    retypesWholeText |= event->type() == QEvent::MouseButtonDblClick;
-    const bool movesToStart = !editManager.masks.isEmpty() &&
-                              (retypesWholeText || caret == text().size() || text() == editManager.applyMask({}));
-    setCursorPosition(movesToStart ? editManager.nearestEditablePosition(0) : caret);
+    if (clickedPosition == text().size() && isLastDigitMissing)
+        clickedPosition = editManager.nearestEditablePosition(clickedPosition - 1, -1);
+
+    // The caret moves to the start if the user will probably type the whole text again.
+    const auto hasError = [](const QWidget *field) { return field && field->property("error").toBool(); };
+    const bool isFirstClickAfterFocusOrError =
+        isFirstClick && (hasNoKeyPressSinceFocus || hasError(this) || hasError(parentWidget()));
+    const bool isDoubleClick = event->type() == QEvent::MouseButtonDblClick;
+    const bool isBlank = text() == editManager.applyMask({});
+    const bool isBehindText = clickedPosition == text().size();
+    const bool retypesWholeText =
+        hasSelectedText() || isFirstClickAfterFocusOrError || isDoubleClick || isBlank || isBehindText;
+    const bool movesToStart = retypesWholeText && !editManager.masks.isEmpty();
+    setCursorPosition(movesToStart ? editManager.nearestEditablePosition(0) : clickedPosition);
 }

@@ -9,34 +9,43 @@
 
 namespace FileUtil {
 
-static void showFileDialog(QWidget *parent, QFileDialog::FileMode mode, const QStringList &filters,
-                           const std::function<void(const QStringList &paths)> &chosen, const QString &name = {},
-                           const QString &title = {})
+static void showOpenDialog(QWidget *parent, QFileDialog::FileMode mode, const QStringList &filters,
+                           const QString &title, const std::function<void(const QStringList &paths)> &chosen)
 {
     auto *dialog = new QFileDialog(parent, title);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(mode);
-    if (mode == QFileDialog::AnyFile)
-        dialog->setAcceptMode(QFileDialog::AcceptSave);
     if (!filters.isEmpty())
         dialog->setNameFilters(filters);
-    dialog->selectFile(name);
-    dialog->setDefaultSuffix(QFileInfo(name).suffix()); // added if the user types a name without a suffix
     QObject::connect(dialog, &QFileDialog::filesSelected, dialog, chosen);
+    dialog->open();
+}
+
+static void showSaveDialog(QWidget *parent, const QString &defaultName,
+                           const std::function<void(const QString &path)> &chosen)
+{
+    auto *dialog = new QFileDialog(parent);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(QFileDialog::AnyFile);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->selectFile(defaultName);
+    dialog->setDefaultSuffix(QFileInfo(defaultName).suffix()); // added if the user types a name without a suffix
+    QObject::connect(dialog, &QFileDialog::filesSelected, dialog,
+                     [chosen](const QStringList &paths) { chosen(paths.value(0)); });
     dialog->open();
 }
 
 void openSingleWndForUpload(QWidget *parent, const Callback<QString> &chosen, const QStringList &filters,
                             const QString &title)
 {
-    showFileDialog(
-        parent, QFileDialog::ExistingFile, filters, [chosen](const QStringList &paths) { chosen(paths.value(0)); }, {},
-        title);
+    showOpenDialog(parent, QFileDialog::ExistingFile, filters, title,
+                   [chosen](const QStringList &paths) { chosen(paths.value(0)); });
 }
 
 void openMultipleWndForUpload(QWidget *parent, const Callback<QStringList> &chosen, const QStringList &filters)
 {
-    showFileDialog(parent, QFileDialog::ExistingFiles, filters, [chosen](const QStringList &paths) { chosen(paths); });
+    showOpenDialog(parent, QFileDialog::ExistingFiles, filters, {},
+                   [chosen](const QStringList &paths) { chosen(paths); });
 }
 
 QString fileNameWithoutFolders(const QString &name)
@@ -50,25 +59,22 @@ QString fileNameWithoutFolders(const QString &name)
 void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content)
 {
     // The name may be the title of a report. Characters that aren't allowed in file names are replaced.
-    static const QRegularExpression forbidden(QStringLiteral("[\\/:*?\"<>|]"));
-    showFileDialog(
-        parent, QFileDialog::AnyFile, {},
-        [content](const QStringList &paths) {
-            QSaveFile file(paths.value(0));
-            if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
-                TheAlert::show(paths.value(0) + '\n' + file.errorString());
-            else
-                showToast(Language::text("comm_save_success"));
-        },
-        fileNameWithoutFolders(QString(name).replace(forbidden, QStringLiteral("-"))));
+    static const QRegularExpression forbiddenCharacters(QStringLiteral("[\\/:*?\"<>|]"));
+    const auto defaultName = fileNameWithoutFolders(QString(name).replace(forbiddenCharacters, QStringLiteral("-")));
+    showSaveDialog(parent, defaultName, [content](const QString &path) {
+        QSaveFile file(path);
+        const bool isSaved = file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commit();
+        if (isSaved)
+            showToast(Language::text("comm_save_success"));
+        else
+            TheAlert::show(path + '\n' + file.errorString());
+    });
 }
 
 void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const TransferOptions<QString> &transfer)
 {
-    showFileDialog(
-        parent, QFileDialog::AnyFile, {},
-        [=](const QStringList &paths) { downLoadFile(fileId, paths.value(0), transfer); },
-        fileNameWithoutFolders(name));
+    showSaveDialog(parent, fileNameWithoutFolders(name),
+                   [=](const QString &path) { downLoadFile(fileId, path, transfer); });
 }
 
 } // namespace FileUtil

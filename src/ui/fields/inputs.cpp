@@ -129,7 +129,8 @@ MemberCardNumberInput::MemberCardNumberInput(QWidget *parent)
 
 void MemberCardNumberInput::handleEnteredNumber()
 {
-    const bool isEdited = isModified(), isTyped = isEdited && !text().isEmpty();
+    const bool isEdited = isModified();
+    const bool isTyped = isEdited && !text().isEmpty();
     setModified(false);
     Q_EMIT entered(isTyped);
     const auto submitDelayToken = isEdited ? createSubmitDelayToken(this) : nullptr;
@@ -139,7 +140,8 @@ void MemberCardNumberInput::handleEnteredNumber()
 
 void MemberCardNumberInput::emitFieldLeft(bool isTyped, const std::shared_ptr<void> &submitDelayToken)
 {
-    const ActionCallScope change({}, submitDelayToken);
+    // The requests that the receiver sends hold the token, so a save of the form waits for them.
+    const ActionCallScope requestsOfReceiver({}, submitDelayToken);
     // If fieldLeft() opens a window, the window must ignore the keys that the user is already typing in the next field.
     // This scope marks the window as a later result of the user's action.
     const UserActionScope userActionScope(UserActionId::current());
@@ -199,9 +201,11 @@ std::optional<int> CusNumericStepper::parseCount(QString text) const
 {
     if (text.endsWith(suffix()))
         text.chop(suffix().size());
+    const auto validText = normalizeTypedAmount(text, {.floatFigure = 0});
     bool isNumber = false;
-    const int count = normalizeTypedAmount(text, {.floatFigure = 0}).value_or(QString()).toInt(&isNumber);
-    return isNumber && count >= minimum() && count <= maximum() ? std::optional(count) : std::nullopt;
+    const int count = validText.value_or(QString()).toInt(&isNumber);
+    const bool isInRange = count >= minimum() && count <= maximum();
+    return isNumber && isInRange ? std::optional(count) : std::nullopt;
 }
 
 bool CusNumericStepper::isInvalidCount() const { return lastValidValue && !parseCount(text()); }
@@ -224,7 +228,7 @@ void CusNumericStepper::discardInvalidCount()
 {
     if (isInvalidCount()) {
         lineEdit()->setText(QSpinBox::textFromValue(value()) + suffix());
-        showFieldHint(this, {});
+        showFieldHint(this, {}); // removes the hint about the invalid text
     }
     lastValidValue.reset();
     clearFieldError(this);

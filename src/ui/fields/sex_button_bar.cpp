@@ -41,11 +41,13 @@ void SexButtonBar::updateTexts()
     // language files.
     static const QHash<QString, QString> textKeys{
         {StaticConst::SEX_MALE, "male"}, {StaticConst::SEX_FEMALE, "female"}, {"0", "basic:unknow"}};
-    const bool usesTextKeys = !Language::locale().startsWith("zh") && !Language::locale().startsWith("en");
+    const bool hasTableNames = Language::locale().startsWith("zh") || Language::locale().startsWith("en");
     for (const auto &row : codeRows) {
-        const auto key = textKeys.value(value(row, "code").toString());
-        names.append(usesTextKeys && !key.isEmpty() ? Language::text(key)
-                                                    : localizedValue(row, "descript|descriptEn").toString());
+        const auto textKey = textKeys.value(value(row, "code").toString());
+        if (hasTableNames || textKey.isEmpty())
+            names.append(localizedValue(row, "descript|descriptEn").toString());
+        else
+            names.append(Language::text(textKey));
     }
     const QSignalBlocker signalBlocker(this);
     setTexts(names);

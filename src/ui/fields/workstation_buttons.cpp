@@ -25,19 +25,24 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     Column{"reset_cache_info", Row{openFolderButton, stretch},
            resetPanel->createOkCancelButtons([this] { confirmAndResetCache(); })}
         .attachTo(resetPanel->content());
-    connect(this, &QToolButton::clicked, resetPanel, [this] { resetPanel->open(nullptr, true); });
+    connect(this, &QToolButton::clicked, resetPanel, [this] {
+        QWidget *const inMiddleOfWindow = nullptr;
+        constexpr bool isModal = true;
+        resetPanel->open(inMiddleOfWindow, isModal);
+    });
 }
 
 void ResetCacheButton::confirmAndResetCache()
 {
+    const auto resetCacheIfConfirmed = [this](TheAlert::Button pressed) {
+        if (pressed != TheAlert::OK)
+            return;
+        EncryptedLocalStoreUtil::requestAllCodeTables();
+        resetPanel->close();
+        Q_EMIT logoutRequested();
+    };
     TheAlert::show(Language::text("return_ture_label"), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {this, [this](TheAlert::Button pressed) {
-                        if (pressed != TheAlert::OK)
-                            return;
-                        EncryptedLocalStoreUtil::requestAllCodeTables();
-                        resetPanel->close();
-                        Q_EMIT logoutRequested();
-                    }});
+                   {this, resetCacheIfConfirmed});
 }
 
 SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
