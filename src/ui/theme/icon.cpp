@@ -117,8 +117,8 @@ constexpr struct
 class TintedIcon : public QIconEngine
 {
 public:
-    TintedIcon(const char *glyph, std::optional<Theme::Colour> fixedColour)
-        : svgFileName(glyph)
+    TintedIcon(const char *svgFileName, std::optional<Theme::Colour> fixedColour)
+        : svgFileName(svgFileName)
         , fixedColour(fixedColour)
     {}
 
@@ -173,10 +173,9 @@ private:
 
 QIcon createIconByName(const char *name, std::optional<Theme::Colour> fixedColour)
 {
-    for (const auto &[known, glyph] : iconSvgFiles) {
-        if (qstrcmp(known, name) == 0)
-            return QIcon(new TintedIcon(glyph, fixedColour));
-    }
+    for (const auto &iconFile : iconSvgFiles)
+        if (qstrcmp(iconFile.name, name) == 0)
+            return QIcon(new TintedIcon(iconFile.svgFileName, fixedColour));
     qWarning("There is no icon named %s.", name);
     return {};
 }

@@ -18,19 +18,19 @@ QString ElidedLabel::elidedText() const
 
 QSize ElidedLabel::minimumSizeHint() const
 {
-    const auto full = QLabel::minimumSizeHint();
-    return {std::min(full.width(), fontMetrics().horizontalAdvance(QStringLiteral("MM..."))), full.height()};
+    const auto wholeText = QLabel::minimumSizeHint();
+    const int shortestTextWidth = fontMetrics().horizontalAdvance(QStringLiteral("MM..."));
+    return {std::min(wholeText.width(), shortestTextWidth), wholeText.height()};
 }
 
 void ElidedLabel::paintEvent(QPaintEvent *event)
 {
-    if (const auto text = elidedText(); text == this->text() || wordWrap()) {
-        QLabel::paintEvent(event);
-    } else {
-        QPainter painter(this);
-        style()->drawItemText(&painter, contentsRect(), int(alignment()), palette(), isEnabled(), text,
-                              foregroundRole());
-    }
+    const auto shownText = elidedText();
+    if (shownText == text() || wordWrap())
+        return QLabel::paintEvent(event);
+    QPainter painter(this);
+    style()->drawItemText(&painter, contentsRect(), int(alignment()), palette(), isEnabled(), shownText,
+                          foregroundRole());
 }
 
 bool ElidedLabel::event(QEvent *event)

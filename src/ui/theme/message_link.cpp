@@ -8,9 +8,10 @@ std::function<void(Num stayId)> MessageLink::openStay;
 QList<Num> MessageLink::parseStayIds(const QString &parameters)
 {
     QList<Num> ids;
-    for (const auto &pair : parameters.split(u'&')) {
-        const auto parts = pair.split(u'=');
-        if (const double id = parts.value(1).toDouble(); parts.size() == 2 && id > 0)
+    for (const auto &parameter : parameters.split(u'&')) {
+        const auto nameAndValue = parameter.split(u'=');
+        const double id = nameAndValue.value(1).toDouble();
+        if (nameAndValue.size() == 2 && id > 0)
             ids.append(id);
     }
     return ids;

@@ -26,8 +26,20 @@ QStringList fontFamilies()
             "sans-serif"};
 }
 
-// Returns the style sheet, with each @Name replaced by its colour or size and all lengths scaled. Radii are rounded
-// down, because Qt draws square corners if two radii are longer than the side.
+// Returns the colour or size with this name, as it is written in a style sheet: "#2b69d2" or "8px".
+QString styleSheetValue(const QByteArray &name)
+{
+    bool isKnownName = false;
+    const int rgb = QMetaEnum::fromType<Theme::Colour>().keyToValue(name, &isKnownName);
+    if (isKnownName)
+        return QColor(QRgb(rgb)).name();
+    const int points = QMetaEnum::fromType<Theme::Size>().keyToValue(name, &isKnownName);
+    if (!isKnownName)
+        qFatal("The style sheet uses an unknown name: %s", name.constData());
+    return QString::number(Theme::size(points)) + "px";
+}
+
+// Returns the style sheet, with each @Name replaced by its colour or size and all lengths scaled.
 QString loadStyleSheet()
 {
     QFile file(":/theme.qss");
@@ -35,28 +47,24 @@ QString loadStyleSheet()
         qFatal("The style sheet is missing from the program.");
     static const QRegularExpression comment(R"(/\*.*?\*/)", QRegularExpression::DotMatchesEverythingOption);
     const QString text = QString::fromUtf8(file.readAll()).remove(comment);
-    static const QRegularExpression pattern(R"(@(\w+)|(radius: )?\b(\d+(?:\.\d+)?)px)");
+    static const QRegularExpression nameOrLength(R"(@(?<name>\w+)|(?<radius>radius: )?\b(?<length>\d+(?:\.\d+)?)px)");
     QString result;
     result.reserve(text.size() + 2000);
     qsizetype endOfLastMatch = 0;
-    for (auto matches = pattern.globalMatch(text); matches.hasNext();) {
+    for (auto matches = nameOrLength.globalMatch(text); matches.hasNext();) {
         const auto match = matches.next();
         result += QStringView(text).mid(endOfLastMatch, match.capturedStart() - endOfLastMatch);
         endOfLastMatch = match.capturedEnd();
-        const QByteArray name = match.captured(1).toLatin1();
-        if (name.isEmpty()) {
-            const double points = match.capturedView(3).toDouble();
-            const int length = match.hasCaptured(2) ? int(points * scaleFactor) : Theme::size(points);
-            result += match.captured(2) + QString::number(length) + "px";
+        const QByteArray name = match.captured("name").toLatin1();
+        if (!name.isEmpty()) {
+            result += styleSheetValue(name);
             continue;
         }
-        bool isKnownName = false;
-        if (const int rgb = QMetaEnum::fromType<Theme::Colour>().keyToValue(name, &isKnownName); isKnownName)
-            result += QColor(QRgb(rgb)).name();
-        else if (const int points = QMetaEnum::fromType<Theme::Size>().keyToValue(name, &isKnownName); isKnownName)
-            result += QString::number(Theme::size(points)) + "px";
-        else
-            qFatal("The style sheet uses an unknown name: %s", name.constData());
+        // Radii are rounded down, because Qt draws square corners if two radii are longer than the side.
+        const QString radius = match.captured("radius");
+        const double points = match.captured("length").toDouble();
+        const int pixels = radius.isEmpty() ? Theme::size(points) : int(points * scaleFactor);
+        result += radius + QString::number(pixels) + "px";
     }
     return result += QStringView(text).mid(endOfLastMatch);
 }
@@ -152,8 +160,9 @@ double Theme::currentScaleFactor() { return scaleFactor; }
 
 double Theme::computeScaleFactorForWindow(const QSize &window)
 {
-    const double fitting = std::min(window.width() / 1024.0, window.height() / 768.0);
-    return fitting > 1 ? (1 + fitting) / 2 : fitting;
+    // On a large window, half of the additional space is used for larger widgets, and the rest for more content.
+    const double fillingWindow = std::min(window.width() / 1024.0, window.height() / 768.0);
+    return fillingWindow > 1 ? (1 + fillingWindow) / 2 : fillingWindow;
 }
 
 int Theme::size(double points) { return points > 0 ? std::max(1, qRound(points * scaleFactor)) : 0; }

@@ -28,11 +28,13 @@ public:
 
     State validate(QString &text, int &caret) const override
     {
-        static const QRegularExpression breaks("[\\r\\n]+"), blanks("[\\r\\n\\t]+"), spaces("\\p{Zs}");
-        const bool isSecret = field->echoMode() != QLineEdit::Normal; // spaces count in a password
-        if (!isSecret)
-            text.replace(spaces, " "); // such as no-break spaces and the wide space of Chinese texts
-        if (const auto &separators = isSecret ? breaks : blanks; text.contains(separators)) {
+        static const QRegularExpression lineBreaks("[\\r\\n]+"), lineBreaksAndTabs("[\\r\\n\\t]+");
+        static const QRegularExpression unusualSpaces("\\p{Zs}");       // such as the wide space of Chinese texts
+        const bool isPassword = field->echoMode() != QLineEdit::Normal; // may contain tabs and unusual spaces
+        if (!isPassword)
+            text.replace(unusualSpaces, " ");
+        const auto &separators = isPassword ? lineBreaks : lineBreaksAndTabs;
+        if (text.contains(separators)) {
             const auto joinLines = [&separators](const QString &part) {
                 return part.split(separators, Qt::SkipEmptyParts).join(u' ');
             };
@@ -70,14 +72,21 @@ static bool acceptsFreeText(const QLineEdit *field)
 static void scrollToTextStart(QLineEdit *field)
 {
     const bool isLocked = field->isReadOnly() || !field->isEnabled();
-    const bool isEditableWithoutFocus = !isLocked && !field->hasFocus() && acceptsFreeText(field);
+    if (isLocked) {
+        field->setProperty(savedCursorPositionProperty, {});
+        field->setCursorPosition(0);
+        return;
+    }
+    if (field->hasFocus() || !acceptsFreeText(field)) { // the cursor stays
+        field->setProperty(savedCursorPositionProperty, {});
+        return;
+    }
     // If text is selected, the user is about to replace it, for example in a table cell that has just opened. So the
     // cursor must not move.
-    if (isEditableWithoutFocus && (field->cursorPosition() == 0 || field->hasSelectedText()))
+    if (field->cursorPosition() == 0 || field->hasSelectedText())
         return;
-    field->setProperty(savedCursorPositionProperty, isEditableWithoutFocus ? field->cursorPosition() : QVariant());
-    if (isLocked || isEditableWithoutFocus)
-        field->setCursorPosition(0);
+    field->setProperty(savedCursorPositionProperty, field->cursorPosition());
+    field->setCursorPosition(0);
 }
 
 // Whether the field accepts text from an input method. Without this check, the user could change a read-only text, or
@@ -91,12 +100,13 @@ static bool acceptsInputMethodText(const QLineEdit &field, const QEvent &event)
     if (!(hints & Qt::ImhLatinOnly))
         return true;
     const bool acceptsAccents = hints & Qt::ImhPreferLatin;
-    if (!acceptsAccents || event.type() == QEvent::InputMethodQuery)
-        return acceptsAccents;
-    const auto &composed = static_cast<const QInputMethodEvent &>(event);
-    return composed.preeditString().isEmpty() && std::ranges::all_of(composed.commitString(), [](QChar letter) {
-               return letter.script() <= QChar::Script_Latin;
-           });
+    if (!acceptsAccents)
+        return false;
+    if (event.type() == QEvent::InputMethodQuery)
+        return true;
+    const auto &input = static_cast<const QInputMethodEvent &>(event);
+    const auto isLatin = [](QChar letter) { return letter.script() <= QChar::Script_Latin; };
+    return input.preeditString().isEmpty() && std::ranges::all_of(input.commitString(), isLatin);
 }
 
 static bool changesValueOnWheel(const QWidget *widget)
@@ -117,30 +127,34 @@ void ThemeProxyStyle::polish(QWidget *widget)
     // a guest, for example.
     if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText)
         label->setTextFormat(Qt::PlainText);
-    if (auto *field = qobject_cast<QLineEdit *>(widget)) {
-        field->installEventFilter(this);
-        disconnect(field, nullptr, this, nullptr);
-        connect(field, &QLineEdit::textChanged, this, [field] {
-            if (field->isModified()) // the user can also type in a table cell that doesn't have the focus yet
-                field->setProperty(savedCursorPositionProperty, {});
-            else
-                scrollToTextStart(field);
-        });
-        connect(field, &QLineEdit::editingFinished, this, [field] {
-            // This signal is also emitted when the user switches to another program. The cursor must not move then,
-            // because the field would lose the text that the user is composing with an input method.
-            if (field->isActiveWindow())
-                scrollToTextStart(field);
-        });
-        scrollToTextStart(field);
-        if (!field->validator())
-            field->setValidator(new TextNormalizingValidator(field));
-    }
+    if (auto *field = qobject_cast<QLineEdit *>(widget))
+        polishLineEdit(field);
     if (changesValueOnWheel(widget)) {
         if (widget->focusPolicy() == Qt::WheelFocus)
             widget->setFocusPolicy(Qt::StrongFocus);
         widget->installEventFilter(this);
     }
+}
+
+void ThemeProxyStyle::polishLineEdit(QLineEdit *field)
+{
+    field->installEventFilter(this);
+    disconnect(field, nullptr, this, nullptr);
+    connect(field, &QLineEdit::textChanged, this, [field] {
+        if (field->isModified()) // the user can also type in a table cell that doesn't have the focus yet
+            field->setProperty(savedCursorPositionProperty, {});
+        else
+            scrollToTextStart(field);
+    });
+    connect(field, &QLineEdit::editingFinished, this, [field] {
+        // This signal is also emitted when the user switches to another program. The cursor must not move then, because
+        // the field would lose the text that the user is composing with an input method.
+        if (field->isActiveWindow())
+            scrollToTextStart(field);
+    });
+    scrollToTextStart(field);
+    if (!field->validator())
+        field->setValidator(new TextNormalizingValidator(field));
 }
 
 void ThemeProxyStyle::applyStyleSheetToWindow(QWidget *window)
@@ -162,30 +176,44 @@ void ThemeProxyStyle::unpolish(QWidget *widget)
 
 bool ThemeProxyStyle::eventFilter(QObject *object, QEvent *event)
 {
-    auto *field = qobject_cast<QLineEdit *>(object);
-    if (event->type() == QEvent::WinIdChange)
+    if (event->type() == QEvent::WinIdChange) // the widget is shown as a window
         applyStyleSheetToWindow(static_cast<QWidget *>(object));
-    if (!field) {
-        // When the user scrolls a form with the mouse wheel, the combo boxes and spin boxes below the mouse must not
-        // change.
-        auto *widget = static_cast<QWidget *>(object);
-        const bool isIgnoredWheel =
-            event->type() == QEvent::Wheel && changesValueOnWheel(widget) && !widget->hasFocus();
-        if (isIgnoredWheel)
-            event->ignore();
-        return isIgnoredWheel;
-    }
-    if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
+    if (auto *field = qobject_cast<QLineEdit *>(object))
+        return filterLineEditEvent(field, event);
+    // When the user scrolls a form with the mouse wheel, the combo boxes and spin boxes below the mouse must not
+    // change.
+    auto *widget = static_cast<QWidget *>(object);
+    const bool isIgnoredWheel = event->type() == QEvent::Wheel && changesValueOnWheel(widget) && !widget->hasFocus();
+    if (isIgnoredWheel)
+        event->ignore();
+    return isIgnoredWheel;
+}
+
+bool ThemeProxyStyle::filterLineEditEvent(QLineEdit *field, QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::ReadOnlyChange:
+    case QEvent::EnabledChange:
         scrollToTextStart(field);
-    // While a list of suggestions is open, the field can get this event although it keeps the focus.
-    if (event->type() == QEvent::FocusOut)
-        field->setProperty(savedCursorPositionProperty, field->hasFocus() ? QVariant() : field->cursorPosition());
-    if (const auto cursorPosition = field->property(savedCursorPositionProperty);
-        event->type() == QEvent::FocusIn && cursorPosition.isValid() && !field->hasSelectedText())
-        field->setCursorPosition(cursorPosition.toInt());
-    if (event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery)
+        return false;
+    case QEvent::FocusOut: {
+        // While a list of suggestions is open, the field can get this event although it keeps the focus.
+        const bool keepsFocus = field->hasFocus();
+        field->setProperty(savedCursorPositionProperty, keepsFocus ? QVariant() : field->cursorPosition());
+        return false;
+    }
+    case QEvent::FocusIn: {
+        const auto cursorPosition = field->property(savedCursorPositionProperty);
+        if (cursorPosition.isValid() && !field->hasSelectedText())
+            field->setCursorPosition(cursorPosition.toInt());
+        return false;
+    }
+    case QEvent::InputMethod:
+    case QEvent::InputMethodQuery:
         return !acceptsInputMethodText(*field, *event);
-    return false;
+    default:
+        return false;
+    }
 }
 
 void ThemeProxyStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
@@ -205,7 +233,8 @@ void ThemeProxyStyle::drawPrimitive(PrimitiveElement element, const QStyleOption
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
     painter->translate(option->rect.topLeft());
-    painter->scale(option->rect.width() / 16.0, option->rect.height() / 16.0);
+    painter->scale(option->rect.width() / 16.0,
+                   option->rect.height() / 16.0); // all positions below are within 16 by 16
     const double borderWidth = focused ? 2 : 1;
     painter->setPen(QPen(colour(focused                ? Accent
                                 : !enabled             ? Outline

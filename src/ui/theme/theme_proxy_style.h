@@ -2,6 +2,8 @@
 
 #include <QProxyStyle>
 
+class QLineEdit;
+
 // The part of the program's look that a style sheet can't define, such as distances, delays and the behaviour of
 // controls. Also draws checkboxes and radio buttons, so that they look the same in forms and grids.
 class ThemeProxyStyle : public QProxyStyle
@@ -23,6 +25,8 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    void polishLineEdit(QLineEdit *field);
+    bool filterLineEditEvent(QLineEdit *field, QEvent *event);
     void applyStyleSheetToWindow(QWidget *window);
 
     const QString sheet;
