@@ -56,6 +56,7 @@ void showRightRefusedMessage(const QString &key, const std::optional<UserAuth> &
                    {UserManager::sessionContext(), [closed](TheAlert::Button) { closed(); }});
 }
 
+// Shows a form in which a supervisor can grant the right for one operation.
 void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecords &affected, const Callback<> &granted,
                       const Callback<> &refused)
 {
@@ -76,6 +77,11 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
     const auto isPasswordGiven = [=] {
         return !requirePasswordCheckBox->isChecked() || !password->text().trimmed().isEmpty();
     };
+    const auto sendGrant = [=](const QVariantMap &typed, const CompletionHandler &done) {
+        UserAuthTempFacadeService::saveUserAuthTemp(right.code, affected.accounts, affected.guestNames,
+                                                    typed["supervisor"].toString(), typed["password"].toString(),
+                                                    requirePasswordCheckBox->isChecked() ? "T" : "F", done);
+    };
     auto *dialog = new FormDialog(
         "supervisor_title", QVariantMap(),
         {{"", "supervisor_right", new QLabel(localizedRightName(right))},
@@ -86,11 +92,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
           {.check = required("basic:username_required", isSupervisorCodeValid)}},
          {"password", "basic:password", password, {.check = required("basic:password_required", isPasswordGiven)}},
          {"", nullptr, requirePasswordCheckBox}},
-        [=](const QVariantMap &typed, const CompletionHandler &done) {
-            UserAuthTempFacadeService::saveUserAuthTemp(right.code, affected.accounts, affected.guestNames,
-                                                        typed["supervisor"].toString(), typed["password"].toString(),
-                                                        requirePasswordCheckBox->isChecked() ? "T" : "F", done);
-        });
+        sendGrant);
     // If the dialog is closed without a permission, `refused` must be called, no matter how it was closed.
     const auto isGranted = std::make_shared<bool>(false);
     QObject::connect(dialog, &QObject::destroyed, [=] {
