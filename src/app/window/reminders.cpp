@@ -163,7 +163,8 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     for (const auto &alarm : std::as_const(alarms))
         notices << NoticeBar::Notice{
             .name = alarmNoticeName(alarm.id),
-            .text = Language::text("notice_reminder", DateUtils::format(alarm.times, DateUtils::dayAndTimeMask), alarm.body),
+            .text = Language::text("notice_reminder", DateUtils::format(alarm.times, DateUtils::dayAndTimeMask),
+                                   alarm.body),
             .answers = {{"yes_deal", {this, [this, alarm] { markAlarmAsDone(alarm); }}}, {"notice_later"}},
             .priority = NoticeBar::WaitingGuest};
     NoticeBar::showNotice(notices);
