@@ -55,9 +55,10 @@ void errorMessageHandler(const Fault &fault, bool showAlert)
 
 void startHandlingRemoteFaults()
 {
-    static const auto once = QObject::connect(Service::dispatcher(), &Service::remoteCallFailed, Service::dispatcher(),
-                                              &errorMessageHandler);
-    Q_UNUSED(once)
+    // Static, so that only the first call connects the handler.
+    static const auto connection = QObject::connect(Service::dispatcher(), &Service::remoteCallFailed,
+                                                    Service::dispatcher(), &errorMessageHandler);
+    Q_UNUSED(connection)
 }
 
 } // namespace ExceptUtil

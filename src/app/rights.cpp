@@ -108,7 +108,11 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
 
 } // namespace
 
-bool UserManager::hasRights(const QString &keys) { return checkAuth(keys, true) == "1"; }
+bool UserManager::hasRights(const QString &keys)
+{
+    constexpr bool all = true;
+    return checkAuth(keys, all) == "1";
+}
 
 bool UserManager::checkAuthAndAlert(const QString &keys)
 {

@@ -94,7 +94,9 @@ struct Action
     std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{};
     Text refusalReason{};              // if not empty, it is shown instead of running the action
     ActionFunction<Context> prepare{}; // runs before the question is shown, and calls `done` to continue
-    Text question{};                   // if it is a constant, the names of the records are added
+    // If it is a constant, the names of the records are added: context.names() if that exists, otherwise the names of
+    // the selected rows.
+    Text question{};
     ActionFunction<Context> execute{};
     Text successMessage{};                  // shown as a toast after the call
     std::function<Tile *()> makeFormTile{}; // only on a board: a tile with a form, which replaces `execute`

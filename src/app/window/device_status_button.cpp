@@ -31,8 +31,10 @@ void DeviceStatusButton::openDeviceConnection(const QString &channel, QObject *o
 
 void DeviceStatusButton::closeDeviceConnection()
 {
-    if (auto *channel = std::exchange(deviceChannel, nullptr).data())
-        channel->deleteLater(); // deleted later, because this function may be called by one of its callbacks
+    if (!deviceChannel)
+        return;
+    deviceChannel->deleteLater(); // deleted later, because this function may be called by one of its callbacks
+    deviceChannel = nullptr;
 }
 
 bool DeviceStatusButton::send(const DeviceCommand &command, std::function<void()> sent)

@@ -56,7 +56,8 @@ public:
         title->setText(view->title);
         title->setVisible(!view->title.isEmpty());
         text->setText(view->text);
-        const bool hasButtons = view->ok || view->cancel, isQuestion = view->ok && view->cancel;
+        const bool hasButtons = view->ok || view->cancel;
+        const bool isQuestion = view->ok && view->cancel;
         setStyleClass(text, isQuestion ? "question" : "");
         setMinimumHeight(Theme::size(isQuestion ? 190 : 150));
         bar->setVisible(!hasButtons);
@@ -89,7 +90,7 @@ private:
         , text(new QLabel)
         , bar(new QProgressBar)
         , ok(new QPushButton)
-        , cancel(createPushButton("cancelLabel", this, [this] { runButtonCallback(&ProgressView::cancel); }))
+        , cancel(createPushButton("cancelLabel", this, [this] { handleCancel(); }))
     {
         allowClicksToBypassQueue(this);
         setStyleClass(this, "card");
@@ -105,16 +106,26 @@ private:
             else
                 ok->click();
         });
-        connect(ok, &QPushButton::clicked, this, [this] { runButtonCallback(&ProgressView::ok); });
+        connect(ok, &QPushButton::clicked, this, [this] { handleOk(); });
         Column{title, {text, 1}, bar, Row{{ok, 1}, {cancel, 1}}}.attachTo(this);
     }
 
-    void runButtonCallback(Callback<> ProgressView::*button)
+    void handleOk()
+    {
+        stopAutoOk();
+        if (!views.isEmpty())
+            views.last()->ok();
+    }
+    void handleCancel()
+    {
+        stopAutoOk();
+        if (!views.isEmpty())
+            views.last()->cancel();
+    }
+    void stopAutoOk()
     {
         autoOkTimer.stop();
-        update();
-        if (!views.isEmpty())
-            (views.last()->*button)();
+        update(); // removes the remaining seconds from the button
     }
 
     QList<ProgressView *> views;

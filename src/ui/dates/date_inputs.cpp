@@ -88,6 +88,17 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
     return true;
 }
 
+// Returns the next date with this month and day: 1228 is December 28 of this year or, after that day, of the next.
+static QDate findNextDate(int monthAndDay)
+{
+    // After midnight, guests can still arrive for the previous day, until the hotel closes that business day.
+    const auto today = DateUtils::serverTime().date(), businessDay = DateUtils::bizDate.value().date();
+    const auto earliestDay = businessDay.isValid() ? std::min(today, businessDay) : today;
+    const bool isInNextYear = monthAndDay < earliestDay.month() * 100 + earliestDay.day();
+    const int year = isInNextYear ? earliestDay.year() + 1 : earliestDay.year();
+    return {year, monthAndDay / 100, monthAndDay % 100};
+}
+
 // Parses the text of a field for future dates. The user can type 1228 in place of the year, which means the next
 // December 28. That is valid only if the user has typed exactly these four digits, and nothing after them.
 static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTime &base, const QString &text,
@@ -109,12 +120,7 @@ static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTi
     const bool isRestUnchanged = wasFieldEmpty || date.date() == base.date();
     if (!field.hasTypedOnlyFourDigits() || !date.isValid() || !isRestUnchanged)
         return {};
-    // After midnight, guests can still arrive for the previous day, until the hotel closes that business day.
-    const auto today = DateUtils::serverTime().date(), bizDay = DateUtils::bizDate.value().date();
-    const auto earliestDay = bizDay.isValid() ? std::min(today, bizDay) : today;
-    const bool isInNextYear = typedMonthAndDay < earliestDay.month() * 100 + earliestDay.day();
-    const int year = isInNextYear ? earliestDay.year() + 1 : earliestDay.year();
-    const QDate day(year, typedMonthAndDay / 100, typedMonthAndDay % 100);
+    const QDate day = findNextDate(typedMonthAndDay);
     return day.isValid() ? dateTimeAt(day, date.time()) : QDateTime();
 }
 

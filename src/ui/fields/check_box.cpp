@@ -12,8 +12,15 @@ CheckBox::CheckBox(const QString &textKey, QWidget *parent)
 
 QString CheckBox::value() const
 {
-    const QString values[] = {UNCHECKED, INDETERMINATE, CHECKED};
-    return values[checkState()];
+    switch (checkState()) {
+    case Qt::Unchecked:
+        return UNCHECKED;
+    case Qt::PartiallyChecked:
+        return INDETERMINATE;
+    case Qt::Checked:
+        return CHECKED;
+    }
+    Q_UNREACHABLE();
 }
 
 void CheckBox::setValue(const QString &value)

@@ -27,6 +27,7 @@ void SelectAllInput::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);
     wasClickedSinceFocus = false;
+    // After Tab or a shortcut, QLineEdit has already selected the text.
     if (event->reason() == Qt::MouseFocusReason || event->reason() == Qt::OtherFocusReason)
         selectAll();
 }

@@ -5,8 +5,10 @@
 #include "hotel/shared/constants.h"
 #include "ui/grids/record_model.h"
 
+constexpr int maxSexButtonWidth = 150;
+
 SexButtonBar::SexButtonBar(QWidget *parent)
-    : SingleChoiceButtonBar({}, 150, parent)
+    : SingleChoiceButtonBar({}, maxSexButtonWidth, parent)
 {
     connect(Language::instance(), &Language::textsChanged, this, &SexButtonBar::updateTexts);
 }

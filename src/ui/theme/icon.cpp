@@ -188,8 +188,9 @@ QIcon icon(const char *name, Theme::Colour colour) { return createIconByName(nam
 QIcon createColourSquareIcon(const QColor &colour)
 {
     const int iconSize = Theme::size(Theme::Icon);
-    QPixmap pixmap(QSize(iconSize, iconSize) * 2);
-    pixmap.setDevicePixelRatio(2);
+    constexpr int pixelRatio = 2; // so that the icon is also sharp on screens with a high resolution
+    QPixmap pixmap(QSize(iconSize, iconSize) * pixelRatio);
+    pixmap.setDevicePixelRatio(pixelRatio);
     pixmap.fill(Qt::transparent);
     QPainter painter(&pixmap);
     painter.setRenderHint(QPainter::Antialiasing);
