@@ -13,8 +13,10 @@ RECORDS(Accredit)
 QString Accredit::description() const
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    const auto way = code ? LanguageUtil::localizedName(code->descript, code->descriptEn) : QString();
-    return QStringList{uncapturedAmount().toString(), way, maskCardAndIdNumbers(cardNo)}.join(u' ').simplified();
+    const auto paymentName = code ? LanguageUtil::localizedName(code->descript, code->descriptEn) : QString();
+    return QStringList{uncapturedAmount().toString(), paymentName, maskCardAndIdNumbers(cardNo)}
+        .join(u' ')
+        .simplified();
 }
 
 Accredit Accredit::withCapturedAmount(Money part, const QString &reference, const QString &date,
@@ -33,11 +35,11 @@ Accredit Accredit::withCapturedAmount(Money part, const QString &reference, cons
     updatedHold.useCashier = UserManager::getCashier();
     updatedHold.useBizDate = DateUtils::bizDate;
     const bool hasDate = date.size() == 8, hasTime = time.size() == 6;
-    if (!hasDate)
-        updatedHold.useDatetime = now;
-    else if (!hasTime)
+    if (hasDate && hasTime)
+        updatedHold.useDatetime = DateUtils::stringToDate(date + time, "YYYYMMDDJJNNSS");
+    else if (hasDate)
         updatedHold.useDatetime = DateUtils::stringToDate(date, DateUtils::YMD_NS);
     else
-        updatedHold.useDatetime = DateUtils::stringToDate(date + time, "YYYYMMDDJJNNSS");
+        updatedHold.useDatetime = now;
     return updatedHold;
 }

@@ -15,8 +15,10 @@ struct Accredit : OperationInfo
     FIELD(int, number)
     FIELDS(QString, "", taCode, cardNo)
     FIELD(QDateTime, expiryDate)
-    FIELDS(QString, "", curExchgNo, authNo)
-    FIELDS(Money, 0, amount, amountForeign, amountUse)
+    FIELD(QString, curExchgNo, "") // the terminal's reference number, or the voucher number that the user has entered
+    FIELD(QString, authNo, "")     // the bank's authorisation number
+    FIELDS(Money, 0, amount, amountForeign)
+    FIELD(Money, amountUse, 0) // the part of the amount that was charged
     static constexpr QLatin1String Reserved{"R"}, Charged{"O"}, Released{"X"}; // values of `tag`
     FIELD(QString, tag, Reserved)
     FIELD(QDateTime, createBizDate)
@@ -43,7 +45,8 @@ namespace AccreditFacadeService {
 inline constexpr auto destination = "accreditFacadeService";
 // `kind` is one of Accredit::Place.
 inline constexpr Remote<void(int kind, Accredit, QString user, int accnt)> saveAccredit{destination, "saveAccredit"};
-inline constexpr Remote<void(QString, Accredit, QString user, int accnt)> updateAccredit{destination, "updateAccredit"};
+inline constexpr Remote<void(QString alwaysEmpty, Accredit, QString user, int accnt)> updateAccredit{destination,
+                                                                                                     "updateAccredit"};
 inline constexpr Remote<QVariantList(int, QString)> listAccredit{destination, "listAccredit"};
 inline constexpr Remote<QVariantList(QString, QString)> listAccreditTagR{destination, "listAccreditTagR"};
 inline constexpr Remote<QVariant(QString, QString)> tansferAccreditToMasterBase{destination,

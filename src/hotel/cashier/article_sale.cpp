@@ -22,18 +22,27 @@ constexpr const char *paymentArrangeCode = "99";
 
 constexpr const char *saleRequestSubjectPrefix = "sale ";
 
+// Returns the settlement of the sale whose charge is `sentCharge`, or nothing if the sale wasn't posted.
+std::optional<QString> findSettlementId(const QList<Account> &folio, const Account &sentCharge)
+{
+    for (const auto &line : folio) {
+        const bool isSettled = line.closeId.orZero() > 0;
+        if (isSettled && line.taCode == sentCharge.taCode && line.charge == sentCharge.charge &&
+            DateUtils::datetimeCompare(line.genDate, sentCharge.genDate) == 0)
+            return line.closeId.toString();
+    }
+    return {};
+}
+
 void fetchSettlementIdOfSale(const PendingRequest &sent, const Callback<std::optional<QString>> &found,
                              const Callback<Fault> &failed)
 {
-    const auto sold = toRecord<Account>(sent.what);
-    const auto findLine = [sold, found](const QList<Account> &lines) {
-        for (const auto &line : lines)
-            if (line.taCode == sold.taCode && line.charge == sold.charge && line.closeId.orZero() > 0 &&
-                DateUtils::datetimeCompare(line.genDate, sold.genDate) == 0)
-                return found(line.closeId.toString());
-        found({});
+    const auto sentCharge = toRecord<Account>(sent.what);
+    const auto passSettlementId = [sentCharge, found](const QList<Account> &folio) {
+        found(findSettlementId(folio, sentCharge));
     };
-    AccountFacadeService::listOpenAndSettledLines(sold.accnt, {UserManager::sessionContext(), findLine}, failed);
+    AccountFacadeService::listOpenAndSettledLines(sentCharge.accnt, {UserManager::sessionContext(), passSettlementId},
+                                                  failed);
 }
 
 const SendOnce<QString> pendingSaleChecker{.findResultOnServer = fetchSettlementIdOfSale};
@@ -51,7 +60,7 @@ Num ArticleSale::salesAccount()
 
 bool ArticleSale::paymentNeedsBankCardNumber(const CodeTransaction &way)
 {
-    const bool isBankCard = way.codeTag.mid(1, 1) != u'0';
+    const bool isBankCard = way.codeTag.mid(1, 1) != u'0'; // the second digit of `codeTag` stands for bank cards
     return isBankCard && !isMemberPayment(paymentKindOf(way));
 }
 
@@ -86,17 +95,18 @@ Money ArticleSale::amountDue() const
     return due;
 }
 
-QList<CardPayment> ArticleSale::terminalPayments() const
+QList<CardPayment> ArticleSale::chargedPayments() const
 {
-    auto chargedPayments = payments;
-    chargedPayments.removeIf([](const CardPayment &payment) { return !payment.charged; });
-    return chargedPayments;
+    auto charged = payments;
+    charged.removeIf([](const CardPayment &payment) { return !payment.charged; });
+    return charged;
 }
 
 void ArticleSale::discardUnchargedPayments(const Fault &fault)
 {
-    if (fault.kind == Fault::Business)
-        payments = terminalPayments();
+    const bool isSaleRefused = fault.kind == Fault::Business;
+    if (isSaleRefused)
+        payments = chargedPayments();
     else if (!payments.isEmpty() && !payments.last().charged)
         payments.removeLast();
 }
@@ -123,6 +133,7 @@ QString ArticleSale::validationError() const
                                   LanguageUtil::localizedName(article.descript, article.descriptEn));
     if (articles.isEmpty())
         return Language::text("no_little_things_no_enter_acc");
+    // The whole sale is posted as one charge, with the transaction code of the first article.
     const auto article = LocalDBUtil::getCodeArticleByCode(articles.first().code);
     if (!article || !LocalDBUtil::getCodeTransactionByCode(article->taCode))
         return Language::text("sale_no_charge_code", article ? article->taCode : QString());
@@ -147,11 +158,13 @@ Account ArticleSale::createChargeLine() const
     line.quantity = 1;
     line.charge = totalPrice();
     line.articleCode = frontDeskSalesArticleCode;
-    line.taNo = hasGeneratedVoucherNumber ? QString("") : taNo;
-    QStringList terminalRemarks; // includes card payments that the user has entered by hand
-    for (const auto &payment : payments)
-        if (payment.st)
+    line.taNo = hasGeneratedVoucherNumber ? QString("") : taNo; // the payments get the generated numbers
+    QStringList terminalRemarks;
+    for (const auto &payment : payments) {
+        const bool isCardPayment = payment.st.has_value(); // charged at the terminal, or entered by hand
+        if (isCardPayment)
             terminalRemarks += payment.line->taRemark;
+    }
     line.taRemark = terminalRemarks.isEmpty() ? remark : terminalRemarks.join(u' ');
     return line;
 }
@@ -177,11 +190,9 @@ QList<AccountArticle> ArticleSale::createArticleLines() const
     return lines;
 }
 
-void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &posted, const Callback<Fault> &failed) const
+QList<Account> ArticleSale::createPaymentLines() const
 {
-    auto chargedLine = createChargeLine();
-    chargedLine.genDate = startedAt;
-    QList<Account> paymentLines;
+    QList<Account> lines;
     for (const auto &payment : payments) {
         auto line = *payment.line;
         line.bizDate = DateUtils::bizDate;
@@ -190,10 +201,17 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
         // Payments with a code for refunds have to be posted as negative amounts. The amount may already be negative.
         if (line.pay > Money(0) && paymentKindOf(line.taCode) == PaymentKind::Refund)
             line.pay = -line.pay;
-        paymentLines.append(line);
+        lines.append(line);
     }
+    return lines;
+}
+
+void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &posted, const Callback<Fault> &failed) const
+{
+    auto chargeLine = createChargeLine();
+    chargeLine.genDate = startedAt;
     PendingRequest request;
-    const auto amount = chargedLine.charge.toString();
+    const auto amount = chargeLine.charge.toString();
     // Several sales may be pending at the same time, so each has its own subject.
     request.subject = saleRequestSubjectPrefix + amount;
     for (const auto &article : articles)
@@ -201,11 +219,34 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     request.begun = startedAt;
     request.text = Language::text("sale_of", amount);
     request.amount = amount;
-    request.what = QVariant::fromValue(chargedLine);
-    const auto sendRequest = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, chargedLine,
-                                             createArticleLines(), paymentLines);
+    request.what = QVariant::fromValue(chargeLine);
+    const auto sendRequest = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, chargeLine,
+                                             createArticleLines(), createPaymentLines());
     SendOnce<QString>{.request = request, .send = sendRequest, .findResultOnServer = fetchSettlementIdOfSale}(
         posted, request.createNotSentNoteFaultHandler(failed));
+}
+
+static SoldArticle soldArticleFromRow(const QVariant &row, const QList<CodeArticle> &allArticles)
+{
+    SoldArticle article;
+    article.descript = value(row, "item").toString();
+    article.descriptEn = value(row, "itemEn").toString();
+    article.num = value(row, "count").toDouble();
+    if (article.num != DecimalQuantity(0)) // in these rows, "price" is the amount for all pieces
+        article.price = value(row, "price").toDouble() / article.num.toDouble();
+    const auto sameName = std::ranges::find(allArticles, article.descript, &CodeArticle::descript);
+    if (sameName != allArticles.end())
+        article.code = sameName->code;
+    return article;
+}
+
+static Account paymentLineFromRow(const QVariant &row)
+{
+    Account line;
+    line.taDescript = value(row, "type").toString();
+    line.taDescriptEn = value(row, "typeEn").toString();
+    line.pay = value(row, "price").toDouble();
+    return line;
 }
 
 ArticleSale ArticleSale::fromRowsOfSettlement(const QVariantList &closedRows, const QString &closeId)
@@ -218,31 +259,17 @@ ArticleSale ArticleSale::fromRowsOfSettlement(const QVariantList &closedRows, co
             text += (text.isEmpty() ? "" : "  ") + more;
     };
     for (const auto &row : closedRows) {
-        const auto fieldText = [&](const char *field) { return value(row, field).toString(); };
-        if (fieldText("closeId") != closeId)
+        if (value(row, "closeId").toString() != closeId)
             continue;
         sale.saleTime = value(row, "genDate").toDateTime();
-        const bool isPayment = fieldText("item").isEmpty();
+        const bool isPayment = value(row, "item").toString().isEmpty();
         if (isPayment) {
-            appendText(sale.taNo, fieldText("taNo"));
+            appendText(sale.taNo, value(row, "taNo").toString());
             appendText(sale.remark, lineReasonAndRemarkText(row));
-            Account line;
-            line.taDescript = fieldText("type");
-            line.taDescriptEn = fieldText("typeEn");
-            line.pay = value(row, "price").toDouble();
-            sale.payments.emplaceBack().line = line;
-            continue;
+            sale.payments.emplaceBack().line = paymentLineFromRow(row);
+        } else {
+            sale.articles.append(soldArticleFromRow(row, allArticles));
         }
-        SoldArticle article;
-        article.descript = fieldText("item");
-        article.descriptEn = fieldText("itemEn");
-        article.num = value(row, "count").toDouble();
-        if (article.num != DecimalQuantity(0))
-            article.price = value(row, "price").toDouble() / article.num.toDouble();
-        for (const auto &knownArticle : allArticles)
-            if (article.code.isEmpty() && knownArticle.descript == article.descript)
-                article.code = knownArticle.code;
-        sale.articles.append(article);
     }
     return sale;
 }
@@ -250,7 +277,7 @@ ArticleSale ArticleSale::fromRowsOfSettlement(const QVariantList &closedRows, co
 void addMemberCardToPayment(Account &payment, PaymentKind kind, const CardBase &card)
 {
     if (kind == PaymentKind::Points) {
-        payment.quantity = payment.pay.toDouble();
+        payment.quantity = payment.pay.toDouble(); // the number of points
         payment.taRemark = card.cardNo;
         return;
     }

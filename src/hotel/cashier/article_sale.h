@@ -23,7 +23,7 @@ struct SoldArticle : Record
 struct ArticleSale
 {
     QList<SoldArticle> articles;
-    QList<CardPayment> payments; // card payments in this list have already been charged
+    QList<CardPayment> payments; // in all ways of payment; only card payments have `st`, the terminal's data
     QString taNo;                // the voucher number
     QString remark;
     bool hasGeneratedVoucherNumber = false; // the user hasn't entered the voucher number
@@ -40,8 +40,8 @@ struct ArticleSale
     DecimalQuantity quantity() const;
     Money totalPrice() const;
     Money amountDue() const;
-    QList<CardPayment> terminalPayments() const;
-    QString paymentsText() const; // "Cash 20.00, Bank Card 8.00"
+    QList<CardPayment> chargedPayments() const; // by a card terminal, or entered as already charged
+    QString paymentsText() const;               // "Cash 20.00, Bank Card 8.00"
     // Removes payments after the sale couldn't be posted, so that the user can enter them again. Payments by card
     // terminal are always kept, because the card has been charged. If the server has refused the sale, all other
     // payments are removed. After any other failure, such as a lost connection, only the last payment is removed.
@@ -56,6 +56,7 @@ struct ArticleSale
 
     Account createChargeLine() const;
     QList<AccountArticle> createArticleLines() const;
+    QList<Account> createPaymentLines() const;
     // Posts the sale and passes the settlement's number. `startedAt` is the time at which the user started the sale. It
     // distinguishes a repeated request from a new sale of the same amount.
     void post(const QDateTime &startedAt, const Callback<QString> &posted, const Callback<Fault> &failed) const;

@@ -15,6 +15,8 @@ RECORDS(CardPayment)
 namespace {
 
 // Returns the terminal's data as a text that is stored in the remark of the account line. The server parses this text.
+// For example "A:6222****2222;0115;240115000001;;;G;2712;;80.00;20240115", or for a charged pre-authorisation
+// "预授权确认；6222****2222(卡号)；金额80.00；".
 QString formatTerminalRemark(const CardPayment &payment)
 {
     const auto &st = *payment.st;
@@ -29,12 +31,13 @@ QString formatTerminalRemark(const CardPayment &payment)
 PosSt parseTerminalRemark(const QString &remark)
 {
     PosSt st;
-    const auto written = LineRemark::parse(remark).terminalText;
-    if (!written.startsWith(u"A:")) {
-        st.cardNo = written.section(u'；', 1, 1).section(u'(', 0, 0);
+    const auto text = LineRemark::parse(remark).terminalText;
+    const bool hasAllFields = text.startsWith(u"A:");
+    if (!hasAllFields) { // the text of a charged pre-authorisation only contains the card number
+        st.cardNo = text.section(u'；', 1, 1).section(u'(', 0, 0);
         return st;
     }
-    const auto values = written.mid(2).split(u';');
+    const auto values = text.mid(2).split(u';');
     QString ignored;
     QString *const fields[] = {&st.cardNo,  &st.cdate,     &st.referNo, &st.name,  &st.idno,
                                &st.channel, &st.validDate, &ignored,    &st.money, &st.dealDate};
@@ -62,7 +65,7 @@ Money absoluteAmount(Money amount) { return Money::ofCents(std::abs(amount.cents
 
 // Returns the latest payment that is at least as high as the amount. If there is none, returns the highest payment.
 // Payments for which `isPreferred` returns true take precedence over all others.
-Account *findRefundablePayment(QList<Account> &paid, Money amount,
+Account *findRefundablePayment(QList<Account> &payments, Money amount,
                                const std::function<bool(const Account &)> &isPreferred)
 {
     Account *found = nullptr;
@@ -71,12 +74,39 @@ Account *findRefundablePayment(QList<Account> &paid, Money amount,
             return true;
         if (isPreferred(payment) != isPreferred(*found))
             return isPreferred(payment);
-        return payment.pay >= std::min(found->pay, amount);
+        const bool isHighEnough = payment.pay >= amount;
+        return isHighEnough || payment.pay >= found->pay;
     };
-    for (auto &payment : paid)
+    for (auto &payment : payments)
         if (payment.pay > Money(0) && isBetterThanFound(payment))
             found = &payment;
     return found;
+}
+
+// Returns the payments by card terminal, reduced by the amounts that were already refunded. `terminal` is the type of
+// terminal that is going to make the refund.
+QList<Account> findRefundablePayments(const QList<Account> &folio, const QString &terminal)
+{
+    QList<Account> payments;
+    for (const auto &line : folio) {
+        if (LineRemark::parse(line.taRemark).terminalText.isEmpty())
+            continue;
+        // Also accepts lines whose payment code has no terminal. If an amount was first reserved without a terminal,
+        // and later charged at one, the line still has the code from the first step.
+        const auto type = PosUtil::posType(line.taCode);
+        if (type != terminal && type != PosUtil::EMPTY)
+            continue;
+        if (line.pay > Money(0)) {
+            payments.append(line);
+            continue;
+        }
+        const auto isSameCard = [card = parseTerminalRemark(line.taRemark).cardNo](const Account &payment) {
+            return parseTerminalRemark(payment.taRemark).cardNo == card;
+        };
+        if (auto *original = findRefundablePayment(payments, -line.pay, isSameCard))
+            original->pay += line.pay;
+    }
+    return payments;
 }
 
 } // namespace
@@ -92,6 +122,13 @@ CardPayment CardPayment::fromUnpostedFolioLine(const Account &line)
     payment.line = line;
     payment.room = line.rmno;
     return payment;
+}
+
+Num CardPayment::accnt() const
+{
+    if (line)
+        return line->accnt;
+    return hold ? hold->accnt : Num();
 }
 
 QString CardPayment::description() const
@@ -143,36 +180,20 @@ bool CardPayment::isTerminalPayment(const Account &line)
 
 CardPayment CardPayment::makeRefundFromFolio(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
 {
-    const auto terminal = PosUtil::posType(line.taCode);
-    QList<Account> refundablePayments; // payments by card, reduced by the amounts that were already refunded
-    for (const auto &folioLine : folio) {
-        // Also accepts lines whose payment code has no terminal. If an amount was first reserved without a terminal,
-        // and later charged at one, the line still has the code from the first step.
-        const auto type = PosUtil::posType(folioLine.taCode);
-        if (LineRemark::parse(folioLine.taRemark).terminalText.isEmpty() ||
-            (type != terminal && type != PosUtil::EMPTY))
-            continue;
-        const auto isSameCard = [card = parseTerminalRemark(folioLine.taRemark).cardNo](const Account &payment) {
-            return parseTerminalRemark(payment.taRemark).cardNo == card;
-        };
-        if (folioLine.pay > Money(0))
-            refundablePayments.append(folioLine);
-        else if (auto *original = findRefundablePayment(refundablePayments, -folioLine.pay, isSameCard))
-            original->pay += folioLine.pay;
-    }
+    auto refundablePayments = findRefundablePayments(folio, PosUtil::posType(line.taCode));
+    const auto refundAmount = -line.pay;
+    const auto isChosen = [&](const Account &payment) { return chosen.contains(payment.id); };
+    const auto *original = findRefundablePayment(refundablePayments, refundAmount, isChosen);
+    if (!original)
+        return fromUnpostedFolioLine(line);
     auto refundLine = line;
-    const auto *original = findRefundablePayment(
-        refundablePayments, -line.pay, [&](const Account &folioLine) { return chosen.contains(folioLine.id); });
-    if (original)
-        refundLine.pay = -std::min(original->pay, -line.pay);
-    auto payment = fromUnpostedFolioLine(refundLine);
-    if (original) {
-        const auto amount = payment.st->amount;
-        payment.st = parseTerminalRemark(original->taRemark);
-        payment.st->amount = amount;
-        payment.st->accountId = original->id.toString();
-    }
-    return payment;
+    refundLine.pay = -std::min(original->pay, refundAmount);
+    auto refund = fromUnpostedFolioLine(refundLine);
+    const auto amountText = refund.st->amount;
+    refund.st = parseTerminalRemark(original->taRemark);
+    refund.st->amount = amountText;
+    refund.st->accountId = original->id.toString();
+    return refund;
 }
 
 CardPayment CardPayment::makeRefundOfUnposted(const CardPayment &original)
@@ -224,8 +245,9 @@ bool CardPayment::isSameTransaction(const Account &a, const Account &b)
     const auto reference = parseTerminalRemark(a.taRemark).referNo;
     if (reference.isEmpty() || reference != parseTerminalRemark(b.taRemark).referNo)
         return false;
-    const bool haveSameSign = (a.pay < Money(0)) == (b.pay < Money(0));
-    return haveSameSign || LineRemark::parse(a.taRemark).terminalText == LineRemark::parse(b.taRemark).terminalText;
+    const bool isPaymentAndRefund = (a.pay < Money(0)) != (b.pay < Money(0));
+    const bool haveSameText = LineRemark::parse(a.taRemark).terminalText == LineRemark::parse(b.taRemark).terminalText;
+    return !isPaymentAndRefund || haveSameText;
 }
 
 void CardPayment::applyTerminalResult(const PosSt &result)
@@ -241,18 +263,17 @@ void CardPayment::applyTerminalResult(const PosSt &result)
     }
     if (!hold)
         return;
-    if (line) { // the hold was charged
+    const bool isHoldCharged = line.has_value(), isNewHold = !line && hold->isNew();
+    if (isHoldCharged) {
         hold = hold->withCapturedAmount(processedAmount, result.referNo, result.transDate, result.transTime);
-        return;
-    }
-    if (!hold->isNew()) {
+    } else if (isNewHold) {
+        hold->amount = processedAmount;
+        hold->cardNo = result.cardNo;
+        hold->authNo = result.authNo;
+        hold->curExchgNo = result.referNo;
+        if (const auto until = QDate::fromString("20" + result.validDate, "yyyyMM"); until.isValid())
+            hold->expiryDate = until.startOfDay();
+    } else {
         hold->tag = Accredit::Released;
-        return;
     }
-    hold->amount = processedAmount;
-    hold->cardNo = result.cardNo;
-    hold->authNo = result.authNo;
-    hold->curExchgNo = result.referNo;
-    if (const auto until = QDate::fromString("20" + result.validDate, "yyyyMM"); until.isValid())
-        hold->expiryDate = until.startOfDay();
 }

@@ -11,16 +11,16 @@ struct CardPayment : Record
     Q_GADGET
     FIELD(QString, operation) // one of CardTerminalOperation
     FIELD(QString, taCode)    // payment code, which determines the terminal
-    PART(PosSt, st)
-    PART(Account, line)    // the payment for the account; unset if an amount is only reserved
-    PART(Accredit, hold)   // the pre-authorisation that is created, captured or released
-    FIELD(bool, isSale)    // part of an ArticleSale, which is posted by the caller
-    FIELD(bool, charged)   // the terminal has confirmed the operation
-    FIELD(bool, holdTold)  // the server has recorded the new state of `hold`
-    FIELD(QString, undone) // id of the earlier card transaction that this one reverses
-    FIELD(Num, undoneFrom) // the settlement that the reversed transaction belongs to
-    FIELD(QString, room)   // room of the guest who pays, for notifications
-    FIELD(QDateTime, sent) // time at which it was sent to the terminal
+    PART(PosSt, st)           // the request to the terminal, and later its result
+    PART(Account, line)       // the payment for the account; unset if an amount is only reserved
+    PART(Accredit, hold)      // the pre-authorisation that is created, captured or released
+    FIELD(bool, isSale)       // part of an ArticleSale, which is posted by the caller
+    FIELD(bool, charged)      // the terminal has confirmed the operation
+    FIELD(bool, holdTold)     // the server has recorded the new state of `hold`
+    FIELD(QString, undone)    // id of the earlier card transaction that this one reverses
+    FIELD(Num, undoneFrom)    // the settlement that the reversed transaction belongs to
+    FIELD(QString, room)      // room of the guest who pays, for notifications
+    FIELD(QDateTime, sent)    // time at which it was sent to the terminal
     FIELD(QString, user)
     // The ids of the account lines that this payment is for, separated by ",".
     FIELD(QString, settled)
@@ -58,6 +58,7 @@ struct CardPayment : Record
 
     // The time until which the guest may still enter the PIN at the terminal.
     QDateTime pinEntryDeadline() const { return sent.addMSecs(IPosMisService::cardTerminalOperationTimeout.count()); }
-    Num accnt() const { return line ? line->accnt : hold ? hold->accnt : Num(); }
+    QString number() const { return st->creditNo; }
+    Num accnt() const;
     QString description() const; // "The refund of 80.00"
 };

@@ -32,16 +32,16 @@ QList<CardPayment> pendingPayments()
 
 bool isPaymentBeingProcessed(const CardPayment &payment)
 {
-    return SealedStore::isValueLockedByAnyInstance(pendingPaymentStorePath(), payment.st->creditNo);
+    return SealedStore::isValueLockedByAnyInstance(pendingPaymentStorePath(), payment.number());
 }
 std::shared_ptr<SealedStore::ValueLock> tryLockPayment(const CardPayment &payment)
 {
-    return SealedStore::tryAcquireValueLock(pendingPaymentStorePath(), payment.st->creditNo);
+    return SealedStore::tryAcquireValueLock(pendingPaymentStorePath(), payment.number());
 }
 
 void storePendingPayment(const CardPayment &payment)
 {
-    SealedStore::save(pendingPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment));
+    SealedStore::save(pendingPaymentStorePath(), payment.number(), QVariant::fromValue(payment));
 }
 
 QString createPaymentNumber()
@@ -56,10 +56,11 @@ void saveSlipAccountLocally(const CardPayment &payment)
     if (payment.st->referNo.isEmpty())
         return;
     SealedStore::save(slipAccountsStorePath(), payment.st->referNo, payment.accnt().toDouble());
-    const auto accountsBySlip = SealedStore::versionNumbersByKey(slipAccountsStorePath());
-    if (accountsBySlip.size() > 500) // users no longer have such old slips, so the oldest one can be removed
-        SealedStore::remove(slipAccountsStorePath(),
-                            accountsBySlip.key(*std::min_element(accountsBySlip.begin(), accountsBySlip.end())));
+    const auto versionNumbersBySlip = SealedStore::versionNumbersByKey(slipAccountsStorePath());
+    if (versionNumbersBySlip.size() > 500) { // users no longer have such old slips, so the oldest one can be removed
+        const auto oldestVersion = *std::min_element(versionNumbersBySlip.begin(), versionNumbersBySlip.end());
+        SealedStore::remove(slipAccountsStorePath(), versionNumbersBySlip.key(oldestVersion));
+    }
 }
 
 bool isSlipOfOtherAccount(const CardPayment &payment)
@@ -72,9 +73,12 @@ bool isSlipOfOtherAccount(const CardPayment &payment)
 // reserved amount was released, or because the payment was posted together with its sale.
 Money amountUserMightChargeAgain(const CardPayment &payment)
 {
-    if (!payment.line)
-        return payment.hold && payment.hold->isNew() ? payment.hold->amount : Money(0);
-    return payment.isSale && payment.line->closeId.orZero() > 0 ? Money(0) : payment.line->pay;
+    if (!payment.line) {
+        const bool isNewHold = payment.hold && payment.hold->isNew();
+        return isNewHold ? payment.hold->amount : Money(0);
+    }
+    const bool isPostedWithSale = payment.isSale && payment.line->closeId.orZero() > 0;
+    return isPostedWithSale ? Money(0) : payment.line->pay;
 }
 
 // Stores the ids of the payment's signed slip and pre-authorisation. As soon as the payment belongs to a settlement,
@@ -85,7 +89,7 @@ void storeSlipAndHoldIds(const CardPayment &payment, Num closeId = {})
         saveSlipAccountLocally(payment);
     const bool wasHeld = payment.hold.has_value();
     if (wasHeld || !payment.st->signId.isEmpty())
-        SealedStore::save(slipWithoutSettlementStorePath(), payment.st->creditNo,
+        SealedStore::save(slipWithoutSettlementStorePath(), payment.number(),
                           QVariantMap{{"accnt", payment.accnt().toDouble()},
                                       {"line", payment.line ? payment.line->id.orZero() : 0},
                                       {"accredit", wasHeld ? payment.hold->id.toString() : QString()},
@@ -97,10 +101,12 @@ void storeSlipAndHoldIds(const CardPayment &payment, Num closeId = {})
 // is the settlement.
 Num settlementOfPayment(const CardPayment &payment)
 {
-    if (!payment.line)
+    if (!payment.line) // it reverses a transaction of an earlier settlement
         return payment.undoneFrom;
     return payment.line->isReceivableLine() ? payment.line->id : payment.line->closeId;
 }
+
+CardPaymentError slipAlreadyUsedError() { return {Language::text("card_known"), CardPaymentError::ProgramError}; }
 
 // Whether two account lines are the same payment. `genDate` is the time at which the user started it, so it is unique.
 bool isSamePayment(const Account &a, const Account &b)
@@ -115,18 +121,24 @@ template <class... Answer>
 std::pair<Callback<Answer...>, Callback<Fault>> wrapCallbacksWithTimeout(const Callback<Answer...> &done,
                                                                          const Callback<Fault> &failed)
 {
+    struct ReplyCallbacks
+    {
+        Callback<Answer...> done;
+        Callback<Fault> failed;
+        // Either the reply or the timeout comes first. It takes both callbacks, so that the other one has no effect.
+        ReplyCallbacks take() { return std::exchange(*this, {}); }
+    };
     auto *login = UserManager::sessionContext();
-    // Either the reply or the timeout comes first. It empties both callbacks, so that the other one has no effect.
-    const auto callbacks = std::make_shared<std::pair<Callback<Answer...>, Callback<Fault>>>(done, failed);
+    const auto callbacks = std::make_shared<ReplyCallbacks>(ReplyCallbacks{done, failed});
     QTimer::singleShot(8 * connectionCheckDelay, login, [waiting = std::weak_ptr(callbacks)] {
         Fault timeoutFault;
         timeoutFault.kind = Fault::TimedOut;
         timeoutFault.faultString = connectionFaultText("Client.Error.RequestTimeout");
         if (const auto unanswered = waiting.lock())
-            std::exchange(*unanswered, {}).second(timeoutFault);
+            unanswered->take().failed(timeoutFault);
     });
-    return {{login, [callbacks](const Answer &...answer) { std::exchange(*callbacks, {}).first(answer...); }},
-            {login, [callbacks](const Fault &fault) { std::exchange(*callbacks, {}).second(fault); }}};
+    return {{login, [callbacks](const Answer &...answer) { callbacks->take().done(answer...); }},
+            {login, [callbacks](const Fault &fault) { callbacks->take().failed(fault); }}};
 }
 
 } // namespace
@@ -161,9 +173,10 @@ QString CardPayments::takeDuplicatePaymentWarning(Num account, Money amount)
     for (const auto &number : SealedStore::versionNumbersByKey(unseenPaymentStorePath()).keys()) {
         const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unseenPaymentStorePath(), number));
         const auto paidAmount = amountUserMightChargeAgain(earlierPayment);
-        if (earlierPayment.accnt() != account || (paidAmount != amount && paidAmount != -amount))
+        const bool isRefundNow = paidAmount == -amount;
+        if (earlierPayment.accnt() != account || (paidAmount != amount && !isRefundNow))
             continue;
-        markPaymentAsSeen(earlierPayment);
+        markPaymentAsSeen(earlierPayment); // a user who refunds the payment knows it, so there is no question then
         const auto paidAt = earlierPayment.line ? earlierPayment.line->genDate : earlierPayment.hold->createDatetime;
         if (paidAmount == amount)
             question = Language::text(earlierPayment.isSale ? "card_unsold_alike" : "card_paid_alike",
@@ -174,84 +187,101 @@ QString CardPayments::takeDuplicatePaymentWarning(Num account, Money amount)
 
 void CardPayments::markPaymentAsSeen(const CardPayment &payment)
 {
-    SealedStore::remove(unseenPaymentStorePath(), payment.st->creditNo);
+    SealedStore::remove(unseenPaymentStorePath(), payment.number());
 }
 
-void CardPayments::executeAndPostPayment(const CardPayment &asked, const Callback<CardPayment> &done,
+void CardPayments::executeAndPostPayment(const CardPayment &payment, const Callback<CardPayment> &done,
                                          const Callback<CardPaymentError> &failed, const CardPaymentEntryMethod &entry)
 {
     if (activeTerminal)
         return failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
-    const Callback<> startPayment{this, [=, this] { beginPayment(asked, entry, {done, failed}); }};
-    const Callback<Fault> reportOtherPending{
-        this, [failed](const Fault &why) {
-            failed({.text = faultText(why), .isPending = true, .otherPendingPaymentFault = why});
-        }};
-    const Callback<> checkOtherPayments{
-        this, [=] {
-            if (asked.line && asked.line->isReceivableLine())
-                ReceivableChanges::ensureNoPendingEntry(asked.accnt(), startPayment, reportOtherPending);
-            else
-                Deposits::ensureNoPendingPayment({asked.accnt()}, startPayment, reportOtherPending);
-        }};
-    ensureNoPendingPayments({asked.accnt()}, checkOtherPayments, failed);
+    const Callback<> startPayment{this, [=, this] { beginPayment(payment, entry, {done, failed}); }};
+    const auto checkOtherPayments = [=, this] { ensureNoPendingPaymentWithoutCard(payment, startPayment, failed); };
+    ensureNoPendingPayments({payment.accnt()}, {this, checkOtherPayments}, failed);
+}
+
+// Checks for other payments to the account of the `next` card payment, such as a cash deposit whose reply got lost.
+void CardPayments::ensureNoPendingPaymentWithoutCard(const CardPayment &next, const Callback<> &proceed,
+                                                     const Callback<CardPaymentError> &failed)
+{
+    const auto reportPending = [failed](const Fault &why) {
+        failed({.text = faultText(why), .isPending = true, .otherPendingPaymentFault = why});
+    };
+    const bool isForReceivableAccount = next.line && next.line->isReceivableLine();
+    if (isForReceivableAccount)
+        ReceivableChanges::ensureNoPendingEntry(next.accnt(), proceed, {this, reportPending});
+    else
+        Deposits::ensureNoPendingPayment({next.accnt()}, proceed, {this, reportPending});
+}
+
+// Whether the payment will be posted together with its sale, or by another process.
+bool CardPayments::isPostedElsewhere(const CardPayment &pending) const
+{
+    if (interprocessLocksOfSalePayments.contains(pending.number()))
+        return true;
+    // If a terminal is active, this process itself may have locked the payment.
+    return !activeTerminal && pending.isSale &&
+           (isPaymentBeingProcessed(pending) || ArticleSale::hasSaleAwaitingReply());
 }
 
 void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
                                            const Callback<CardPaymentError> &failed)
 {
-    for (const auto &open : pendingPayments()) {
-        // The payment will be posted together with its sale, or by another process.
-        const bool isPostedElsewhere =
-            interprocessLocksOfSalePayments.contains(open.st->creditNo) ||
-            (!activeTerminal && open.isSale && (isPaymentBeingProcessed(open) || ArticleSale::hasSaleAwaitingReply()));
-        if (!accounts.contains(open.accnt()) || isPostedElsewhere)
+    for (const auto &pending : pendingPayments()) {
+        if (!accounts.contains(pending.accnt()) || isPostedElsewhere(pending))
             continue;
         if (activeTerminal)
             return failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
-        const auto claimed = tryLockPayment(open);
-        if (!claimed) { // another process is handling the payment; try again later, because that process may exit
+        const auto lock = tryLockPayment(pending);
+        if (!lock) { // another process is handling the payment; try again later, because that process may exit
             retryTimer.start(retryInterval);
-            return failed({Language::text("taking_open", open.description()), CardPaymentError::ProgramError});
+            return failed({Language::text("taking_open", pending.description()), CardPaymentError::ProgramError});
         }
-        const Callback<CardPayment> onSuccess{
-            this, [=, this](const CardPayment &earlier) {
-                failed({.text = Language::text("earlier_arrived", earlier.description()), .isPending = true});
-                const bool isUnpostedSalePayment = interprocessLocksOfSalePayments.remove(earlier.st->creditNo);
-                if (isUnpostedSalePayment)
-                    postPaymentLine(earlier, FirstAttempt, {});
-                else
-                    notifyResolved(earlier, true);
-            }};
-        const Callback<CardPaymentError> onFailure{this, [=, this](const CardPaymentError &why) {
-                                                       // If the payment isn't pending any more, the card wasn't
-                                                       // charged. Then the other payments are checked.
-                                                       if (why.isPending)
-                                                           failed(why);
-                                                       else
-                                                           ensureNoPendingPayments(accounts, proceed, failed);
-                                                   }};
-        return resumePayment(open, {onSuccess, onFailure, claimed});
+        const auto reportPosted = [=, this](const CardPayment &earlier) { reportEarlierPayment(earlier, failed); };
+        const auto checkRemainingPayments = [=, this](const CardPaymentError &why) {
+            // If the payment isn't pending any more, the card wasn't charged.
+            if (why.isPending)
+                failed(why);
+            else
+                ensureNoPendingPayments(accounts, proceed, failed);
+        };
+        return resumePayment(
+            pending,
+            {.done = {this, reportPosted}, .failed = {this, checkRemainingPayments}, .interprocessPaymentLock = lock});
     }
     proceed();
 }
 
-bool CardPayments::setOutcomeReportedByUser(const QString &unknown, bool wasCharged)
+// Called if an earlier payment has succeeded, so that the amount due has changed.
+void CardPayments::reportEarlierPayment(const CardPayment &earlier, const Callback<CardPaymentError> &failed)
+{
+    failed({.text = Language::text("earlier_arrived", earlier.description()), .isPending = true});
+    const bool isUnpostedSalePayment = interprocessLocksOfSalePayments.remove(earlier.number());
+    const PaymentCallbacks noCaller;
+    constexpr bool isPosted = true;
+    if (isUnpostedSalePayment)
+        postPaymentLine(earlier, FirstAttempt, noCaller);
+    else
+        notifyResolved(earlier, isPosted);
+}
+
+bool CardPayments::setOutcomeReportedByUser(const QString &paymentNumber, bool wasCharged)
 {
     auto openPayments = pendingPayments();
     const auto found = std::find_if(openPayments.begin(), openPayments.end(), [&](const CardPayment &payment) {
-        return payment.st->creditNo == unknown && !payment.charged;
+        return payment.number() == paymentNumber && !payment.charged;
     });
     if (found == openPayments.end())
         return false;
     auto payment = *found;
     if (wasCharged) {
-        payment.applyTerminalResult(PosSt(*payment.st));
+        payment.applyTerminalResult(PosSt(*payment.st)); // there is no reply, so the data of the request are used
         storePendingPayment(payment);
-        if (const auto claimed = tryLockPayment(payment)) // a locked payment is posted when the terminal replies
-            sendTerminalResultToServer(payment, Retry, {.interprocessPaymentLock = claimed});
+        if (const auto lock = tryLockPayment(payment)) // a locked payment is posted when the terminal replies
+            sendTerminalResultToServer(payment, Retry, {.interprocessPaymentLock = lock});
     } else {
-        finishPayment(payment, CardPaymentError{}, {});
+        const PaymentCallbacks noCaller;
+        finishPayment(payment, noCaller, CardPaymentError{});
     }
     return true;
 }
@@ -278,29 +308,36 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMetho
     payment.user = UserManager::getUserCode();
     if (payment.isSale)
         currentSalePaymentNumbers.insert(number);
-    if (entry.mode != CardPaymentEntryMethod::EnterAlreadyChargedPayment)
-        return runTerminalOperation(payment, isStatusQuery ? Retry : FirstAttempt, caller);
+    if (entry.mode == CardPaymentEntryMethod::EnterAlreadyChargedPayment)
+        recordAlreadyChargedPayment(payment, entry, caller);
+    else
+        runTerminalOperation(payment, isStatusQuery ? Retry : FirstAttempt, caller);
+}
+
+void CardPayments::recordAlreadyChargedPayment(CardPayment payment, const CardPaymentEntryMethod &entry,
+                                               const PaymentCallbacks &caller)
+{
     auto enteredResult = entry.terminalDataTypedByUser;
-    enteredResult.creditNo = number;
+    enteredResult.creditNo = payment.number();
     enteredResult.amount = payment.st->amount;
     payment.applyTerminalResult(enteredResult);
     storePendingPayment(payment);
-    const auto recordWithSlip = [=, this](const QString &signId) {
+    const auto sendWithSlip = [=, this](const QString &signId) {
         auto signedPayment = payment;
         signedPayment.st->signId = signId;
         sendTerminalResultToServer(signedPayment, Retry, caller);
     };
-    PosSt slipRequest;
-    slipRequest.creditNo = number;
-    slipRequest.referNo = entry.slipNumber;
-    const auto recordWithStoredSlip = [=](IPosMisService::CardTerminalOutcome, const PosSt &result, const QString &) {
-        recordWithSlip(result.signId);
+    const auto sendWithStoredSlip = [=](IPosMisService::CardTerminalOutcome, const PosSt &result, const QString &) {
+        sendWithSlip(result.signId);
     };
+    PosSt slipRequest;
+    slipRequest.creditNo = payment.number();
+    slipRequest.referNo = entry.slipNumber;
     const bool isStoringSlip =
         !entry.slipNumber.isEmpty() &&
-        sendToTerminal(payment.taCode, CardTerminalOperation::StoreSignedSlip, slipRequest, recordWithStoredSlip);
+        sendToTerminal(payment.taCode, CardTerminalOperation::StoreSignedSlip, slipRequest, sendWithStoredSlip);
     if (!isStoringSlip)
-        recordWithSlip({});
+        sendWithSlip({});
 }
 
 void CardPayments::resumePayment(const CardPayment &payment, const PaymentCallbacks &caller)
@@ -312,7 +349,7 @@ void CardPayments::resumePayment(const CardPayment &payment, const PaymentCallba
 }
 
 // Returns false if there is no terminal for the payment code.
-bool CardPayments::sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
+bool CardPayments::sendToTerminal(const QString &taCode, const QString &operation, const PosSt &request,
                                   IPosMisService::CardTerminalOutcomeHandler answer)
 {
     activeTerminal = IPosMisService::createCardTerminalForPaymentCode(taCode);
@@ -327,9 +364,9 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
             answer(outcome, result, why);
     };
     if (operation == CardTerminalOperation::QueryOutcome)
-        activeTerminal->queryOutcome(asked, answered);
+        activeTerminal->queryOutcome(request, answered);
     else
-        activeTerminal->startCardTerminalOperation(operation, asked, answered);
+        activeTerminal->startCardTerminalOperation(operation, request, answered);
     return true;
 }
 
@@ -338,89 +375,121 @@ void CardPayments::runTerminalOperation(CardPayment payment, Attempt attempt, co
     if (attempt == FirstAttempt)
         payment.sent = QDateTime::currentDateTime();
     storePendingPayment(payment);
-    const IPosMisService::CardTerminalOutcomeHandler answer = [=, this](IPosMisService::CardTerminalOutcome outcome,
-                                                                        const PosSt &result, QString why) mutable {
-        const bool needsAmount = payment.line || (payment.hold && payment.hold->isNew());
-        const bool isAmountMissing = needsAmount && !(parseScaledDecimal(result.amount, 2) > 0);
-        if (outcome == IPosMisService::Done && isAmountMissing) {
-            outcome = IPosMisService::Unknown;
-            why = Language::text("card_answer_unclear");
-        }
-        const auto stored = toRecord<CardPayment>(SealedStore::load(pendingPaymentStorePath(), payment.st->creditNo));
-        // The user may have confirmed the payment meanwhile, see setOutcomeReportedByUser().
-        if (stored.charged && outcome != IPosMisService::Done)
-            return sendTerminalResultToServer(stored, Retry, caller);
-        const bool mayGuestEnterPin = payment.pinEntryDeadline() > QDateTime::currentDateTime();
-        if (attempt == Retry && outcome == IPosMisService::Refused && mayGuestEnterPin) {
-            outcome = IPosMisService::Unknown;
-            why = Language::text("card_guest_pays", payment.pinEntryDeadline().toString(QStringLiteral("HH:mm:ss")));
-        }
-        if (outcome == IPosMisService::Refused)
-            return finishPayment(payment, CardPaymentError{why, result.returnCode}, caller);
-        if (outcome == IPosMisService::Unknown) {
-            if (attempt == FirstAttempt)
-                return runTerminalOperation(payment, Retry, caller);
-            why = Language::text("card_unknown", payment.description(), why);
-            const auto reportKey = payment.st->creditNo + u' ' + UserManager::getUserCode();
-            const bool isUnreported = !caller.failed && !reportedFailures.contains(reportKey);
-            reportedFailures.insert(reportKey);
-            if (isUnreported)
-                Q_EMIT paymentOutcomeUnknown(payment, why);
-            return reportErrorAndRetryLater(
-                {.text = why, .isPending = true, .unresolvedPaymentNumber = payment.st->creditNo}, caller);
-        }
-        payment.applyTerminalResult(result);
-        storePendingPayment(payment);
-        sendTerminalResultToServer(payment, attempt, caller);
+    const auto handleOutcome = [=, this](IPosMisService::CardTerminalOutcome outcome, const PosSt &result,
+                                         const QString &why) {
+        handleTerminalOutcome(payment, attempt, caller, outcome, result, why);
     };
     const QString operation = attempt == Retry ? QString(CardTerminalOperation::QueryOutcome) : payment.operation;
-    if (sendToTerminal(payment.taCode, operation, *payment.st, answer))
+    if (sendToTerminal(payment.taCode, operation, *payment.st, handleOutcome))
         return;
     PosSt noTerminalResult;
     noTerminalResult.returnCode = CardPaymentError::ProgramError;
-    answer(attempt == Retry ? IPosMisService::Unknown : IPosMisService::Refused, noTerminalResult,
-           Language::text("card_no_terminal"));
+    handleOutcome(attempt == Retry ? IPosMisService::Unknown : IPosMisService::Refused, noTerminalResult,
+                  Language::text("card_no_terminal"));
 }
 
-// Sends the result of the terminal to the hotel's server: first the reversed transaction and the pre-authorisation,
-// then the payment itself. If the user logs in to another hotel meanwhile, the payment stays stored until the next
-// login to this one.
+void CardPayments::handleTerminalOutcome(CardPayment payment, Attempt attempt, const PaymentCallbacks &caller,
+                                         IPosMisService::CardTerminalOutcome outcome, const PosSt &result, QString why)
+{
+    const bool needsAmount = payment.line || (payment.hold && payment.hold->isNew());
+    const bool isAmountMissing = needsAmount && !(parseScaledDecimal(result.amount, 2) > 0);
+    if (outcome == IPosMisService::Done && isAmountMissing) {
+        outcome = IPosMisService::Unknown;
+        why = Language::text("card_answer_unclear");
+    }
+    const auto stored = toRecord<CardPayment>(SealedStore::load(pendingPaymentStorePath(), payment.number()));
+    // The user may have confirmed the payment meanwhile, see setOutcomeReportedByUser().
+    if (stored.charged && outcome != IPosMisService::Done)
+        return sendTerminalResultToServer(stored, Retry, caller);
+    // While the guest is entering the PIN, the terminal doesn't know the payment yet and answers the query with a
+    // refusal.
+    const bool mayGuestEnterPin = payment.pinEntryDeadline() > QDateTime::currentDateTime();
+    if (attempt == Retry && outcome == IPosMisService::Refused && mayGuestEnterPin) {
+        outcome = IPosMisService::Unknown;
+        why = Language::text("card_guest_pays", payment.pinEntryDeadline().toString(QStringLiteral("HH:mm:ss")));
+    }
+    if (outcome == IPosMisService::Refused)
+        return finishPayment(payment, caller, CardPaymentError{why, result.returnCode});
+    if (outcome == IPosMisService::Unknown) {
+        if (attempt == FirstAttempt)
+            return runTerminalOperation(payment, Retry, caller); // queries the outcome
+        return reportUnknownOutcome(payment, why, caller);
+    }
+    payment.applyTerminalResult(result);
+    storePendingPayment(payment);
+    sendTerminalResultToServer(payment, attempt, caller);
+}
+
+void CardPayments::reportUnknownOutcome(const CardPayment &payment, const QString &why, const PaymentCallbacks &caller)
+{
+    const auto text = Language::text("card_unknown", payment.description(), why);
+    const auto reportKey = payment.number() + u' ' + UserManager::getUserCode();
+    const bool isUnreported = !caller.failed && !reportedFailures.contains(reportKey);
+    reportedFailures.insert(reportKey);
+    if (isUnreported)
+        Q_EMIT paymentOutcomeUnknown(payment, text);
+    reportErrorAndRetryLater({.text = text, .isPending = true, .unresolvedPaymentNumber = payment.number()}, caller);
+}
+
+// Sends the result of the terminal to the hotel's server: first the reversed transaction or the pre-authorisation, then
+// the payment itself. If the user logs in to another hotel meanwhile, the payment stays stored until the next login to
+// this one.
 void CardPayments::sendTerminalResultToServer(const CardPayment &payment, Attempt attempt,
                                               const PaymentCallbacks &caller)
 {
     const IgnoreFailuresScope backgroundCallScope;
+    if (!payment.undone.isEmpty())
+        markTransactionReversed(payment, caller);
+    else if (payment.hold && !payment.holdTold)
+        sendHoldAndPostPaymentLine(payment, attempt, caller);
+    else
+        postPaymentLine(payment, attempt, caller);
+}
+
+// Returns the fault handler for the requests of this payment.
+Callback<Fault> CardPayments::createRetryHandler(const CardPayment &payment, const PaymentCallbacks &caller)
+{
+    return {UserManager::sessionContext(), [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
+}
+
+void CardPayments::markTransactionReversed(const CardPayment &payment, const PaymentCallbacks &caller)
+{
+    const auto finish = [=, this] { finishPayment(payment, caller); };
+    const auto &[marked, markingFailed] =
+        wrapCallbacksWithTimeout({UserManager::sessionContext(), finish}, createRetryHandler(payment, caller));
+    if (payment.operation == CardTerminalOperation::Refund)
+        FyFacadeService::updateCancelAccount(payment.undone, marked, markingFailed);
+    else
+        FyFacadeService::updateCancelAccredit(payment.undone, marked, markingFailed);
+}
+
+void CardPayments::sendHoldAndPostPaymentLine(const CardPayment &payment, Attempt attempt,
+                                              const PaymentCallbacks &caller)
+{
     auto *login = UserManager::sessionContext();
-    const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
-    if (!payment.undone.isEmpty()) {
-        const auto &markReversed = payment.operation == CardTerminalOperation::Refund
-                                       ? FyFacadeService::updateCancelAccount
-                                       : FyFacadeService::updateCancelAccredit;
-        const auto &[marked, markingFailed] =
-            wrapCallbacksWithTimeout({login, [=, this] { finishPayment(payment, {}, caller); }}, failed);
-        return markReversed(payment.undone, marked, markingFailed);
-    }
-    if (!payment.hold || payment.holdTold)
-        return postPaymentLine(payment, attempt, caller);
-    const Callback<> holdPosted{login, [=, this] {
-                                    auto paymentWithHold = payment;
-                                    paymentWithHold.holdTold = true;
-                                    storePendingPayment(paymentWithHold);
-                                    postPaymentLine(paymentWithHold, attempt, caller);
-                                }};
-    if (!payment.line && payment.hold->isNew())
-        return Deposits::saveHoldOnServer(*payment.hold, holdPosted, failed);
+    const auto failed = createRetryHandler(payment, caller);
+    const auto continueWithLine = [=, this] {
+        auto paymentWithHold = payment;
+        paymentWithHold.holdTold = true;
+        storePendingPayment(paymentWithHold);
+        postPaymentLine(paymentWithHold, attempt, caller);
+    };
+    const Callback<> holdSent{login, continueWithLine};
+    const bool isNewHold = !payment.line && payment.hold->isNew();
+    if (isNewHold)
+        return Deposits::saveHoldOnServer(*payment.hold, holdSent, failed);
     const auto sendHoldUpdate = [=](const Accredit &hold) {
-        const auto &[updated, updateFailed] = wrapCallbacksWithTimeout(holdPosted, failed);
+        const auto &[updated, updateFailed] = wrapCallbacksWithTimeout(holdSent, failed);
         AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
                                               updated, updateFailed);
     };
     if (attempt == FirstAttempt)
         return sendHoldUpdate(*payment.hold);
     // If the amount is no longer reserved, the server has already processed an earlier attempt.
-    const auto updateIfHeld = [=, hold = *payment.hold](const QList<Accredit> &held) mutable {
-        const auto current = std::ranges::find(held, hold.id, &Accredit::id);
-        if (current == held.end())
-            return holdPosted();
+    const auto updateIfHeld = [=, hold = *payment.hold](const QList<Accredit> &currentHolds) mutable {
+        const auto current = std::ranges::find(currentHolds, hold.id, &Accredit::id);
+        if (current == currentHolds.end())
+            return holdSent();
         hold.modifyDatetime = current->modifyDatetime;
         sendHoldUpdate(hold);
     };
@@ -434,7 +503,7 @@ void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault,
     for (const auto &sent : PendingRequest::find(fault))
         if (PendingRequest::isSafeToResend(fault))
             sent.deleteFromStore();
-    const auto reportKey = QStringList{payment.st->creditNo, UserManager::getUserCode(), faultText(fault)}.join(u' ');
+    const auto reportKey = QStringList{payment.number(), UserManager::getUserCode(), faultText(fault)}.join(u' ');
     if (!caller.failed && fault.kind == Fault::Business && !reportedFailures.contains(reportKey)) {
         reportedFailures.insert(reportKey);
         Q_EMIT postingRejected(payment, faultText(fault));
@@ -457,64 +526,86 @@ void CardPayments::reportErrorAndRetryLater(const CardPaymentError &why, const P
 void CardPayments::postPaymentLine(const CardPayment &payment, Attempt attempt, const PaymentCallbacks &caller)
 {
     if (!payment.line)
-        return finishPayment(payment, {}, caller);
-    Callback<CardPayment> postWithSale;
-    if (payment.isSale && caller.done)
-        postWithSale = caller.done;
-    else if (payment.isSale && currentSalePaymentNumbers.contains(payment.st->creditNo))
-        postWithSale = onLateSalePayment;
+        return finishPayment(payment, caller);
+    const auto postWithSale = callbackPostingWithSale(payment, caller);
     const IgnoreFailuresScope backgroundCallScope;
-    auto *login = UserManager::sessionContext();
-    const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
-    const CardPaymentError alreadyUsed{Language::text("card_known"), CardPaymentError::ProgramError};
-    const auto finishPostedPayment = [=, this](Num line, Num settlement = {}) {
-        auto postedPayment = payment;
-        postedPayment.line->id = line;
-        postedPayment.line->closeId = settlement;
-        finishPayment(postedPayment, {}, caller);
-    };
-    const auto sendRequest = [=, this] {
-        if (!postWithSale)
-            return Deposits::postPaymentOrCharge(*payment.line, {login, finishPostedPayment}, failed);
-        interprocessLocksOfSalePayments.insert(payment.st->creditNo, caller.interprocessPaymentLock);
-        connect(login, &QObject::destroyed, this,
-                [this, number = payment.st->creditNo] { interprocessLocksOfSalePayments.remove(number); });
-        postWithSale(payment);
-    };
     if (attempt == Retry && caller.done && isSlipOfOtherAccount(payment))
-        return finishPayment(payment, alreadyUsed, caller);
+        return finishPayment(payment, caller, slipAlreadyUsedError());
     // ReceivableChanges itself checks whether an earlier attempt has succeeded.
     if (attempt == FirstAttempt || payment.line->isReceivableLine())
-        return sendRequest();
+        return sendPaymentLine(payment, postWithSale, caller);
     // An earlier attempt may have been posted, perhaps before a restart. Or the user has entered the data of a slip by
     // hand, and the slip already belongs to another payment. So the account's lines are checked first.
-    const auto sendUnlessPosted = [=, this](const QList<Account> &lines) {
-        for (const auto &line : lines) {
-            const bool isSameLine = isSamePayment(line, *payment.line);
-            if (!isSameLine && !CardPayment::isSameTransaction(line, *payment.line))
-                continue;
-            const bool isUsedElsewhere = postWithSale || line.closeId.orZero() > 0 || !isSameLine;
-            if (isUsedElsewhere && caller.done)
-                return finishPayment(payment, alreadyUsed, caller);
-            return Deposits::markPaymentRequestDone(line, {login, [=] { finishPostedPayment(line.id, line.closeId); }});
-        }
-        sendRequest();
+    auto *login = UserManager::sessionContext();
+    const auto postUnlessFound = [=, this](const QList<Account> &folio) {
+        postPaymentLineUnlessFound(payment, folio, postWithSale, caller);
     };
-    AccountFacadeService::listOpenAndSettledLines(payment.line->accnt, {login, sendUnlessPosted}, failed);
+    AccountFacadeService::listOpenAndSettledLines(payment.line->accnt, {login, postUnlessFound},
+                                                  createRetryHandler(payment, caller));
 }
 
-void CardPayments::finishPayment(const CardPayment &payment, const std::optional<CardPaymentError> &why,
-                                 const PaymentCallbacks &caller)
+// Returns the callback that posts the payment together with its sale. It is empty if the payment is posted on its own.
+Callback<CardPayment> CardPayments::callbackPostingWithSale(const CardPayment &payment,
+                                                            const PaymentCallbacks &caller) const
 {
-    const bool succeeded = !why;
+    if (payment.isSale && caller.done)
+        return caller.done;
+    const bool isForCurrentSale = payment.isSale && currentSalePaymentNumbers.contains(payment.number());
+    return isForCurrentSale ? onLateSalePayment : Callback<CardPayment>();
+}
+
+void CardPayments::postPaymentLineUnlessFound(const CardPayment &payment, const QList<Account> &folio,
+                                              const Callback<CardPayment> &postWithSale, const PaymentCallbacks &caller)
+{
+    for (const auto &line : folio) {
+        const bool isSameLine = isSamePayment(line, *payment.line);
+        if (!isSameLine && !CardPayment::isSameTransaction(line, *payment.line))
+            continue;
+        const bool isUsedElsewhere = postWithSale || line.closeId.orZero() > 0 || !isSameLine;
+        if (isUsedElsewhere && caller.done)
+            return finishPayment(payment, caller, slipAlreadyUsedError());
+        const auto finish = [=, this] { finishPostedPayment(payment, line.id, line.closeId, caller); };
+        return Deposits::markPaymentRequestDone(line, {UserManager::sessionContext(), finish});
+    }
+    sendPaymentLine(payment, postWithSale, caller);
+}
+
+void CardPayments::sendPaymentLine(const CardPayment &payment, const Callback<CardPayment> &postWithSale,
+                                   const PaymentCallbacks &caller)
+{
+    auto *login = UserManager::sessionContext();
+    const auto finish = [=, this](Num lineId) {
+        const Num noSettlement;
+        finishPostedPayment(payment, lineId, noSettlement, caller);
+    };
+    if (!postWithSale)
+        return Deposits::postPaymentOrCharge(*payment.line, {login, finish}, createRetryHandler(payment, caller));
+    interprocessLocksOfSalePayments.insert(payment.number(), caller.interprocessPaymentLock);
+    connect(login, &QObject::destroyed, this,
+            [this, number = payment.number()] { interprocessLocksOfSalePayments.remove(number); });
+    postWithSale(payment);
+}
+
+void CardPayments::finishPostedPayment(CardPayment payment, Num lineId, Num settlement, const PaymentCallbacks &caller)
+{
+    payment.line->id = lineId;
+    payment.line->closeId = settlement;
+    finishPayment(payment, caller);
+}
+
+// Called if the payment was posted, or with an `error` if the card wasn't charged.
+void CardPayments::finishPayment(const CardPayment &payment, const PaymentCallbacks &caller,
+                                 const std::optional<CardPaymentError> &error)
+{
+    const bool succeeded = !error;
     const bool isBooked = succeeded && (payment.line || !payment.undone.isEmpty());
     const auto closeId = isBooked ? settlementOfPayment(payment) : Num();
     if (isBooked)
         storeSlipAndHoldIds(payment, closeId);
     if (!caller.done && succeeded && amountUserMightChargeAgain(payment) != Money(0))
-        SealedStore::save(unseenPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
+        SealedStore::save(unseenPaymentStorePath(), payment.number(), QVariant::fromValue(payment),
                           QDateTime::currentDateTime().addDays(1));
-    SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);
+    SealedStore::remove(pendingPaymentStorePath(), payment.number());
     Q_EMIT paymentFinished(payment);
     if (closeId > 0)
         sendSlipSettlementLinks();
@@ -525,7 +616,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
     else if (succeeded)
         caller.done(payment);
     else
-        caller.failed(*why);
+        caller.failed(*error);
 }
 
 void CardPayments::notifyResolved(const CardPayment &payment, bool isPosted)
@@ -546,7 +637,7 @@ void CardPayments::retryNextPendingPayment()
     // Payments of a sale are posted together with it. If the sale was cancelled, they are posted separately.
     const bool isSalePending = ArticleSale::hasSaleAwaitingReply();
     openPayments.removeIf([&](const CardPayment &payment) {
-        return interprocessLocksOfSalePayments.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
+        return interprocessLocksOfSalePayments.contains(payment.number()) || (payment.isSale && isSalePending);
     });
     if (openPayments.isEmpty()) {
         if (isSalePending)
@@ -564,8 +655,10 @@ void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId
 {
     for (const auto &key : SealedStore::versionNumbersByKey(slipWithoutSettlementStorePath()).keys()) {
         auto slips = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
-        const bool isPaid = lines.isEmpty() || lines.contains(Num(slips["line"].toDouble()));
-        if (!isPaid || !accounts.contains(Num(slips["accnt"].toDouble())) || slips["closeId"].toDouble() > 0)
+        const bool isLinked = slips["closeId"].toDouble() > 0;
+        const bool isInSettlement = accounts.contains(Num(slips["accnt"].toDouble())) &&
+                                    (lines.isEmpty() || lines.contains(Num(slips["line"].toDouble())));
+        if (isLinked || !isInSettlement)
             continue;
         slips["closeId"] = closeId.toDouble();
         SealedStore::save(slipWithoutSettlementStorePath(), key, slips);
@@ -584,8 +677,8 @@ void CardPayments::linkPaymentsToSettlement(const QList<CardPayment> &payments, 
 void CardPayments::deleteStoredPayments(const QList<CardPayment> &payments)
 {
     for (const auto &payment : payments) {
-        SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);
-        interprocessLocksOfSalePayments.remove(payment.st->creditNo);
+        SealedStore::remove(pendingPaymentStorePath(), payment.number());
+        interprocessLocksOfSalePayments.remove(payment.number());
     }
 }
 

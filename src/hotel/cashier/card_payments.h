@@ -52,8 +52,8 @@ public:
     void ensureNoPendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
                                  const Callback<CardPaymentError> &failed);
     // To be called if the terminal doesn't reply, and the user has looked at its printed slips to find out whether the
-    // card was charged. `unknown` is the number of the payment. Returns false if its outcome is already known.
-    bool setOutcomeReportedByUser(const QString &unknown, bool wasCharged);
+    // card was charged. Returns false if the outcome of the payment is already known.
+    bool setOutcomeReportedByUser(const QString &paymentNumber, bool wasCharged);
     // Starts a new ArticleSale. A payment for it may still succeed after executeAndPostPayment() has reported an error.
     // Such a payment is passed to `late`, which can post it with the sale. Without `late`, it is posted separately.
     void prepareForNewArticleSale(const Callback<CardPayment> &late);
@@ -102,17 +102,35 @@ private:
     };
     enum Attempt { FirstAttempt, Retry };
     CardPayments();
+    void ensureNoPendingPaymentWithoutCard(const CardPayment &next, const Callback<> &proceed,
+                                           const Callback<CardPaymentError> &failed);
+    bool isPostedElsewhere(const CardPayment &pending) const;
+    void reportEarlierPayment(const CardPayment &earlier, const Callback<CardPaymentError> &failed);
     void beginPayment(CardPayment payment, const CardPaymentEntryMethod &entry, PaymentCallbacks caller);
+    void recordAlreadyChargedPayment(CardPayment payment, const CardPaymentEntryMethod &entry,
+                                     const PaymentCallbacks &caller);
     void resumePayment(const CardPayment &payment, const PaymentCallbacks &caller);
-    bool sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
+    bool sendToTerminal(const QString &taCode, const QString &operation, const PosSt &request,
                         IPosMisService::CardTerminalOutcomeHandler answer);
     void runTerminalOperation(CardPayment payment, Attempt attempt, const PaymentCallbacks &caller);
+    void handleTerminalOutcome(CardPayment payment, Attempt attempt, const PaymentCallbacks &caller,
+                               IPosMisService::CardTerminalOutcome outcome, const PosSt &result, QString why);
+    void reportUnknownOutcome(const CardPayment &payment, const QString &why, const PaymentCallbacks &caller);
     void sendTerminalResultToServer(const CardPayment &payment, Attempt attempt, const PaymentCallbacks &caller);
+    Callback<Fault> createRetryHandler(const CardPayment &payment, const PaymentCallbacks &caller);
+    void markTransactionReversed(const CardPayment &payment, const PaymentCallbacks &caller);
+    void sendHoldAndPostPaymentLine(const CardPayment &payment, Attempt attempt, const PaymentCallbacks &caller);
     void postPaymentLine(const CardPayment &payment, Attempt attempt, const PaymentCallbacks &caller);
+    Callback<CardPayment> callbackPostingWithSale(const CardPayment &payment, const PaymentCallbacks &caller) const;
+    void postPaymentLineUnlessFound(const CardPayment &payment, const QList<Account> &folio,
+                                    const Callback<CardPayment> &postWithSale, const PaymentCallbacks &caller);
+    void sendPaymentLine(const CardPayment &payment, const Callback<CardPayment> &postWithSale,
+                         const PaymentCallbacks &caller);
+    void finishPostedPayment(CardPayment payment, Num lineId, Num settlement, const PaymentCallbacks &caller);
     void scheduleRetry(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller);
     void reportErrorAndRetryLater(const CardPaymentError &why, const PaymentCallbacks &caller);
-    void finishPayment(const CardPayment &payment, const std::optional<CardPaymentError> &why,
-                       const PaymentCallbacks &caller);
+    void finishPayment(const CardPayment &payment, const PaymentCallbacks &caller,
+                       const std::optional<CardPaymentError> &error = {});
     void notifyResolved(const CardPayment &payment, bool isPosted);
     void sendSlipSettlementLinks();
 

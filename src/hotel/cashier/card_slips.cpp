@@ -13,13 +13,17 @@ RequiredCardReversals RequiredCardReversals::fromTransactions(const QVariantList
     RequiredCardReversals reversal;
     for (const auto &row : transactions) {
         const auto type = value(row, "type").toString();
-        const bool isPayment = type == Payment, isChargedHold = type == ChargedHold;
-        reversal.paymentCount += isPayment;
-        reversal.preAuthCount += isChargedHold;
-        reversal.needsManualReversal |= type == OtherPayment;
-        reversal.hasIrreversiblePayment |= isPayment && value(row, "channel").toString() == irreversiblePaymentChannel;
-        if (isPayment || isChargedHold)
+        if (type == Payment) {
+            ++reversal.paymentCount;
             reversal.transactionsToReverse += row;
+            if (value(row, "channel").toString() == irreversiblePaymentChannel)
+                reversal.hasIrreversiblePayment = true;
+        } else if (type == ChargedHold) {
+            ++reversal.preAuthCount;
+            reversal.transactionsToReverse += row;
+        } else if (type == OtherPayment) {
+            reversal.needsManualReversal = true;
+        }
     }
     return reversal;
 }

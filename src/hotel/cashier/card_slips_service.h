@@ -8,10 +8,10 @@ namespace FyFacadeService {
 inline constexpr auto destination = "fyFacadeService";
 inline constexpr Remote<void(QStringList accredits, QStringList signs, Num line, bool closed)> updateMisposConfig{
     destination, "updateMisposConfig"};
-// The last argument is always true.
-inline constexpr Remote<void(QStringList accredits, Num closeId, bool)> updateAccreditCloseId{destination,
-                                                                                              "updateAccreditCloseId"};
-inline constexpr Remote<void(QStringList signs, Num closeId, bool)> updateSignCloseId{destination, "updateSignCloseId"},
+inline constexpr Remote<void(QStringList accredits, Num closeId, bool alwaysTrue)> updateAccreditCloseId{
+    destination, "updateAccreditCloseId"};
+inline constexpr Remote<void(QStringList signs, Num closeId, bool alwaysTrue)> updateSignCloseId{destination,
+                                                                                                 "updateSignCloseId"},
     updateArSignCloseId{destination, "updateArSignCloseId"};
 inline constexpr Remote<void(QStringList, QString)> updateSignCreditId{destination, "updateSignCreditId"},
     updateSignCreditCancelId{destination, "updateSignCreditCancelId"},

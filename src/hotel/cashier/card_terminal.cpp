@@ -22,10 +22,10 @@ constexpr QLatin1String transactionNotFoundCode{"25"};
 class DeviceGatewayTerminal : public IPosMisService
 {
 public:
-    explicit DeviceGatewayTerminal(QLatin1String channel)
-        : name(channel)
+    explicit DeviceGatewayTerminal(QLatin1String channelName)
+        : name(channelName)
         , channel(
-              channel, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
+              channelName, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
               [this](const QString &error) { reportOutcome(isRequestDelivered ? Unknown : Refused, {}, error); })
     {
         timeoutTimer.setSingleShot(true);
@@ -36,14 +36,14 @@ public:
     void startCardTerminalOperation(const QString &operation, const PosSt &request,
                                     const CardTerminalOutcomeHandler &answer) override
     {
-        this->outcomeHandler = answer;
+        outcomeHandler = answer;
         sentPaymentNumber = request.creditNo;
         const QStringList fields{
             operation,       sentPaymentNumber, request.amount,
             request.cardNo,  request.name,      request.authNo,
             request.referNo, request.validDate, request.oldDate.isEmpty() ? request.dealDate : request.oldDate};
         isStatusQuery = operation == CardTerminalOperation::QueryOutcome;
-        isRequestDelivered = isStatusQuery; // the terminal has received the payment before
+        isRequestDelivered = isStatusQuery; // a status query is about a payment that the terminal has received before
         timeoutTimer.start(isStatusQuery ? outcomeQueryTimeout : cardTerminalOperationTimeout);
         if (!channel.send({name, fields}, [this] { isRequestDelivered = true; }))
             reportOutcome(isRequestDelivered ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
@@ -56,8 +56,9 @@ public:
 private:
     void handleReply(const DeviceReply &reply)
     {
-        if (reply.field(2) != sentPaymentNumber)
-            return; // this is the reply to an earlier operation
+        const bool isReplyToEarlierOperation = reply.field(2) != sentPaymentNumber;
+        if (isReplyToEarlierOperation)
+            return;
         PosSt result;
         if (!reply.isSuccess()) {
             result.returnCode = reply.field(3);
@@ -70,14 +71,14 @@ private:
         QString *const fields[] = {&result.amount,  &result.cardNo,    &result.validDate,
                                    &result.name,    &result.transDate, &result.transTime,
                                    &result.referNo, &result.authNo,    &result.signId};
-        for (int i = 0; auto *field : fields)
-            *field = reply.field(3 + i++);
+        for (int position = 3; auto *field : fields) // the fields after the payment's number
+            *field = reply.field(position++);
         reportOutcome(Done, result, {});
     }
     void reportOutcome(CardTerminalOutcome outcome, const PosSt &result, const QString &why)
     {
         timeoutTimer.stop();
-        if (const auto answer = std::exchange(this->outcomeHandler, nullptr))
+        if (const auto answer = std::exchange(outcomeHandler, nullptr))
             answer(outcome, result, why);
     }
 

@@ -8,10 +8,15 @@
 struct PosSt : Record
 {
     Q_GADGET
-    FIELDS(QString, "", amount, cardNo, validDate, cvv2, name, idno, channel, authNo, oldDate, referNo, creditId,
-           accountId)
+    FIELDS(QString, "", amount, cardNo, validDate, cvv2, name, idno, channel, authNo)
+    FIELD(QString, oldDate, "")  // date of the earlier hold that the operation charges or releases
+    FIELD(QString, referNo, "")  // the terminal's reference number of the transaction, which is printed on the slip
+    FIELD(QString, creditId, "") // id of the hold
+    FIELD(QString, accountId, "")
     FIELD(QString, creditNo, "") // unique number of the operation; the terminal uses it, too
-    FIELDS(QString, "", money, cdate, dealDate, transDate, transTime, returnCode)
+    FIELD(QString, money, "")
+    FIELDS(QString, "", cdate, dealDate) // date of the earlier payment that is refunded: "0115" and "20240115"
+    FIELDS(QString, "", transDate, transTime, returnCode)
     FIELD(QString, signId, "") // id of the slip that the guest has signed, if any
 };
 

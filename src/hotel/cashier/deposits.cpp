@@ -52,17 +52,17 @@ QList<Account> findLinesOfPayment(const QList<Account> &folio, const Account &wa
     Money sum = 0;
     for (const auto &line : folio) {
         const bool isReversed = line.actFlag.startsWith(Account::Reversal);
-        if (isReversed || line.taCode != wanted.taCode ||
-            DateUtils::datetimeCompare(line.genDate, wanted.genDate) != 0 ||
+        const bool hasSameTime = DateUtils::datetimeCompare(line.genDate, wanted.genDate) == 0;
+        if (isReversed || line.taCode != wanted.taCode || !hasSameTime ||
             !sent.mayUserHaveCreatedRow(QVariant::fromValue(line)))
             continue;
         if (amountOf(line) == amount)
             return {line};
         const bool hasSameSign = (amountOf(line) < Money(0)) == (amount < Money(0));
-        if (line.splitFlag != u"T" || !hasSameSign)
-            continue;
-        partsOfSplitPayment << line;
-        sum += amountOf(line);
+        if (line.splitFlag == u"T" && hasSameSign) {
+            partsOfSplitPayment << line;
+            sum += amountOf(line);
+        }
     }
     return sum == amount ? partsOfSplitPayment : QList<Account>();
 }
@@ -82,36 +82,40 @@ void fetchPostedLineId(const PendingRequest &sent, const Account &line, const Fo
 
 // Fetches pre-authorisations with the same contents as `sent`. They can't be identified by their time, because the
 // server replaces it.
-void fetchSimilarHolds(const PendingRequest &sent, const Callback<QVariantList> &holds, const Callback<Fault> &failed)
+void fetchSimilarHolds(const PendingRequest &sent, const Callback<QVariantList> &found, const Callback<Fault> &failed)
 {
-    const auto amount = toRecord<Accredit>(value(sent.what, "payment"));
-    const auto filterMatching = [=](const QVariantList &open) {
-        holds(filterRows(toRecords<Accredit>(open), [&](const Accredit &other) {
-            return other.taCode == amount.taCode && other.amount == amount.amount && other.cardNo == amount.cardNo &&
-                   other.authNo == amount.authNo;
+    const auto sentHold = toRecord<Accredit>(value(sent.what, "payment"));
+    const auto filterMatching = [=](const QVariantList &holds) {
+        found(filterRows(toRecords<Accredit>(holds), [&](const Accredit &hold) {
+            return hold.taCode == sentHold.taCode && hold.amount == sentHold.amount && hold.cardNo == sentHold.cardNo &&
+                   hold.authNo == sentHold.authNo;
         }));
     };
-    MasterFacadeService::listAccreditTagR(amount.accnt.toString(), amount.accntType,
+    MasterFacadeService::listAccreditTagR(sentHold.accnt.toString(), sentHold.accntType,
                                           {UserManager::sessionContext(), filterMatching}, failed);
 }
 
 QString paymentRequestSubject(Num account) { return "payment " + account.toString(); }
 
-void fetchPostedPaymentId(const PendingRequest &sent, const FoundRecordIdCallback &found, const Callback<Fault> &failed)
+void fetchPostedHoldId(const PendingRequest &sent, const FoundRecordIdCallback &found, const Callback<Fault> &failed)
 {
-    auto *login = UserManager::sessionContext();
-    const auto reportNewHold = [=](const QVariantList &holds) {
+    const auto passNewHold = [=](const QVariantList &holds) {
         const auto newHolds = sent.filterRowsCreatedSinceSending(holds);
         found(newHolds.isEmpty() ? std::nullopt : std::optional<Num>(value(newHolds.first(), "id").toDouble()));
     };
+    fetchSimilarHolds(sent, {UserManager::sessionContext(), passNewHold}, failed);
+}
+
+void fetchPostedPaymentId(const PendingRequest &sent, const FoundRecordIdCallback &found, const Callback<Fault> &failed)
+{
     if (value(sent.what, "isHold").toBool())
-        return fetchSimilarHolds(sent, {login, reportNewHold}, failed);
+        return fetchPostedHoldId(sent, found, failed);
     const auto line = toRecord<Account>(value(sent.what, "payment"));
-    const auto findLine = [=] { fetchPostedLineId(sent, line, found, failed); };
     if (!sent.onPhone)
-        return findLine();
+        return fetchPostedLineId(sent, line, found, failed);
     // The guest may have paid by phone without the payment being posted. getLastScan() makes the server post it.
-    AccountFacadeService::getLastScan(line.accnt, {login, [findLine](const QVariant &) { findLine(); }}, failed);
+    const auto findPostedLine = [=](const QVariant &) { fetchPostedLineId(sent, line, found, failed); };
+    AccountFacadeService::getLastScan(line.accnt, {UserManager::sessionContext(), findPostedLine}, failed);
 }
 
 const SendOnce<Num> pendingPaymentChecker{.findResultOnServer = fetchPostedPaymentId};
@@ -123,6 +127,7 @@ template <IsRecord T>
 SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amount, const QDateTime &startedAt,
                                  const std::function<void(Callback<Num>, Callback<Fault>)> &send, bool onPhone = false)
 {
+    constexpr bool isHold = std::is_same_v<T, Accredit>;
     PendingRequest request;
     request.subject = paymentRequestSubject(record.accnt);
     const auto code = LocalDBUtil::getCodeTransactionByCode(record.taCode).value_or(CodeTransaction());
@@ -130,26 +135,26 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     const auto paymentName = LocalDBUtil::cashOrChequeKindOfCode(code);
     QStringList key{QLatin1String(RecordType::of<T>().name), paymentName.isEmpty() ? record.taCode : paymentName,
                     amount.toString(), record.cardNo};
-    if constexpr (std::is_same_v<T, Account>)
+    if constexpr (!isHold)
         key << record.articleCode;
     request.key = key.join(u' ');
     request.begun = startedAt;
     request.text = text;
     request.amount = amount.toString();
-    request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(record)}};
+    request.what = QVariantMap{{"isHold", isHold}, {"payment", QVariant::fromValue(record)}};
     request.onPhone = onPhone;
     return {.request = request,
             .send = send,
             .findResultOnServer = fetchPostedPaymentId,
-            .fetchSimilarRecords =
-                std::is_same_v<T, Accredit> ? FetchSimilarRecords(fetchSimilarHolds) : FetchSimilarRecords()};
+            .fetchSimilarRecords = isHold ? FetchSimilarRecords(fetchSimilarHolds) : FetchSimilarRecords()};
 }
 
 } // namespace
 
 bool Deposits::usesServerVoucherNumbers(const CodeTransaction &code)
 {
-    return code.catBal == u"F" && isOptionOn("account", "ta_no_mode");
+    const bool isAllowedBeforeCheckOut = code.catBal == u"F";
+    return isAllowedBeforeCheckOut && isOptionOn("account", "ta_no_mode");
 }
 
 bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
@@ -157,10 +162,10 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
     if (stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT) // house accounts have no price
         return false;
     auto pricePerNight = stay.masterBase.realRate.toDouble();
-    for (const auto &block : stay.rsvSrcList)
-        pricePerNight =
-            std::max(pricePerNight, block.realRate.toDouble() *
-                                        std::max(1, block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block)));
+    for (const auto &block : stay.rsvSrcList) {
+        const int roomCount = std::max(1, block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block));
+        pricePerNight = std::max(pricePerNight, block.realRate.toDouble() * roomCount);
+    }
     const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
     // The lowest usual deposit is a tenth of the price for a night, for example for the key. The highest one covers the
     // whole stay and ten more nights, for example for meals and drinks. Guests who stay for free need no deposit.
@@ -191,9 +196,10 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &paym
         memberCard.isEmpty() && !payment.cardNo.isEmpty() ? QStringLiteral("卡号:") + payment.cardNo : memberCard;
     line.taRemark = card.isEmpty() ? payment.remark : (card + u' ' + payment.remark).trimmed();
     line.acceptBank = StringUtils::nullToEmpty(payment.bank);
-    if (const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
-        link && !link->arno.isEmpty() && link->arno != u"0")
-        line.cardNo = Account::receivableNumberPrefix + link->arno;
+    const auto bank = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
+    const bool doesBankPayLater = bank && !bank->arno.isEmpty() && bank->arno != u"0";
+    if (doesBankPayLater)
+        line.cardNo = Account::receivableNumberPrefix + bank->arno;
     if (!payment.payingCompanyAccountNumber.isEmpty())
         line.cardNo = Account::receivableNumberPrefix + payment.payingCompanyAccountNumber;
     if (!memberCard.isEmpty()) {
@@ -219,23 +225,30 @@ Accredit Deposits::toHoldRecord(const FMasterDto &stay, const EnteredPayment &pa
     return held;
 }
 
+// Posts the line. If the guest pays by phone, the server also collects the payment.
+static void sendPaymentOrCharge(Account line, const QString &phoneCode, const Callback<Num> &done,
+                                const Callback<Fault> &failed)
+{
+    auto *login = UserManager::sessionContext();
+    const auto assignNumber = [=](Num id) mutable {
+        line.id = id;
+        askServerToAssignVoucherNumber(line, {login, [=] { done(id); }});
+    };
+    const Callback<Num> saved{login, assignNumber};
+    if (phoneCode.isEmpty())
+        return AccountFacadeService::saveAccount(line, saved, failed);
+    AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
+                                        ScanPayUtils::providerForTransactionCode(line.taCode), "", "", "", "", "",
+                                        saved, failed);
+}
+
 void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
                                    const QString &phoneCode, const QList<Num> &settled)
 {
     if (line.isReceivableLine())
         return ReceivableChanges::postEntry(ReceivableChanges::createUnpostedEntry(line), phoneCode, posted, failed);
-    auto *login = UserManager::sessionContext();
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
-        const auto assignNumber = [=, line = line](Num id) mutable {
-            line.id = id;
-            askServerToAssignVoucherNumber(line, {login, [=] { requestDone(id); }});
-        };
-        const Callback<Num> saved{login, assignNumber};
-        if (phoneCode.isEmpty())
-            return AccountFacadeService::saveAccount(line, saved, requestFailed);
-        AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
-                                            ScanPayUtils::providerForTransactionCode(line.taCode), "", "", "", "", "",
-                                            saved, requestFailed);
+        sendPaymentOrCharge(line, phoneCode, requestDone, requestFailed);
     };
     const bool isCharge = line.charge != Money(0);
     const auto code = LanguageUtil::localizedName(line.taDescript, line.taDescriptEn);
@@ -269,10 +282,11 @@ QList<Num> Deposits::findLinesOfLostPayments(const QList<Num> &chosen, const QLi
         if (lines.isEmpty())
             continue;
         askServerToAssignVoucherNumber(lines[0], {});
-        for (const auto &line : lines)
-            if (!chosen.contains(line.id) &&
-                !recoveredLines.contains(line.id)) // the same payment may be stored in two requests
+        for (const auto &line : lines) {
+            const bool isKnown = recoveredLines.contains(line.id); // the same payment may be stored in two requests
+            if (!isKnown && !chosen.contains(line.id))
                 recoveredLines << line.id;
+        }
         if (!sent.isDone)
             sent.markDoneWithoutReply();
     }
@@ -299,16 +313,16 @@ void Deposits::markPaymentRequestDone(const Account &line, const Callback<> &don
     askServerToAssignVoucherNumber(line, done);
 }
 
-void Deposits::saveHoldOnServer(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)
+void Deposits::saveHoldOnServer(const Accredit &hold, const Callback<> &saved, const Callback<Fault> &failed)
 {
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
-        AccreditFacadeService::saveAccredit(placeOfHold(amount.taCode), amount, UserManager::getUserCode(),
-                                            int(amount.accnt.toId()),
+        AccreditFacadeService::saveAccredit(placeOfHold(hold.taCode), hold, UserManager::getUserCode(),
+                                            int(hold.accnt.toId()),
                                             {UserManager::sessionContext(), [=] { requestDone({}); }}, requestFailed);
     };
-    const auto text = Language::text("hold_of", amount.amount);
-    const auto sendHoldOnce = makePaymentRequest(text, amount, amount.amount, amount.createDatetime, sendRequest);
-    sendHoldOnce({UserManager::sessionContext(), [=](Num) { held(); }},
+    const auto text = Language::text("hold_of", hold.amount);
+    const auto sendHoldOnce = makePaymentRequest(text, hold, hold.amount, hold.createDatetime, sendRequest);
+    sendHoldOnce({UserManager::sessionContext(), [=](Num) { saved(); }},
                  sendHoldOnce.request.createNotSentNoteFaultHandler(failed));
 }
 
@@ -318,16 +332,13 @@ void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accre
     if (accounts.isEmpty())
         return listed({});
     const auto *login = UserManager::sessionContext();
-    MasterFacadeService::listAccreditTagR(
-        accounts.first().toString(), accountType,
-        {login,
-         [=](const QVariantList &rows) {
-             const auto holdsOfFirstAccount = toRecords<Accredit>(rows);
-             fetchHolds(accounts.mid(1),
-                        {login, [=](const QList<Accredit> &others) { listed(holdsOfFirstAccount + others); }}, failed,
-                        accountType);
-         }},
-        failed);
+    const auto addHoldsOfOtherAccounts = [=](const QVariantList &rows) {
+        const auto holdsOfFirstAccount = toRecords<Accredit>(rows);
+        const auto passAll = [=](const QList<Accredit> &others) { listed(holdsOfFirstAccount + others); };
+        fetchHolds(accounts.mid(1), {login, passAll}, failed, accountType);
+    };
+    MasterFacadeService::listAccreditTagR(accounts.first().toString(), accountType, {login, addHoldsOfOtherAccounts},
+                                          failed);
 }
 
 bool Deposits::isLastPaymentPosted(Num account)

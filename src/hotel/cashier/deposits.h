@@ -52,7 +52,7 @@ void storeLateCardPaymentLocally(const QString &settled, const Account &line, co
 // To be called if a payment whose reply was lost has been found in the guest's account. Marks its request as done, so
 // that it isn't sent again.
 void markPaymentRequestDone(const Account &line, const Callback<> &done);
-void saveHoldOnServer(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed);
+void saveHoldOnServer(const Accredit &hold, const Callback<> &saved, const Callback<Fault> &failed);
 // Fetches the amounts that are reserved on cards for these accounts.
 void fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed, const Callback<Fault> &failed = {},
                 const QString &accountType = Accredit::StayAccount);

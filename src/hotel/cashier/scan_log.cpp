@@ -10,8 +10,9 @@
 
 namespace {
 
-// Values of `logType`. The payment or refund has succeeded, but it isn't posted to an account.
+// Values of `logType`. The transaction has succeeded, but it isn't posted to an account.
 constexpr QLatin1String unpostedPayment{"NOT_IN_PMS"}, unpostedRefund{"REFUND_NOT_IN_PMS"};
+constexpr QLatin1String unpostedHold{"FREEZE"}, unpostedHoldRelease{"UNFREEZE"};
 
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 Num fieldNumber(const QVariant &row, const char *field) { return value(row, field).toDouble(); }
@@ -28,28 +29,26 @@ HotelIds hotelIds(const QVariant &row) { return {fieldNumber(row, "hotelGroupId"
 // Makes the server check a refund. The request needs the id of the account line with the original payment, so that is
 // fetched first.
 template <class Line, class Ids>
-void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &find,
-                        const Remote<QVariantMap(HotelIds, Num)> &check, const Callback<QString> &answered,
+void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &findLines,
+                        const Remote<QVariantMap(HotelIds, Num)> &checkRefund, const Callback<QString> &answered,
                         const Callback<Fault> &failed)
 {
     const auto hotel = hotelIds(row);
-    const Callback<QVariantMap> checked{UserManager::sessionContext(), [answered](const QVariantMap &result) {
-                                            if (result.isEmpty())
-                                                answered(Language::text("scan_log_no_answer"));
-                                            else if (result["status"] == "SUCCESS")
-                                                answered({});
-                                            else
-                                                answered(result["errorInfo"].toString());
-                                        }};
-    find.forHotel(hotel)(fieldText(row, "hotelOutId"),
-                         {UserManager::sessionContext(),
-                          [=, &check](const QList<Line> &lines) {
-                              if (lines.isEmpty())
-                                  answered(Language::text("scan_log_no_line"));
-                              else
-                                  check.forHotel(hotel)(lines.first().id, checked, failed);
-                          }},
-                         failed);
+    const auto reportResult = [answered](const QVariantMap &result) {
+        if (result.isEmpty())
+            answered(Language::text("scan_log_no_answer"));
+        else if (result["status"] == "SUCCESS")
+            answered({});
+        else
+            answered(result["errorInfo"].toString());
+    };
+    const auto checkFirstLine = [=, &checkRefund](const QList<Line> &lines) {
+        if (lines.isEmpty())
+            answered(Language::text("scan_log_no_line"));
+        else
+            checkRefund.forHotel(hotel)(lines.first().id, {UserManager::sessionContext(), reportResult}, failed);
+    };
+    findLines.forHotel(hotel)(fieldText(row, "hotelOutId"), {UserManager::sessionContext(), checkFirstLine}, failed);
 }
 
 } // namespace
@@ -84,10 +83,12 @@ QString ScanLog::statusText(const QVariant &row)
 
 QString ScanLog::transactionTypeText(const QVariant &row)
 {
-    static const TextKeysByCode textKeys{
-        {"SUCCESS", "scan_log_paid"},           {unpostedPayment, "scan_log_not_posted"},
-        {"REFUND", "scan_log_refund"},          {unpostedRefund, "scan_log_refund_not_posted"},
-        {"FREEZE", "scan_log_hold_not_posted"}, {"UNFREEZE", "scan_log_release_not_posted"}};
+    static const TextKeysByCode textKeys{{"SUCCESS", "scan_log_paid"},
+                                         {unpostedPayment, "scan_log_not_posted"},
+                                         {"REFUND", "scan_log_refund"},
+                                         {unpostedRefund, "scan_log_refund_not_posted"},
+                                         {unpostedHold, "scan_log_hold_not_posted"},
+                                         {unpostedHoldRelease, "scan_log_release_not_posted"}};
     return localizedTextForCode(textKeys, fieldText(row, "logType"));
 }
 
@@ -102,8 +103,8 @@ QString ScanLog::permissionToPostMissingPhonePayment(const QVariant &row)
 {
     static const QHash<QString, QString> rights{{unpostedPayment, "act!scanpay!inaccountcheck"},
                                                 {unpostedRefund, "act!scanpay!refundcheck"},
-                                                {"FREEZE", "act!accredit!check"},
-                                                {"UNFREEZE", "act!accredit!check"}};
+                                                {unpostedHold, "act!accredit!check"},
+                                                {unpostedHoldRelease, "act!accredit!check"}};
     return rights.value(fieldText(row, "logType"));
 }
 
@@ -122,6 +123,7 @@ void ScanLog::postMissingPhonePayment(const QVariant &row, const Callback<QStrin
     const auto kind = fieldText(row, "logType");
     const bool isGuestAccount = fieldText(row, "accntType") == AccntType::Folio;
     if (kind == unpostedPayment) {
+        // Makes the server post the payment.
         const auto &post = isGuestAccount ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
         const Callback<QVariant> posted{UserManager::sessionContext(), [answered](const QVariant &) { answered({}); }};
         post(fieldNumber(row, "masterId"), posted, failed);
@@ -132,11 +134,12 @@ void ScanLog::postMissingPhonePayment(const QVariant &row, const Callback<QStrin
         else
             requestRefundCheck(row, ArAccountFacade::findArAccountByHotelOutId, ArAccountFacade::scanPayRefundCheck,
                                answered, failed);
-    } else {
+    } else { // an unposted hold, or its release
+        const auto reportResult = [answered](const QString &result) {
+            answered(result == u"SUCCESS" ? QString() : result);
+        };
         AccreditFacadeService::checkAlipayAccredit.forHotel(hotelIds(row))(
             fieldNumber(row, "masterId").toString(), fieldText(row, "hotelOutId"), kind,
-            {UserManager::sessionContext(),
-             [answered](const QString &result) { answered(result == u"SUCCESS" ? QString() : result); }},
-            failed);
+            {UserManager::sessionContext(), reportResult}, failed);
     }
 }

@@ -351,7 +351,7 @@ void PayClient::refresh()
 
 void PayClient::confirmLeave(const Callback<> &leave)
 {
-    if (isPosting || (isEnteringSale && !enteredOrSelectedSale.terminalPayments().isEmpty())) {
+    if (isPosting || (isEnteringSale && !enteredOrSelectedSale.chargedPayments().isEmpty())) {
         TheAlert::show(Language::text("sale_card_charged"));
         return;
     }
@@ -380,7 +380,7 @@ void PayClient::setEnteringSale(bool on)
 void PayClient::tryStartNewSale()
 {
     const Callback<> startNextSale{this, [this] { startNewSale(); }};
-    const bool isCharged = !enteredOrSelectedSale.terminalPayments().isEmpty();
+    const bool isCharged = !enteredOrSelectedSale.chargedPayments().isEmpty();
     // If the sale was posted but its reply was lost, the outcome is unknown. If a card was charged for the sale, it is
     // posted again. Otherwise, the user can start the next sale, and the outcome is resolved in the background.
     const bool isOutcomeUnknown = postingStartedAt.isValid() && !isPosting;
@@ -460,13 +460,13 @@ void PayClient::refundAndDiscardEnteredSale()
                                  setEnteringSale(false);
                                  showSelectedSale();
                              }};
-    if (enteredOrSelectedSale.terminalPayments().isEmpty())
+    if (enteredOrSelectedSale.chargedPayments().isEmpty())
         return ensureNoCardPaymentPending(endSale);
     TheAlert::confirm(
         Language::text("sale_return_card"),
         {this, [=, this] {
              refundUnpostedPayments(
-                 enteredOrSelectedSale.terminalPayments(), // excludes payments that were refunded meanwhile
+                 enteredOrSelectedSale.chargedPayments(), // excludes payments that were refunded meanwhile
                  {this,
                   [this](const CardPayment &refund) {
                       enteredOrSelectedSale.payments.removeIf([&](const CardPayment &payment) {
@@ -696,7 +696,7 @@ void PayClient::sendSalePostingRequest(PostingPurpose purpose)
         {this,
          [this](const QString &closeId) {
              isPosting = false;
-             CardPayments::instance()->linkPaymentsToSettlement(enteredOrSelectedSale.terminalPayments(),
+             CardPayments::instance()->linkPaymentsToSettlement(enteredOrSelectedSale.chargedPayments(),
                                                                 closeId.toDouble());
              enteredOrSelectedSale = {};
              postingStartedAt = {};
