@@ -20,17 +20,17 @@ Shift shiftAt(int hour)
 
 std::optional<Shift> shiftAt(int hour, const QString &hours)
 {
-    static constexpr Shift shiftOrder[] = {Night, Morning, Afternoon, Evening};
-    const auto segments = hours.split(u';');
-    for (int i = 0; i < std::min<int>(4, int(segments.size())); ++i) {
+    const auto periods = hours.split(u';');
+    for (int i = 0; const auto shift : {Night, Morning, Afternoon, Evening}) {
+        const auto period = periods.value(i++); // such as "7|13"
         bool hasFrom = false, hasTo = false;
-        const double from = segments[i].section(u'|', 0, 0).toDouble(&hasFrom);
-        const double to = segments[i].section(u'|', 1, 1).toDouble(&hasTo);
+        const double from = period.section(u'|', 0, 0).toDouble(&hasFrom);
+        const double to = period.section(u'|', 1, 1).toDouble(&hasTo);
         // The evening shift ends after midnight, so `hour` can't be compared with its end. It is the last one and gets
         // all remaining hours.
-        const bool isInShift = shiftOrder[i] == Evening || (hasTo && hour >= from && hour < to);
+        const bool isInShift = shift == Evening || (hasTo && hour >= from && hour < to);
         if (hasFrom && isInShift)
-            return shiftOrder[i];
+            return shift;
     }
     return {};
 }
@@ -41,8 +41,8 @@ void checkCashierBooksAreOpen(const Callback<> &open, const Callback<QString> &c
         return open();
     auto *login = UserManager::sessionContext();
     const auto reportStatus = [=](const QVariant &areOpen) {
-        const bool areClosed = areOpen.isValid() && !areOpen.isNull() && !areOpen.toBool();
-        if (areClosed)
+        const bool isKnown = areOpen.isValid() && !areOpen.isNull();
+        if (isKnown && !areOpen.toBool())
             closed(Language::text("books_are_closed"));
         else
             open();

@@ -21,9 +21,10 @@ struct AccountCashier : EntityInfo
 
 // The values are the indexes in the list of shifts from which the user selects one at the login.
 enum Shift { Morning, Afternoon, Evening, Night };
+// Returns the shift in the usual timetable, for hotels without their own.
 Shift shiftAt(int hour);
 // Finds the shift in the hotel's own timetable. `hours` contains the first and the last hour of the night, morning,
-// middle and evening shift, such as "1|7;7|13;13|19;19|1". Returns nothing if no shift matches.
+// afternoon and evening shift, such as "1|7;7|13;13|19;19|1". Returns nothing if no shift matches.
 std::optional<Shift> shiftAt(int hour, const QString &hours);
 
 namespace AccountSubFacadeService {

@@ -13,7 +13,7 @@ inline constexpr QLatin1String Folio{"FO"}, Receivable{"AR"}, Outlet{"POS"};
 struct Account : OperationInfo
 {
     Q_GADGET
-    FIELD(Num, accnt, 0)
+    FIELD(Num, accnt, 0) // number of the account, which is the id of the guest's stay
     FIELD(Num, subaccnt)
     FIELD(int, number)
     FIELD(Num, inumber)
@@ -26,14 +26,17 @@ struct Account : OperationInfo
     FIELD(int, cashier)
     FIELDS(QString, "", actFlag, acceptBank, market, reason)
     FIELD(QString, transFlag)
-    FIELDS(Num, , transAccnt, transSubaccnt)
-    FIELDS(QString, "", taDescript, taDescriptEn, taNo, taRemark)
+    FIELDS(Num, , transAccnt, transSubaccnt) // the account to which the line was transferred, or from which it came
+    FIELDS(QString, "", taDescript, taDescriptEn)
+    FIELD(QString, taNo, "")     // the voucher number
+    FIELD(QString, taRemark, "") // see LineRemark
     FIELD(QString, cardNo)
     FIELD(Num, cardId)
     FIELD(QString, rmno, "")
     FIELD(Num, grpAccnt)
-    FIELDS(QString, "", rmpostMode, closeFlag)
-    FIELD(Num, closeId)
+    FIELD(QString, rmpostMode, "") // only set for room charges
+    FIELD(QString, closeFlag, "")
+    FIELD(Num, closeId) // number of the settlement that the line belongs to
     FIELDS(QString, "", splitFlag, splitUser)
     FIELD(QDateTime, splitDatetime)
     FIELD(Num, splitCashier)
@@ -46,7 +49,7 @@ struct Account : OperationInfo
     // Values of `actFlag`. If a line was transferred, the server adds a letter, as in "LT".
     static constexpr QLatin1String Reversal{"C"}, Reversed{"CO"}, Transferred{"L"};
 
-    bool isPayment() const { return arrangeCode > u"9"; }
+    bool isPayment() const { return arrangeCode > u"9"; } // the groups of payment codes begin with "9"
     bool isOpen() const { return closeFlag.isEmpty(); }
     bool isSettled() const { return closeFlag == Settled; }
     // Value of `moduCode` in lines of a receivable account, which belongs to a company that pays later. Then `accnt` is
@@ -108,7 +111,7 @@ struct AccountDto : Record
     PART(FixedCharge, fixedCharge)
     PART(SubAccount, subAccount)
     PART(MasterBase, masterBase)
-    FIELDS(QString, , accnt, isEffective, isNotCheckOut, partString, accntType)
+    FIELDS(QString, , accnt, isEffective, isNotCheckOut, partString, accntType) // `accnt` may be a list of accounts
     FIELD(int, midId)
     FIELDS(QString, , isxiaofeizhang, closeId)
 };

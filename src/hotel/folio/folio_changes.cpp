@@ -14,7 +14,8 @@ void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariant
                              const Callback<Fault> &failed)
 {
     const auto request = *toRecord<AccountDto>(sent.what).fixedCharge;
-    const auto accounts = FolioOperationParameters::parseIds(request.arrangeCode); // this field contains the accounts
+    // In this request, `arrangeCode` contains the accounts. `taCode` is "group" if all rooms of a group are charged.
+    const auto accounts = FolioOperationParameters::parseIds(request.arrangeCode);
     const bool onlyThisRoom = request.taCode != u"group", onlyOpenLines = false;
     const auto filterRoomCharges = [charges](const QList<Account> &lines) {
         charges(filterRows(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
@@ -38,29 +39,31 @@ bool isLineChangedAsRequested(const Account &requested, const Account &current)
 void fetchIsSettlementReversed(const PendingRequest &sent, const Callback<bool> &isReversed,
                                const Callback<Fault> &failed)
 {
+    const Num account = sent.subject.section(u' ', -1).toDouble(); // the subject is "settlement 10001"
     const auto checkSettlements = [=](const QVariantList &settlements) {
         const bool isStillSettled = std::ranges::any_of(settlements, [&](const QVariant &row) {
             return Num(value(row, "closeId").toDouble()).toString() == sent.what.toString();
         });
         isReversed(!isStillSettled);
     };
-    AccountFacadeService::listAccountClose(sent.subject.section(u' ', -1).toDouble(),
-                                           {UserManager::sessionContext(), checkSettlements}, failed);
+    AccountFacadeService::listAccountClose(account, {UserManager::sessionContext(), checkSettlements}, failed);
 }
 
 void fetchIsLineChangeDone(const PendingRequest &sent, const Callback<bool> &isDone, const Callback<Fault> &failed)
 {
     // The server changes either all lines or none, so it is enough to check the lines of one account.
-    auto wanted = toRecords<Account>(sent.what.toList());
-    wanted.removeIf([first = wanted.value(0).accnt](const Account &line) { return line.accnt != first; });
-    const auto compareWithServerLines = [=](const QList<Account> &current) {
-        isDone(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
-            return std::ranges::any_of(current,
-                                       [&](const Account &other) { return isLineChangedAsRequested(line, other); });
-        }));
+    auto requestedLines = toRecords<Account>(sent.what.toList());
+    const auto firstAccount = requestedLines.value(0).accnt;
+    requestedLines.removeIf([=](const Account &line) { return line.accnt != firstAccount; });
+    const auto compareWithServerLines = [=](const QList<Account> &currentLines) {
+        const auto isChanged = [&](const Account &requested) {
+            return std::ranges::any_of(
+                currentLines, [&](const Account &current) { return isLineChangedAsRequested(requested, current); });
+        };
+        isDone(!requestedLines.isEmpty() && std::ranges::all_of(requestedLines, isChanged));
     };
-    AccountFacadeService::listOpenAndSettledLines(wanted.value(0).accnt,
-                                                  {UserManager::sessionContext(), compareWithServerLines}, failed);
+    AccountFacadeService::listOpenAndSettledLines(firstAccount, {UserManager::sessionContext(), compareWithServerLines},
+                                                  failed);
 }
 
 void fetchSimilarFixedCharges(const PendingRequest &sent, const Callback<QVariantList> &rows,
@@ -80,13 +83,17 @@ void fetchSimilarFixedCharges(const PendingRequest &sent, const Callback<QVarian
 // again, it is a new one, not a repeated request.
 void discardReversedPaymentRequests(const QList<Account> &lines)
 {
-    for (const auto &sent : PendingRequest::all())
-        for (const auto &line : lines)
-            if (!sent.isKnownToBeComplete() && toRecord<Account>(value(sent.what, "payment")).accnt == line.accnt &&
-                DateUtils::datetimeCompare(sent.begun, line.genDate) == 0)
-                sent.deleteFromStore();
+    for (const auto &sent : PendingRequest::all()) {
+        const auto account = toRecord<Account>(value(sent.what, "payment")).accnt;
+        const auto isSentPayment = [&](const Account &line) {
+            return line.accnt == account && DateUtils::datetimeCompare(sent.begun, line.genDate) == 0;
+        };
+        if (!sent.isKnownToBeComplete() && std::ranges::any_of(lines, isSentPayment))
+            sent.deleteFromStore();
+    }
 }
 
+// Calls `proceed` as soon as the outcome of all relevant requests is known, and `failed` if one is still pending.
 void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)> &isRelevant,
                             const Callback<> &proceed, const Callback<Fault> &failed)
 {
@@ -218,19 +225,21 @@ void FolioChanges::fetchSettlementContainingAllLines(const FolioOperationParamet
                                                      const Callback<std::optional<Num>> &found,
                                                      const Callback<Fault> &failed)
 {
-    const auto findCommonSettlement = [=](const QList<Account> &current) {
+    const auto findCommonSettlement = [=](const QList<Account> &currentLines) {
         Num commonSettlement;
         for (const auto id : request.lineIds) {
-            const auto line = std::ranges::find(current, id, &Account::id);
-            if (line == current.end() || !line->isSettled())
+            const auto line = std::ranges::find(currentLines, id, &Account::id);
+            if (line == currentLines.end() || !line->isSettled())
                 return found(std::nullopt);
-            if (commonSettlement.hasValue() && line->closeId != commonSettlement)
+            const bool isInOtherSettlement = commonSettlement.hasValue() && line->closeId != commonSettlement;
+            if (isInOtherSettlement)
                 return found(std::nullopt);
             commonSettlement = line->closeId;
         }
         found(commonSettlement);
     };
-    fetchLinesOfAccounts(request.accounts, false, {UserManager::sessionContext(), findCommonSettlement}, failed);
+    const bool openOnly = false;
+    fetchLinesOfAccounts(request.accounts, openOnly, {UserManager::sessionContext(), findCommonSettlement}, failed);
 }
 
 void FolioChanges::fetchLinesOfAccounts(QList<Num> accounts, bool openOnly, const Callback<QList<Account>> &listed,
@@ -238,14 +247,14 @@ void FolioChanges::fetchLinesOfAccounts(QList<Num> accounts, bool openOnly, cons
 {
     auto *login = UserManager::sessionContext();
     const auto account = accounts.takeFirst();
-    const auto listRemainingAccounts = [=](const QList<Account> &lines) {
+    const auto addLinesOfOtherAccounts = [=](const QList<Account> &lines) {
         if (accounts.isEmpty())
             return listed(lines);
-        fetchLinesOfAccounts(accounts, openOnly, {login, [=](const QList<Account> &others) { listed(lines + others); }},
-                             failed);
+        const auto passAll = [=](const QList<Account> &others) { listed(lines + others); };
+        fetchLinesOfAccounts(accounts, openOnly, {login, passAll}, failed);
     };
     const bool onlyThisRoom = true;
-    AccountFacadeService::listAccountByAccnt(account, onlyThisRoom, openOnly, {login, listRemainingAccounts}, failed);
+    AccountFacadeService::listAccountByAccnt(account, onlyThisRoom, openOnly, {login, addLinesOfOtherAccounts}, failed);
 }
 
 void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &done, const Callback<Fault> &failed)

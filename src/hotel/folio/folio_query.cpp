@@ -10,56 +10,64 @@ namespace {
 struct Criterion
 {
     const char *name;
-    const char *test; // SQL; "@" is replaced by the prefix for the table
-    bool isNumber = false;
+    const char *condition; // SQL; "@" is replaced by the prefix for the table
+    enum Type { Text, Number } type = Text;
 };
 
-constexpr Criterion supportedFolioLineCriteria[] = {{"hotelGroupId", "@hotel_group_id = ?", true},
-                                                    {"hotelId", "@hotel_id = ?", true},
-                                                    {"rmno", "@rmno = ?"},
-                                                    {"accnt", "@accnt = ?", true},
-                                                    {"grpAccnt", "@grp_accnt = ?", true},
-                                                    {"taCode", "@ta_code = ?"},
-                                                    {"taNo", "@ta_no = ?"},
-                                                    {"closeId", "@close_id = ?", true},
-                                                    {"createUser", "@create_user = ?"},
-                                                    {"cashier", "@cashier = ?", true},
-                                                    {"dateBegin", "@biz_date >= ?"},
-                                                    {"dateEnd", "@biz_date <= ?"},
-                                                    {"chargeBegin", "@charge >= ?", true},
-                                                    {"chargeEnd", "@charge <= ?", true},
-                                                    {"payBegin", "@pay >= ?", true},
-                                                    {"payEnd", "@pay <= ?", true},
-                                                    {"isOpen", "(coalesce(@close_flag, '') = '') = ?", true}};
+constexpr Criterion supportedFolioLineCriteria[] = {
+    {"hotelGroupId", "@hotel_group_id = ?", Criterion::Number},
+    {"hotelId", "@hotel_id = ?", Criterion::Number},
+    {"rmno", "@rmno = ?"},
+    {"accnt", "@accnt = ?", Criterion::Number},
+    {"grpAccnt", "@grp_accnt = ?", Criterion::Number},
+    {"taCode", "@ta_code = ?"},
+    {"taNo", "@ta_no = ?"},
+    {"closeId", "@close_id = ?", Criterion::Number},
+    {"createUser", "@create_user = ?"},
+    {"cashier", "@cashier = ?", Criterion::Number},
+    {"dateBegin", "@biz_date >= ?"},
+    {"dateEnd", "@biz_date <= ?"},
+    {"chargeBegin", "@charge >= ?", Criterion::Number},
+    {"chargeEnd", "@charge <= ?", Criterion::Number},
+    {"payBegin", "@pay >= ?", Criterion::Number},
+    {"payEnd", "@pay <= ?", Criterion::Number},
+    {"isOpen", "(coalesce(@close_flag, '') = '') = ?", Criterion::Number}};
 
-constexpr Criterion supportedOutletBillCriteria[] = {{"outlet", "@pos_code = ?"},     {"payWay", "@pay_code = ?"},
-                                                     {"day", "@biz_date = ?"},        {"dateBegin", "@biz_date >= ?"},
-                                                     {"dateEnd", "@biz_date <= ?"},   {"menuNo", "@menu_no = ?"},
-                                                     {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
+constexpr Criterion supportedOutletBillCriteria[] = {{"outlet", "@pos_code = ?"},
+                                                     {"payWay", "@pay_code = ?"},
+                                                     {"day", "@biz_date = ?"},
+                                                     {"dateBegin", "@biz_date >= ?"},
+                                                     {"dateEnd", "@biz_date <= ?"},
+                                                     {"menuNo", "@menu_no = ?"},
+                                                     {"feeBegin", "@fee >= ?", Criterion::Number},
+                                                     {"feeEnd", "@fee <= ?", Criterion::Number}};
 
 template <size_t count>
 QString buildSqlCondition(const Criterion (&supportedCriteria)[count], const QVariantMap &criteria,
                           const QString &table)
 {
+    const auto columnPrefix = table.isEmpty() ? table : table + u'.';
     QStringList conditions{"1 = 1"};
-    for (const auto &[name, test, isNumber] : supportedCriteria) {
+    for (const auto &[name, condition, type] : supportedCriteria) {
         auto value = criteria.value(QLatin1String(name));
-        // The point-of-sale system stores dates as text, but the accounts of guests store the time at which the day
-        // begins.
-        if (const auto day = value.toDateTime(); value.typeId() == QMetaType::QDateTime)
-            value = table == u"pm" ? QVariant(day.toString("yyyy-MM-dd")) : QVariant(day.date().startOfDay());
+        if (value.typeId() == QMetaType::QDateTime) {
+            // The bills of restaurants and shops store dates as text, but the accounts of guests store the time at
+            // which the day begins.
+            const auto time = value.toDateTime();
+            const bool isBillTable = table == u"pm";
+            value = isBillTable ? QVariant(time.toString("yyyy-MM-dd")) : QVariant(time.date().startOfDay());
+        }
         if (value.isNull() || value.toString().trimmed().isEmpty())
             continue;
         if (value.typeId() == QMetaType::QString)
-            value = value.toString().trimmed().normalized(QString::NormalizationForm_KC);
-        if (isNumber) {
+            value = value.toString().trimmed().normalized(QString::NormalizationForm_KC); // "８０１" becomes "801"
+        if (type == Criterion::Number) {
             bool isValid = false;
             const double number = value.toDouble(&isValid);
             // If the text isn't a number, compares with null, so that no line matches.
             value = isValid ? QVariant(number) : QVariant();
         }
-        conditions +=
-            bindSqlValues(QString::fromLatin1(test).replace(u'@', table.isEmpty() ? table : table + u'.'), {value});
+        conditions += bindSqlValues(QString::fromLatin1(condition).replace(u'@', columnPrefix), {value});
     }
     return conditions.join(" AND ");
 }

@@ -109,9 +109,9 @@ inline constexpr Remote<QList<Account>(HotelIdTexts, QString order)> findAccount
                                                                                              "findAccountByHotelOutId"};
 inline constexpr Remote<QVariantMap(HotelIds, Num line)> scanPayRefundCheck{destination, "scanPayRefundCheck"};
 // Collects a payment with the code that was scanned from the guest's phone, and posts it. `channel` is the payment
-// service, "ALIPAY" or "WEIXIN". Returns the id of the account line.
-inline constexpr Remote<Num(Account, QString phoneCode, Num, Num, QString channel, QString, QString, QString, QString,
-                            QString)>
+// service, "ALIPAY" or "WEIXIN". The other texts are always empty. Returns the id of the account line.
+inline constexpr Remote<Num(Account, QString phoneCode, Num group, Num hotel, QString channel, QString, QString,
+                            QString, QString, QString)>
     scanAndCharge{destination, "scanAndCharge"};
 inline constexpr Remote<QVariant(Account, QString, Num, Num, QString, QString, QString, QString, QString, QString)>
     saveScanAccount{destination, "saveScanAccount"}, saveScanAccountStepTwo{destination, "saveScanAccountStepTwo"};

@@ -6,9 +6,9 @@
 
 #include <QRegularExpression>
 
-FolioSummary FolioSummary::parse(const QString &packed)
+FolioSummary FolioSummary::parse(const QString &sums)
 {
-    const auto fields = packed.split(u',');
+    const auto fields = sums.split(u',');
     const auto amountAt = [&](int i) {
         return Money::ofCents(parseScaledDecimal(fields.value(i).trimmed(), 2).value_or(0));
     };
@@ -60,12 +60,15 @@ FolioLineTotals FolioLineTotals::sumOfRooms(const QVariantList &rooms)
 
 namespace {
 
-// Returns a row for each group of lines with the same value in `key`. With `withLines`, the lines are its children.
-QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString AccountTransRmDto::*key, bool withLines)
+enum class GroupContent { OnlySums, SumsAndLines };
+
+// Returns a row for each group of lines with the same value in `field`, with the sums and the ids of these lines.
+QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString AccountTransRmDto::*field,
+                               GroupContent content)
 {
     std::map<QString, QList<AccountTransRmDto>> groups;
     for (const auto &line : lines)
-        groups[(line.*key).toUpper()].append(line);
+        groups[(line.*field).toUpper()].append(line);
     QVariantList rows;
     for (const auto &[name, group] : groups) {
         const auto &first = group.first();
@@ -75,17 +78,18 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
             ids.append(line.id.toId());
             charge += line.charge;
             pay += line.pay;
-            if (withLines)
+            if (content == GroupContent::SumsAndLines)
                 children.append(QVariant::fromValue(line));
         }
+        const auto lineCountText =
+            group.size() == 1 ? Language::text("one_pan") : QString::number(group.size()) + Language::text("pen");
         QVariantMap row{{"id", "group " + name},
                         {"lines", ids},
                         {"arrangeCode", first.arrangeCode},
                         {"charge", QVariant::fromValue(charge)},
                         {"pay", QVariant::fromValue(pay)},
-                        {"taRemark", group.size() == 1 ? Language::text("one_pan")
-                                                       : QString::number(group.size()) + Language::text("pen")}};
-        if (!withLines) {
+                        {"taRemark", lineCountText}};
+        if (content == GroupContent::OnlySums) {
             row.insert("rmno", first.rmno);
         } else {
             row.insert("taCode", first.taCode);
@@ -102,12 +106,12 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
 
 QVariantList groupLinesByRoom(const QList<AccountTransRmDto> &lines)
 {
-    return groupLinesByField(lines, &AccountTransRmDto::rmno, false);
+    return groupLinesByField(lines, &AccountTransRmDto::rmno, GroupContent::OnlySums);
 }
 
 QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines)
 {
-    return groupLinesByField(lines, &AccountTransRmDto::taCode, true);
+    return groupLinesByField(lines, &AccountTransRmDto::taCode, GroupContent::SumsAndLines);
 }
 
 QVariantList createRoomSumRows(const QVariantList &rooms)
@@ -125,13 +129,15 @@ QVariantList createRoomSumRows(const QVariantList &rooms)
 
 bool areRoomLinesUnloaded(const QVariant &room)
 {
-    return value(value(room, "children").toList().value(0), "id").toString() == u"Loading";
+    // Until the lines are loaded, the room's row has a placeholder as its only child.
+    const auto firstChild = value(room, "children").toList().value(0);
+    return value(firstChild, "id").toString() == u"Loading";
 }
 
-QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines)
+QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &reply, QList<AccountTransRmDto> &lines)
 {
     QVariantList children, ids;
-    for (const auto &row : answer) {
+    for (const auto &row : reply) {
         auto line = toRecord<AccountTransRmDto>(value(row, "account"));
         line.rmno = room["rmno"].toString();
         lines.append(line);
@@ -147,10 +153,11 @@ QList<AccountTransRmDto> findSelectedLines(const QList<AccountTransRmDto> &lines
 {
     QSet<qint64> selectedIds;
     for (const auto &row : rows) {
-        const auto group = value(row, "lines").toList();
-        for (const auto &line : group)
-            selectedIds.insert(line.toLongLong());
-        if (group.isEmpty())
+        const auto lineIdsOfGroup = value(row, "lines").toList();
+        for (const auto &id : lineIdsOfGroup)
+            selectedIds.insert(id.toLongLong());
+        const bool isSingleLine = lineIdsOfGroup.isEmpty();
+        if (isSingleLine)
             selectedIds.insert(value(row, "id").value<Num>().toId());
     }
     QList<AccountTransRmDto> selectedLines;
@@ -183,7 +190,8 @@ QString settlementTimeAndAmount(const QVariant &settlement)
     return (settledAt + "  " + Money(value(settlement, "charge").toDouble()).toString()).trimmed();
 }
 
-// Matches the part of a remark that contains the data of a card terminal.
+// Matches the part of a remark that contains the data of a card terminal, such as
+// "A:6222****2222;0115;240115000001;;;G;2712;;80.00;20240115". Captures the numbers of the card and the transaction.
 static const auto cardRemarkPattern =
     QStringLiteral("A:([^;]*);[^;]*;([^;]*);[^;]*;[^;]*;[^;]*;[^;]*;(?:;[\\d.]*;\\d*)?");
 
@@ -192,14 +200,16 @@ LineRemark LineRemark::parse(const QString &taRemark)
     static const QRegularExpression terminalPattern("^(?:" + cardRemarkPattern + "|预授权确认；[^；]*；[^；]*；)");
     const auto terminal = terminalPattern.match(taRemark).captured();
     auto userText = taRemark.mid(terminal.size());
-    if (terminal.startsWith(u'A') && userText.startsWith(u';'))
+    const bool hasSeparator = terminal.startsWith(u'A') && userText.startsWith(u';');
+    if (hasSeparator)
         userText.remove(0, 1);
     return {terminal, userText};
 }
 
 QString LineRemark::fullText() const
 {
-    return terminalText + (terminalText.startsWith(u'A') && !userText.isEmpty() ? ";" : "") + userText;
+    const bool needsSeparator = terminalText.startsWith(u'A') && !userText.isEmpty();
+    return terminalText + (needsSeparator ? ";" : "") + userText;
 }
 
 // Returns the text for a reason. Usually it is a code, but for reversed lines, the user can enter any text.

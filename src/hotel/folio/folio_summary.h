@@ -10,9 +10,9 @@ struct FolioSummary
     Money deposit = 0, preAuth = 0, balance = 0, consumption = 0;
     int depositCount = 0, preAuthCount = 0;
 
-    static FolioSummary parse(const QString &packed);
+    static FolioSummary parse(const QString &sums);
     Money balanceLessPreAuth() const { return balance - preAuth; }
-    void addPayment(Money amount, bool isHeld)
+    void addPayment(Money amount, bool isHeld) // held: only reserved on a card
     {
         if (isHeld) {
             preAuth += amount;
@@ -46,9 +46,8 @@ QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines);
 // expands its row.
 QVariantList createRoomSumRows(const QVariantList &rooms);
 bool areRoomLinesUnloaded(const QVariant &room);
-// Returns the row of a room with its lines as children, and appends the lines to `lines`. `answer` is the server's
-// reply.
-QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines);
+// Returns the row of a room with its lines from the server's reply as children. Also appends them to `lines`.
+QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &reply, QList<AccountTransRmDto> &lines);
 // Returns the account lines for the rows that the user has selected in one of these lists. If the row of a group is
 // selected, all of its lines are returned. The order is that of `lines`.
 QList<AccountTransRmDto> findSelectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);

@@ -11,7 +11,9 @@ bool ShownFolio::isOpen() const
     const auto &base = stay.masterBase;
     const bool isStayClosed =
         base.sta == StaySta::DELETED || base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED;
-    return !stay.isNew() && !stay.isHistory() && !(base.rsvClass == StayClass::HOUSE_ACCOUNT && isStayClosed);
+    // A guest's folio stays open after the check-out, but a house account is closed for good.
+    const bool isClosedHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT && isStayClosed;
+    return !stay.isNew() && !stay.isHistory() && !isClosedHouseAccount;
 }
 
 bool ShownFolio::canSettleInProgram() const
@@ -24,22 +26,25 @@ static bool isInHouseOrLeftWithOpenAccount(const FMasterDto &guest)
     return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::LEFT_ACCOUNT_OPEN;
 }
 
-bool ShownFolio::needsSettlementOrCheckOut(bool linked) const
+bool ShownFolio::needsSettlementOrCheckOut(bool includesLinkedRooms) const
 {
     const auto &sharers = stay.masterLiveList;
+    const bool isGuestToCheckOut = isInHouseOrLeftWithOpenAccount(stay) ||
+                                   std::any_of(sharers.begin(), sharers.end(), isInHouseOrLeftWithOpenAccount);
     // If settled lines are shown, too, the number of lines says nothing about the open amount.
     const bool hasOpenAmount = onlyOpenLines ? !isEmpty : roomBalance() != Money(0);
-    return hasOpenAmount || isInHouseOrLeftWithOpenAccount(stay) ||
-           std::any_of(sharers.begin(), sharers.end(), isInHouseOrLeftWithOpenAccount) ||
-           roomsToSettle(linked).size() > 1;
+    return hasOpenAmount || isGuestToCheckOut || roomsToSettle(includesLinkedRooms).size() > 1;
 }
 
 bool ShownFolio::isPaidByMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
 
 bool ShownFolio::canReverseSelectedLine() const
 {
-    return !stay.isNew() && !stay.isHistory() && selectedLines.size() == 1 && selectedLines[0].closeId.orZero() == 0 &&
-           !ScanPayUtils::isScanPay(selectedLines[0].taCode);
+    if (stay.isNew() || stay.isHistory() || selectedLines.size() != 1)
+        return false;
+    const auto &line = selectedLines[0];
+    const bool isInSettlement = line.closeId.orZero() != 0;
+    return !isInSettlement && !ScanPayUtils::isScanPay(line.taCode);
 }
 
 QList<AccountTransRmDto> ShownFolio::selectedSettledLines() const
@@ -95,29 +100,31 @@ bool ShownFolio::hasOnlyOneGuest(const QList<Num> &rooms) const
     return onlyGuest && !onlyGuest->isSharer() && onlyGuest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
-QList<ShownFolio::RoomAccount> ShownFolio::roomsToSettle(bool linked) const
+QList<ShownFolio::RoomAccount> ShownFolio::roomsToSettle(bool includesLinkedRooms) const
 {
     QList<RoomAccount> rooms{stayToRoomAccount(stay)};
-    const auto &base = stay.masterBase;
+    if (!includesLinkedRooms)
+        return rooms;
     // For the account of a group, masterLinkList can also contain rooms that no longer belong to the group.
+    const auto &base = stay.masterBase;
     const bool isGroupAccount = stay.isWholeReservation() && base.rsvClass == StayClass::GROUP;
     const auto isInSameGroup = [&](const FMasterDto &other) {
         return !isGroupAccount || other.masterBase.grpAccnt == base.id;
     };
     for (const auto &other : stay.masterLinkList)
-        if (linked && isInHouseOrLeftWithOpenAccount(other) && isInSameGroup(other))
+        if (isInHouseOrLeftWithOpenAccount(other) && isInSameGroup(other))
             rooms.append(stayToRoomAccount(other));
     return rooms;
 }
 
 QString ShownFolio::invoiceableLineCondition() const
 {
-    QStringList accounts;
+    QStringList accountConditions;
     for (const auto &other : stay.masterLinkList)
-        accounts.append("a.accnt=" + quoteSqlText(other.masterBase.id.toString()));
-    accounts.append("a.accnt=" + quoteSqlText(stay.masterBase.id.toString()));
+        accountConditions.append("a.accnt=" + quoteSqlText(other.masterBase.id.toString()));
+    accountConditions.append("a.accnt=" + quoteSqlText(stay.masterBase.id.toString()));
     return bindSqlValues(
                u"a.hotel_group_id=? and a.hotel_id=? and (",
                {QVariant::fromValue(UserManager::getHotelGroupId()), QVariant::fromValue(UserManager::getHotelId())}) +
-           accounts.join(" or ") + ')';
+           accountConditions.join(" or ") + ')';
 }

@@ -23,7 +23,7 @@ struct ShownFolio
     // marketplace that pays for it.
     bool canSettleInProgram() const;
     // Whether there is still something to settle: an amount is open, or one of the guests hasn't checked out yet.
-    bool needsSettlementOrCheckOut(bool linked) const;
+    bool needsSettlementOrCheckOut(bool includesLinkedRooms) const;
     bool isPaidByMarketplace() const;
     bool canReverseSelectedLine() const;
     // The selected lines that belong to a settlement.
@@ -37,7 +37,7 @@ struct ShownFolio
         Num accnt;
         QString name; // "703 Yang Jianguo"
     };
-    QList<RoomAccount> roomsToSettle(bool linked) const;
+    QList<RoomAccount> roomsToSettle(bool includesLinkedRooms) const;
     // Finds the guest with this account in this room and in the linked rooms.
     std::optional<FMasterDto> findGuestByAccount(Num accnt) const;
     QString guestName(Num accnt) const;

@@ -12,25 +12,27 @@ namespace {
 using Vouchers::RowsCallback;
 
 // Queries rows with an SQL statement and converts them to maps. `fields` are the keys for its columns, in the same
-// order. `convertRow` can change each map.
-void queryRows(const QStringList &fields, QStringView statement, const QVariantList &values,
-               const std::function<QVariantMap(QVariantMap)> &convertRow, const RowsCallback &found)
+// order. The first two values of the statement are the ids of the hotel, and `values` are the others. `convertRow` can
+// change each map.
+void queryRows(const QStringList &fields, QStringView statement, const QVariantList &values, const RowsCallback &found,
+               const std::function<QVariantMap(QVariantMap)> &convertRow = {})
 {
+    const auto passAsMaps = [=](const QVariantList &lists) {
+        QVariantList rows;
+        for (const auto &list : lists) {
+            const auto columns = list.toList();
+            QVariantMap row;
+            for (int i = 0; i < fields.size(); ++i)
+                row[fields[i]] = columns.value(i);
+            rows << (convertRow ? convertRow(row) : row);
+        }
+        found(rows);
+    };
     const HotelIds hotel;
     AccountDto request;
-    request.accnt = bindSqlValues(
+    request.accnt = bindSqlValues( // this request expects the statement here
         statement, QVariantList{QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel)} + values);
-    AccountSubFacadeService::listByCode(request, {UserManager::sessionContext(), [=](const QVariantList &lists) {
-                                                      QVariantList rows;
-                                                      for (const auto &list : lists) {
-                                                          const auto columns = list.toList();
-                                                          QVariantMap row;
-                                                          for (int i = 0; i < fields.size(); ++i)
-                                                              row[fields[i]] = columns.value(i);
-                                                          rows << (convertRow ? convertRow(row) : row);
-                                                      }
-                                                      found(rows);
-                                                  }});
+    AccountSubFacadeService::listByCode(request, {UserManager::sessionContext(), passAsMaps});
 }
 
 QString amountText(double amount) { return QString::number(amount, 'f', 2); }
@@ -46,16 +48,16 @@ void Vouchers::fetchVoucherKinds(bool onlyInUse, const RowsCallback &found)
                     u"where hotel_group_id = ? and hotel_id = ? and is_halt = 'F'"
                   : u"select code, descript, bs_class, bs_no, is_halt, id, descript_en, list_order from bursar_code "
                     u"where hotel_group_id = ? and hotel_id = ?",
-              {}, {}, found);
+              {}, found);
 }
 
-void Vouchers::fetchVoucherLineDefinitions(const QString &code, const RowsCallback &found)
+void Vouchers::fetchVoucherLineDefinitions(const QString &voucherCode, const RowsCallback &found)
 {
     queryRows(
         {"id", "remark", "bsItem", "dc", "dataSrc", "dataClesses", "isHalt", "listOrder", "bsCode"},
         u"select id, remark, bs_item, dc, data_src, data_clesses, is_halt, list_order, bs_code from bursar_def where "
         u"hotel_group_id = ? and hotel_id = ? and bs_code = ? order by id",
-        {code}, {}, found);
+        {voucherCode}, found);
 }
 
 void Vouchers::fetchAccountingItems(const RowsCallback &found)
@@ -65,41 +67,41 @@ void Vouchers::fetchAccountingItems(const RowsCallback &found)
         u"select id, code, kind, descript, descript_en, is_halt, list_order, data_src, data_clesses from bursar_item "
         u"where hotel_group_id = ? "
         u"and hotel_id = ? order by code",
-        {}, {}, found);
+        {}, found);
 }
 
 void Vouchers::fetchVoucherEntries(const QVariant &voucher, const QDateTime &from, const QDateTime &to,
                                    const RowsCallback &found)
 {
     const auto code = value(voucher, "code"), number = value(voucher, "bsNo");
+    const auto addVoucherAndAmounts = [code, number](QVariantMap row) {
+        const bool isDebit = row["side"] == QVariant("J");
+        const auto amount = row["amount"].toDouble();
+        row.insert({{"code", code},
+                    {"number", number},
+                    {"charge", amountText(isDebit ? amount : 0)},
+                    {"pay", amountText(isDebit ? 0 : amount)}});
+        return row;
+    };
     queryRows(
         {"id", "remark", "kind", "item", "descript", "side", "amount", "descriptEn", "bizDate"},
         u"select h.id, h.remark, i.kind, h.bs_item, i.descript, case when h.dc = '借' then 'J' else 'D' end, h.amount, "
         u"i.descript_en, h.biz_date from bursar_out_history h, bursar_item i where h.hotel_group_id = ? and h.hotel_id "
         u"= ? and i.hotel_group_id = h.hotel_group_id and i.hotel_id = h.hotel_id and i.code = h.bs_item and h.bs_code "
         u"= ? and h.biz_date >= ? and h.biz_date < ? and h.amount <> 0 order by h.id, h.remark, h.amount",
-        {code, from.date().startOfDay(), to.date().addDays(1).startOfDay()},
-        [code, number](QVariantMap row) {
-            const bool isDebit = row["side"] == QVariant("J");
-            const auto amount = row["amount"].toDouble();
-            row.insert({{"code", code},
-                        {"number", number},
-                        {"charge", amountText(isDebit ? amount : 0)},
-                        {"pay", amountText(isDebit ? 0 : amount)}});
-            return row;
-        },
-        found);
+        {code, from.date().startOfDay(), to.date().addDays(1).startOfDay()}, found, addVoucherAndAmounts);
 }
 
 QString Vouchers::toTabSeparatedText(const QVariantList &entries)
 {
+    // Names of the columns, and the fields of an entry that they contain.
     static constexpr std::pair<const char *, const char *> columns[] = {
         {"date", "bizDate"},   {"code", "code"},  {"vno", "number"}, {"vkind", "kind"},
         {"vremark", "remark"}, {"vcode", "item"}, {"jie", "charge"}, {"dai", "pay"}};
-    QStringList names, lines;
+    QStringList columnNames, lines;
     for (const auto &[name, field] : columns)
-        names << name;
-    lines << names.join(u'\t');
+        columnNames << name;
+    lines << columnNames.join(u'\t');
     for (const auto &entry : entries) {
         QStringList cells;
         for (const auto &[name, field] : columns) {

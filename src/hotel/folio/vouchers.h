@@ -10,7 +10,7 @@ namespace Vouchers {
 using RowsCallback = Callback<QVariantList>;
 
 void fetchVoucherKinds(bool onlyInUse, const RowsCallback &found);
-void fetchVoucherLineDefinitions(const QString &code, const RowsCallback &found);
+void fetchVoucherLineDefinitions(const QString &voucherCode, const RowsCallback &found);
 void fetchAccountingItems(const RowsCallback &found);
 // Finds the amounts that were posted with a voucher between two days, inclusive. Each row contains the code and the
 // number of the voucher.
