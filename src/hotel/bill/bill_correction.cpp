@@ -4,16 +4,20 @@
 
 namespace BillCorrection {
 
+static constexpr QLatin1String reservationBillList{"resBill"};
+
 static bool hasDetailColumns(const QString &list)
 {
-    return list == u"checkoutBill" || list == u"checkOutBillHis" || list == u"resBill";
+    return list == u"checkoutBill" || list == u"checkOutBillHis" || list == reservationBillList;
 }
 
 QString linesSql(QString listSql, const QString &condition)
 {
     if (listSql.isEmpty() || condition.isEmpty())
         return {};
-    return listSql.section(QStringLiteral("UNION"), 0, 0).replace(QStringLiteral("1=1"), condition);
+    // The statement contains "1=1" in place of the condition.
+    const auto firstSelect = listSql.section(QStringLiteral("UNION"), 0, 0);
+    return QString(firstSelect).replace(QStringLiteral("1=1"), condition);
 }
 
 QVariantList billLinesFromServerRows(const QString &list, const QVariantList &rows)
@@ -21,21 +25,18 @@ QVariantList billLinesFromServerRows(const QString &list, const QVariantList &ro
     QVariantList lines;
     for (const auto &row : rows) {
         const auto cells = row.toList();
-        const auto cellValue = [&cells](int i) { return cells.value(i); };
-        const auto amountInCell = [&](int i) { return QVariant::fromValue(Money(cellValue(i).toDouble())); };
-        lines << (hasDetailColumns(list)
-                      ? QVariantMap{{"date", cellValue(1)},
-                                    {"code", cellValue(2)},
-                                    {"text", cellValue(3)},
-                                    {"time", cellValue(4)},
-                                    {"charge", amountInCell(5)},
-                                    {"pay", amountInCell(6)}}
-                      : QVariantMap{{"code", cellValue(0)}, {"charge", amountInCell(1)}, {"pay", amountInCell(2)}});
-    }
-    for (int i = 0; i < lines.size(); ++i) {
-        auto line = lines[i].toMap();
-        line["id"] = i + 1;
-        lines[i] = line;
+        const auto amountInCell = [&](int i) { return QVariant::fromValue(Money(cells.value(i).toDouble())); };
+        QVariantMap line{{"id", int(lines.size()) + 1}};
+        if (hasDetailColumns(list))
+            line.insert({{"date", cells.value(1)},
+                         {"code", cells.value(2)},
+                         {"text", cells.value(3)},
+                         {"time", cells.value(4)},
+                         {"charge", amountInCell(5)},
+                         {"pay", amountInCell(6)}});
+        else
+            line.insert({{"code", cells.value(0)}, {"charge", amountInCell(1)}, {"pay", amountInCell(2)}});
+        lines << line;
     }
     return lines;
 }
@@ -44,7 +45,7 @@ QVariantMap createEmptyBillLine(const QString &list)
 {
     const auto zero = QVariant::fromValue(Money(0));
     QVariantMap line{{"charge", zero}, {"pay", zero}};
-    if (hasDetailColumns(list) && list != u"resBill")
+    if (hasDetailColumns(list) && list != reservationBillList)
         line.insert({{"date", DateUtils::serverTime()}, {"time", DateUtils::serverTime()}});
     return line;
 }

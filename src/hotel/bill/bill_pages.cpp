@@ -7,32 +7,33 @@
 
 void fetchBillPages(const BillView &bill, const ReportDocument::PageRange &pages, const Callback<QString> &answer)
 {
+    const auto passDecompressed = [answer](ROResult result) {
+        CompressedUtil::tryDecompressROResult(result);
+        answer(result.result.toString());
+    };
     BillFacadeService::getXmlFormat(bill.billDataId, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
                                     pages.first, BillFacadeService::pageNumberOrNull(pages.last), bill.laguage,
-                                    {answer, [answer](ROResult result) {
-                                         CompressedUtil::tryDecompressROResult(result);
-                                         answer(result.result.toString());
-                                     }});
+                                    {answer, passDecompressed});
 }
 
-void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantList> &links)
+static QVariantList addBillNames(QVariantList billKinds, const QVariantList &bills)
 {
-    const auto passWithDescriptions = [links](QVariantList found, const QVariantList &bills) {
-        for (auto &link : found) {
-            const auto isSameBill = [&](const QVariant &bill) {
-                return value(bill, "code") == value(link, "billCode");
-            };
-            const auto bill = filterRows(bills, isSameBill).value(0);
-            for (const auto *text : {"descript", "descriptEn"})
-                setValue(link, text, value(bill, text));
-        }
-        links(found);
+    for (auto &kind : billKinds) {
+        const auto isSameBill = [&](const QVariant &bill) { return value(bill, "code") == value(kind, "billCode"); };
+        const auto bill = filterRows(bills, isSameBill).value(0);
+        for (const auto *nameField : {"descript", "descriptEn"})
+            setValue(kind, nameField, value(bill, nameField));
+    }
+    return billKinds;
+}
+
+void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantList> &found)
+{
+    const auto fetchNames = [found](const QVariantList &billKinds) {
+        const auto passWithNames = [=](const QVariantList &bills) { found(addBillNames(billKinds, bills)); };
+        FCommonFacadeService::listBySyslistMeta("billCodeList", {}, {found, passWithNames});
     };
-    const auto fetchNames = [=](const QVariantList &found) {
-        FCommonFacadeService::listBySyslistMeta(
-            "billCodeList", {}, {links, [=](const QVariantList &bills) { passWithDescriptions(found, bills); }});
-    };
-    FCommonFacadeService::listBySyslistMeta("list_bill_sceneCode_yun", condition, {links, fetchNames});
+    FCommonFacadeService::listBySyslistMeta("list_bill_sceneCode_yun", condition, {found, fetchNames});
 }
 
 QString billNameWithGuest(const QString &billName, const QVariantMap &parameters)

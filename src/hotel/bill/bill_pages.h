@@ -11,7 +11,7 @@ void fetchBillPages(const BillView &bill, const ReportDocument::PageRange &pages
 
 // Fetches the kinds of bills that can be printed in a part of the program. `condition` is an SQL condition that selects
 // this part, such as "a.scene_code = 'RECEPT'" for the check-in.
-void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantList> &links);
+void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantList> &found);
 
 // Returns the name of the bill with its room and guest, such as "Registration form 807 Zhou Min".
 QString billNameWithGuest(const QString &billName, const QVariantMap &parameters);

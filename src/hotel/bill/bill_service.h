@@ -21,7 +21,7 @@ using BillCall = Remote<Answer(QVariant dataId, QString billCode, TextOrNull lis
 inline constexpr BillCall<ROResult, int /*first*/, QVariant /*last*/, QString /*language*/> getXmlFormat{
     destination, "getXmlFormat"};
 inline QVariant pageNumberOrNull(int page) { return page > 0 ? QVariant(page) : QVariant(); }
-inline constexpr BillCall<QByteArray, QString> getPdfFormat{destination, "getPdfFormat"},
+inline constexpr BillCall<QByteArray, QString /*language*/> getPdfFormat{destination, "getPdfFormat"},
     getWordFormat{destination, "getWordFormat"}, getExcelFormat{destination, "getExcelFormat"};
 
 // For check-out bills that the user corrects before printing: listBillLines() returns the original lines as arrays, and
@@ -31,13 +31,14 @@ inline constexpr Remote<QString(QVariantMap parameters, QVariantList lines)> sav
                                                                                              "saveBillEdition"};
 
 // For bills that are signed on a signature pad. The pad shows the PDF from getPdfDataWacom(). saveToHardDisk() stores
-// the signed bill on the server; its two `int` arguments are always 0.
+// the signed bill on the server.
 inline constexpr Remote<QByteArray(HotelIdTexts, QVariant dataId, QString billCode, TextOrNull list,
                                    TextOrNull condition, QVariantMap parameters, QString language)>
     getPdfDataWacom{destination, "getPdfDataWacom"};
 inline constexpr Remote<void(MasterBill signature)> saveOrUpdatePhotoSign{destination, "saveOrUpdatePhotoSign",
                                                                           NoBusyMask};
-inline constexpr BillCall<void, int, int, QString> saveToHardDisk{destination, "saveToHardDisk"};
+inline constexpr BillCall<void, int /*always 0*/, int /*always 0*/, QString /*language*/> saveToHardDisk{
+    destination, "saveToHardDisk"};
 
 inline constexpr Remote<void(BillPrintLog)> saveBillPrintLog{destination, "saveBillPrintLog"};
 inline constexpr Remote<QVariantList(QString, QString, QString, QString)> listBillPrintLog{

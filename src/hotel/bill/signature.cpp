@@ -16,7 +16,11 @@ namespace {
 
 using SignatureResultCallback = Callback<QString, QString>;
 
-void reportSignatureStored(const SignatureResultCallback &finished) { finished({}, {}); }
+void reportSignatureStored(const SignatureResultCallback &finished)
+{
+    const QString noError, noTitle;
+    finished(noError, noTitle);
+}
 void reportSignatureError(const SignatureResultCallback &finished, const char *textKey = "sign_not_saved")
 {
     finished(Language::text(textKey), Language::text("alert_error"));
@@ -55,8 +59,9 @@ void markStayAsSigned(const SignaturePlaceholderParameters &placeholder, const S
 {
     if (placeholder.extraFlagIndex() <= 0)
         return reportSignatureError(finished, "sign_flag_missing");
+    constexpr auto signedMark = "1";
     MasterFacadeService::updateMasterExtraFlag(
-        "1", placeholder.extraFlagIndex(), placeholder["serviceId"].toDouble(),
+        signedMark, placeholder.extraFlagIndex(), placeholder["serviceId"].toDouble(),
         {UserManager::sessionContext(), [finished] { reportSignatureStored(finished); }},
         {UserManager::sessionContext(), [finished](const Fault &) { reportSignatureError(finished); }});
 }
@@ -76,8 +81,8 @@ void linkSignatureWithGuest(Num picture, const SignaturePlaceholderParameters &p
 SignaturePlaceholderParameters SignaturePlaceholderParameters::fromXml(const QString &xml, const QString &serviceName)
 {
     SignaturePlaceholderParameters placeholder;
-    const auto placeholderWithError = [&placeholder](const QString &name) {
-        placeholder.error = Language::text("sign_anchor_missing") + u' ' + name;
+    const auto placeholderWithError = [&placeholder](const QString &missingName) {
+        placeholder.error = Language::text("sign_anchor_missing") + u' ' + missingName;
         return placeholder;
     };
     const auto report = ReportDocument::fromXml(xml);
@@ -107,7 +112,7 @@ void storeSignature(const QByteArray &picture, const SignaturePlaceholderParamet
     file.serviceId = placeholder["serviceId"].toDouble();
     file.serviceName = placeholder["serviceName"];
     file.fileType = placeholder["fileType"];
-    file.dirCode = "A";
+    file.dirCode = "A"; // the server's folder for signatures
     file.realName = "sign.png";
     const auto linkUploadedPicture = [=](Num id) {
         if (id.orZero() <= 0)

@@ -19,7 +19,7 @@ struct SignaturePlaceholderParameters
     static SignaturePlaceholderParameters fromXml(const QString &xml, const QString &serviceName = {});
     static bool hasSignaturePlaceholder(const QString &xml);
     QString operator[](const char *name) const { return parameters.value(QLatin1String(name)); }
-    // The index of the flag that marks the stay as signed.
+    // The position in MasterBase::extraFlag that marks the stay as signed. Each kind of bill has its own.
     int extraFlagIndex() const { return (*this)["extraFlagIndex"].toInt(); }
     bool isOnRegistrationForm() const { return extraFlagIndex() == 20; }
     bool isOnAccountBill() const { return extraFlagIndex() == 21; }

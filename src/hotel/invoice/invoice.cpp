@@ -36,10 +36,21 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
     sendChangeOnce(pending, sendRequest, findIssued, issued, failed);
 }
 
+// Fetches the invoices that were issued for the settlements of the request.
+static void fetchInvoicesOfSettlements(const PendingRequest &sent, const Callback<QVariantList> &found,
+                                       const Callback<Fault> &failed)
+{
+    const auto request = toRecord<InvoceDto>(sent.what);
+    const auto condition =
+        bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {request.accntType, QVariant(request.closeIds)});
+    const auto passWithIds = [found](const QVariantList &rows) { found(copyFieldToIdOfRows(rows, "recepitId")); };
+    FCommonFacadeService::listBySyslistMeta("invoice_list_f", condition, {UserManager::sessionContext(), passWithIds},
+                                            failed);
+}
+
 void InvoceDto::requestInvoice(const InvoceDto &request, const QString &account, const QDateTime &startedAt,
                                const Callback<> &issued, const Callback<Fault> &failed)
 {
-    auto *login = UserManager::sessionContext();
     PendingRequest pending;
     pending.subject = "tax invoice " + request.accntType + ' ' + account;
     pending.key = toJson(request);
@@ -47,18 +58,9 @@ void InvoceDto::requestInvoice(const InvoceDto &request, const QString &account,
     pending.text = Language::text("invoice_of", request.customerName);
     pending.what = QVariant::fromValue(request);
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        const auto finish = [requestDone](const QVariant &) { requestDone(); };
         AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,
-                                                     {login, [requestDone](const QVariant &) { requestDone(); }},
-                                                     requestFailed);
+                                                     {UserManager::sessionContext(), finish}, requestFailed);
     };
-    const auto fetchInvoices = [=](const PendingRequest &sent, const Callback<QVariantList> &invoices,
-                                   const Callback<Fault> &searchFailed) {
-        const auto wanted = toRecord<InvoceDto>(sent.what);
-        FCommonFacadeService::listBySyslistMeta(
-            "invoice_list_f",
-            bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
-            {login, [invoices](const QVariantList &rows) { invoices(copyFieldToIdOfRows(rows, "recepitId")); }},
-            searchFailed);
-    };
-    createRecordOnce(pending, sendRequest, fetchInvoices, issued, failed);
+    createRecordOnce(pending, sendRequest, fetchInvoicesOfSettlements, issued, failed);
 }

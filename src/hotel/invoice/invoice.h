@@ -55,6 +55,8 @@ inline constexpr QLatin1String SOURCE_FLAG_AR{"AR"};
 inline constexpr QLatin1String SOURCE_FLAG_3RD{"3RD"};
 } // namespace InvoiceSource
 
+// The next records belong to DaBeng, a service for electronic invoices. The server knows them, but no screen uses them.
+// The different spellings of its name are the server's.
 struct DaBenInvoiceQueryDto : Record
 {
     Q_GADGET

@@ -73,7 +73,7 @@ std::optional<QVariantMap> findInvoiceCreatedByRequest(const PendingRequest &sen
     return newInvoices.isEmpty() ? std::nullopt : std::optional(newInvoices.first().toMap());
 }
 
-// Adds the ids of the existing invoice to `entry`, so that saving it replaces that invoice.
+// Returns the entry with the ids of the existing invoice, so that saving it replaces that invoice.
 QVariantMap copyInvoiceIds(const QVariantMap &existing, QVariantMap entry)
 {
     for (const auto *id : {"recepitId", "recepitDetailId"})
@@ -130,17 +130,15 @@ void StayInvoices::load(const FMasterDto &stay, const Callback<StayInvoices> &lo
     for (const auto account : accounts)
         ids.append(account.toId());
     const auto condition = bindSqlValues(u"t1.accnt_type = 'FO' AND t1.accnt IN (?)", {QVariant(ids)});
-    const Callback<double> summed{
-        UserManager::sessionContext(), [=, accnt = stay.masterBase.id](double sum) {
-            FCommonFacadeService::listBySyslistMeta(
-                "invoice_list_f", condition,
-                {UserManager::sessionContext(),
-                 [=](const QVariantList &rows) {
-                     loaded({.accnt = accnt, .invoicesOfStayAndLinked = rows, .maxSumOfInvoices = sum});
-                 }},
-                failed);
-        }};
-    FMasterFacadeService::findInvoiceSumCharge(stay.masterBase.id, summed, failed);
+    const auto fetchInvoices = [=, accnt = stay.masterBase.id](double maxSum) {
+        const auto passAll = [=](const QVariantList &rows) {
+            loaded({.accnt = accnt, .invoicesOfStayAndLinked = rows, .maxSumOfInvoices = maxSum});
+        };
+        FCommonFacadeService::listBySyslistMeta("invoice_list_f", condition, {UserManager::sessionContext(), passAll},
+                                                failed);
+    };
+    FMasterFacadeService::findInvoiceSumCharge(stay.masterBase.id, {UserManager::sessionContext(), fetchInvoices},
+                                               failed);
 }
 
 void StayInvoices::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &startedAt,
@@ -156,7 +154,8 @@ void StayInvoices::save(const FMasterDto &stay, const QVariantMap &entry, const 
         // The server may already have the invoice, although its reply got lost.
         const bool isReplyMissing = isNew && sent && !sent->isDone;
         const auto existing = isReplyMissing ? findInvoiceCreatedByRequest(*sent, current) : std::nullopt;
-        if (!current.isTotalWithinLimit(existing ? copyInvoiceIds(*existing, entry) : entry))
+        const auto checkedEntry = existing ? copyInvoiceIds(*existing, entry) : entry;
+        if (!current.isTotalWithinLimit(checkedEntry))
             return failed(Fault::createLocalBusinessFault(Language::text("dax_invoice_amount_notallowed")));
         if (isNew)
             sendInvoiceOnce(written, failed);
@@ -177,9 +176,12 @@ Money StayInvoices::invoicedAmount(const QVariantMap &excluded) const
 {
     const auto excludedId = idFromField(excluded, "recepitDetailId");
     Money sum = 0;
-    for (const auto &row : invoicesOfStayAndLinked)
-        if (!excludedId.hasValue() || value(row, "recepitDetailId").toDouble() != excludedId.toDouble())
+    for (const auto &row : invoicesOfStayAndLinked) {
+        const bool isExcluded =
+            excludedId.hasValue() && value(row, "recepitDetailId").toDouble() == excludedId.toDouble();
+        if (!isExcluded)
             sum += amountUnlessVoided(row);
+    }
     return sum;
 }
 
@@ -187,16 +189,16 @@ Money StayInvoices::remainingAmount() const { return std::max(Money(0), maxSumOf
 
 bool StayInvoices::isTotalWithinLimit(const QVariantMap &entry) const
 {
-    return optionValue("account", "invoice_limit") != u"F" ||
-           invoicedAmount(entry) + amountUnlessVoided(entry) <= maxSumOfInvoices;
+    const bool hasLimit = optionValue("account", "invoice_limit") == u"F";
+    return !hasLimit || invoicedAmount(entry) + amountUnlessVoided(entry) <= maxSumOfInvoices;
 }
 
 QVariantList StayInvoices::invoiceTypes()
 {
     auto types = Language::itemsOfListText("desc_acc_code_2271_arr");
     if (types.isEmpty())
-        types = {QVariantMap{{"code", "1"}, {"descript", "结账"}, {"descriptEn", "Checkout"}},
-                 QVariantMap{{"code", "2"}, {"descript", "预开"}, {"descriptEn", "Pre Open"}},
-                 QVariantMap{{"code", "3"}, {"descript", "作废"}, {"descriptEn", "Invalid"}}};
+        types = {QVariantMap{{"code", Receipt::IssuedAtCheckOut}, {"descript", "结账"}, {"descriptEn", "Checkout"}},
+                 QVariantMap{{"code", Receipt::IssuedInAdvance}, {"descript", "预开"}, {"descriptEn", "Pre Open"}},
+                 QVariantMap{{"code", Receipt::Voided}, {"descript", "作废"}, {"descriptEn", "Invalid"}}};
     return types;
 }

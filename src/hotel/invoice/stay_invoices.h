@@ -16,8 +16,9 @@ struct StayInvoices
     Money maxSumOfInvoices = 0; // of all invoices together
 
     static void load(const FMasterDto &stay, const Callback<StayInvoices> &loaded, const Callback<Fault> &failed);
-    // Saves a new or changed invoice. The keys of `entry` are those of a row. If the reply gets lost and the user tries
-    // again, a new invoice isn't saved twice. `startedAt` is the time at which the user started the entry.
+    // Saves a new or changed invoice. `entry` has the same keys as the rows of `invoicesOfStayAndLinked`. If the reply
+    // gets lost and the user tries again, a new invoice isn't saved twice. `startedAt` is the time at which the user
+    // started the entry.
     static void save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &startedAt,
                      const Callback<> &saved, const Callback<Fault> &failed);
 
