@@ -47,7 +47,8 @@ void fetchAccountName(const PendingRequest &lostRequest, const Callback<QString>
     if (handler && handler->accountType == LostRequestHandler::Guest)
         StayDesk::load(accountNumber, {fetched, useStay}, failed);
     else if (handler && handler->accountType == LostRequestHandler::Receivable)
-        ArAccountFacade::findArByArid(accountNumber.toString(), "0", {fetched, useReceivables}, failed);
+        ArAccountFacade::findArByArid(accountNumber.toString(), ArAccountFacade::noLink, {fetched, useReceivables},
+                                      failed);
     else
         fetched({});
 }

@@ -1,35 +1,46 @@
 #include "hotel/receivable/payment_match.h"
 
-// Returns the open charges or payments, the oldest first.
-static QList<ArAccount> filterOpenEntries(QList<ArAccount> entries, bool isCharge)
+static QList<ArAccount> sortOldestFirst(QList<ArAccount> entries)
 {
-    entries.removeIf([=](const ArAccount &entry) {
-        return entry.entryOpenAmount() == Money(0) || (entry.entryOpenAmount() > Money(0)) != isCharge;
-    });
     std::ranges::stable_sort(entries, {}, &ArAccount::bizDate);
     return entries;
 }
 
+static QList<ArAccount> openCharges(QList<ArAccount> entries)
+{
+    entries.removeIf([](const ArAccount &entry) { return entry.entryOpenAmount() <= Money(0); });
+    return sortOldestFirst(entries);
+}
+
+static QList<ArAccount> openPayments(QList<ArAccount> entries)
+{
+    entries.removeIf([](const ArAccount &entry) { return entry.entryOpenAmount() >= Money(0); });
+    return sortOldestFirst(entries);
+}
+
 PaymentMatch::PaymentMatch(const QList<ArAccount> &entries)
-    : charges(filterOpenEntries(entries, true))
-    , payments(filterOpenEntries(entries, false))
+    : charges(openCharges(entries))
+    , payments(openPayments(entries))
     , selectedPaymentFlags(payments.size())
     , coveredAmounts(charges.size(), 0)
 {}
 
-void PaymentMatch::setPaymentSelected(int payment, bool isUsed)
+void PaymentMatch::setPaymentSelected(int payment, bool isSelected)
 {
-    if (selectedPaymentFlags[payment] == isUsed)
+    if (selectedPaymentFlags[payment] == isSelected)
         return;
-    selectedPaymentFlags[payment] = isUsed;
-    selectedPaymentSum += isUsed ? -payments[payment].entryOpenAmount() : payments[payment].entryOpenAmount();
-    for (int charge = int(charges.size()) - 1; remainingPaymentTotal() < Money(0); --charge)
-        setCoveredAmount(charge, std::max(Money(0), coveredAmounts[charge] + remainingPaymentTotal()));
+    selectedPaymentFlags[payment] = isSelected;
+    const auto amount = -payments[payment].entryOpenAmount(); // the open amount of a payment is negative
+    selectedPaymentSum += isSelected ? amount : -amount;
+    for (int charge = int(charges.size()) - 1; remainingPaymentTotal() < Money(0); --charge) {
+        const auto missingAmount = -remainingPaymentTotal();
+        setCoveredAmount(charge, std::max(Money(0), coveredAmounts[charge] - missingAmount));
+    }
 }
 
 void PaymentMatch::setCoveredAmount(int charge, Money amount)
 {
-    coveredSum -= coveredAmounts[charge];
+    coveredSum -= coveredAmounts[charge]; // so that remainingPaymentTotal() contains what this charge has used
     coveredAmounts[charge] =
         std::max(Money(0), std::min({amount, charges[charge].entryOpenAmount(), remainingPaymentTotal()}));
     coveredSum += coveredAmounts[charge];
@@ -46,24 +57,25 @@ void PaymentMatch::coverOldestCharges()
 QList<ArApplyDetailDto> PaymentMatch::paymentAssignments() const
 {
     QList<ArApplyDetailDto> pairs;
-    int payment = 0;
-    Money remainingPayment = 0;
-    for (int charge = 0; charge < charges.size(); ++charge)
-        for (auto uncoveredAmount = coveredAmounts[charge]; uncoveredAmount > Money(0);) {
-            while (remainingPayment == Money(0)) {
-                while (!selectedPaymentFlags[payment])
-                    ++payment;
-                remainingPayment = -payments[payment++].entryOpenAmount();
+    int payment = -1;           // the selected payment that is being assigned
+    Money remainingPayment = 0; // the part of it that isn't assigned yet
+    for (int charge = 0; charge < charges.size(); ++charge) {
+        auto uncoveredAmount = coveredAmounts[charge];
+        while (uncoveredAmount > Money(0)) {
+            if (remainingPayment == Money(0)) {
+                payment = int(selectedPaymentFlags.indexOf(true, payment + 1));
+                remainingPayment = -payments[payment].entryOpenAmount();
             }
             const auto part = std::min(uncoveredAmount, remainingPayment);
             ArApplyDetailDto pair;
             pair.accnt = charges[charge].accnt.toDouble();
             pair.number = charges[charge].number.toDouble();
-            pair.inumber = payments[payment - 1].number.toDouble();
+            pair.inumber = payments[payment].number.toDouble();
             pair.charge = pair.pay = part.toDouble();
             pairs << pair;
             uncoveredAmount -= part;
             remainingPayment -= part;
         }
+    }
     return pairs;
 }

@@ -12,15 +12,17 @@ public:
     // The open entries, the oldest first.
     const QList<ArAccount> charges, payments;
 
+    // In the next functions, `payment` and `charge` are indexes in these lists.
+
     // Selects or deselects a payment. If the selected payments are no longer enough for the amounts that were assigned
     // to charges, reduces these amounts, beginning with the latest charge.
-    void setPaymentSelected(int payment, bool used);
+    void setPaymentSelected(int payment, bool isSelected);
     bool isPaymentSelected(int payment) const { return selectedPaymentFlags[payment]; }
     // Assigns an amount to a charge. Assigns less if the open amount of the charge is lower, or if the rest of the
     // selected payments isn't enough.
     void setCoveredAmount(int charge, Money amount);
     Money coveredAmount(int charge) const { return coveredAmounts[charge]; }
-    void coverOldestCharges(); // assigns the used payments to the oldest charges
+    void coverOldestCharges(); // assigns the selected payments to the oldest charges
 
     Money selectedPaymentTotal() const { return selectedPaymentSum; }
     Money coveredAmount() const { return coveredSum; }

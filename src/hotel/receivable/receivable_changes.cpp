@@ -12,14 +12,16 @@ namespace {
 
 const QObject *login() { return UserManager::sessionContext(); }
 
-PendingRequest createPendingRequestForReceivable(const char *subject, const QString &account, const char *text,
-                                                 const QString &name, const QDateTime &startedAt, const QVariant &what)
+// `content` is the amount or number that identifies the change. The text with the key `textKey` contains it.
+PendingRequest createPendingRequestForReceivable(const char *subjectPrefix, const QString &account, const char *textKey,
+                                                 const QString &content, const QDateTime &startedAt,
+                                                 const QVariant &what)
 {
     PendingRequest pending;
-    pending.subject = subject + account;
-    pending.key = name;
+    pending.subject = subjectPrefix + account;
+    pending.key = content;
     pending.begun = startedAt;
-    pending.text = Language::text(text, name);
+    pending.text = Language::text(textKey, content);
     pending.what = what;
     return pending;
 }
@@ -30,22 +32,20 @@ void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList
                          const Callback<Fault> &failed)
 {
     const auto entry = toRecord<ArAccount>(sent.what);
-    const auto filterMatching = [=](const QList<ArAccount> &known) {
-        entries(filterRows(known, [&](const ArAccount &other) {
+    const auto filterMatching = [=](const QList<ArAccount> &entriesOfAccount) {
+        entries(filterRows(entriesOfAccount, [&](const ArAccount &other) {
             return other.taCode == entry.taCode && other.entryChargeAmount() == entry.entryChargeAmount() &&
                    other.entryPaymentAmount() == entry.entryPaymentAmount();
         }));
     };
-    const Callback<> fetchEntriesOfAccount{
-        login(), [=] {
-            ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), filterMatching}, failed);
-        }};
     if (!sent.onPhone)
-        return fetchEntriesOfAccount();
+        return ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), filterMatching}, failed);
     // The customer may have paid by phone without the payment being posted. getLastScan() makes the server post it.
-    ArAccountFacade::getLastScan(entry.accnt.toDouble(),
-                                 {login(), [fetchEntriesOfAccount](const QVariant &) { fetchEntriesOfAccount(); }},
-                                 sent.createStatusQueryFaultHandler(fetchEntriesOfAccount, failed));
+    const auto fetchEntries = [=] {
+        ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), filterMatching}, failed);
+    };
+    ArAccountFacade::getLastScan(entry.accnt.toDouble(), {login(), [=](const QVariant &) { fetchEntries(); }},
+                                 sent.createStatusQueryFaultHandler({login(), fetchEntries}, failed));
 }
 
 void fetchAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
@@ -60,7 +60,8 @@ void fetchReceivableAccount(const PendingRequest &, const QVariant &row,
                             const Callback<std::optional<ArAccountDto>> &found, const Callback<Fault> &failed)
 {
     const auto reportFirst = [found](const QList<ArAccountDto> &accounts) { found(accounts.value(0)); };
-    ArAccountFacade::findArByArid(valueToText(value(row, "id")), "0", {login(), reportFirst}, failed);
+    ArAccountFacade::findArByArid(valueToText(value(row, "id")), ArAccountFacade::noLink, {login(), reportFirst},
+                                  failed);
 }
 
 const SendOnce<Num> pendingEntryChecker{.fetchSimilarRecords = fetchSimilarEntries};
@@ -109,7 +110,7 @@ ArAccount ReceivableChanges::createUnpostedEntry(const QString &account, const C
     entry.taDescript = code.descript;
     entry.taDescriptEn = code.descriptEn;
     entry.quantity = "1";
-    const bool isPayment = code.arrangeCode >= u"9";
+    const bool isPayment = code.arrangeCode >= u"9"; // the groups of payment codes begin with "9"
     if (isPayment)
         entry.pay = amount.toString();
     else
@@ -179,16 +180,16 @@ void ReceivableChanges::postPaymentMatch(const QList<ArApplyDetailDto> &pairs, c
                                          const Callback<> &done, const Callback<Fault> &failed)
 {
     Money sum = 0;
-    QVariantList sent;
+    QVariantList sentPairs;
     for (auto pair : pairs) {
         pair.createDatetime = startedAt;
         sum += pair.charge.toDouble();
-        sent << QVariant::fromValue(pair);
+        sentPairs << QVariant::fromValue(pair);
     }
     const auto account = pairs.value(0).accnt.toString();
     const auto pending = createPendingRequestForReceivable("write-off ", account, "ar_write_off_of", sum.toString(),
                                                            startedAt, startedAt);
-    const auto sendRequest = std::bind_front(ArAccountFacade::updateOutAmount, sent);
+    const auto sendRequest = std::bind_front(ArAccountFacade::updateOutAmount, sentPairs);
     const auto fetchPaymentMatches = [account](const PendingRequest &, const Callback<QVariantList> &known,
                                                const Callback<Fault> &searchFailed) {
         const auto passWithIds = [known](const QVariantList &rows) { known(copyFieldToIdOfRows(rows, "closeId")); };
@@ -213,7 +214,8 @@ void ReceivableChanges::undoPaymentMatch(const QString &account, Num closeId, co
             const auto isSamePaymentMatch = [&](const QVariant &row) {
                 return valueToText(value(row, "closeId")) == number;
             };
-            found(std::ranges::any_of(known, isSamePaymentMatch) ? std::nullopt : std::optional(closeId));
+            const bool isReversed = std::ranges::none_of(known, isSamePaymentMatch);
+            found(isReversed ? std::optional(closeId) : std::nullopt);
         };
         ArAccountFacade::findArApplyByAccount(account, {login(), checkReversed}, searchFailed);
     };

@@ -28,6 +28,7 @@ void postEntry(const ArAccount &entry, const QString &phoneCode, const Callback<
 // Otherwise calls `failed`, because an entry whose reply got lost may have changed the amount owed.
 void ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed);
 
+// Assigns payments to charges, see PaymentMatch. undoPaymentMatch() opens them again.
 void postPaymentMatch(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt, const Callback<> &done,
                       const Callback<Fault> &failed);
 void undoPaymentMatch(const QString &account, Num closeId, const QDateTime &startedAt, const Callback<> &done,

@@ -8,11 +8,14 @@ struct ArAccount : OperationInfo
     Q_GADGET
     FIELDS(QString, , accnt, subaccnt, number, inumber, moduCode)
     FIELDS(QDateTime, , bizDate, genDate)
-    FIELDS(QString, , taCode, arrageCode, quantity, charge, pay, balance, charge0, pay0, charge1, pay1, charge9, pay9,
-           balance9, disputed, invoiceCode, invoiceAmt, guestName, guestName2, cashier, reason, actFlag)
+    FIELDS(QString, , taCode, arrageCode, quantity, charge, pay, balance)
+    FIELDS(QString, , charge0, pay0) // further amounts, which are added to `charge` and `pay`
+    FIELDS(QString, , charge1, pay1)
+    FIELDS(QString, , charge9, pay9) // the parts of the amounts that were matched with payments or charges
+    FIELDS(QString, , balance9, disputed, invoiceCode, invoiceAmt, guestName, guestName2, cashier, reason, actFlag)
     FIELDS(QString, , transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo, taRemark, rmno, closeFlag,
            closeId, actTag)
-    FIELD(QString, auditTag)
+    FIELD(QString, auditTag) // "1" audited; "0", "2" or empty: not audited
     FIELD(QString, auditUser)
     FIELD(QDateTime, auditDatetime)
     FIELDS(QString, , auditCashier, mode1, pkgNumber, pkgCode)

@@ -19,7 +19,9 @@ inline constexpr Remote<QString(ArMaster, ArMasterGuest, QString name)> addArAcc
 inline constexpr Remote<void(QString account, QString all)> addSubPosting{destination, "addSubPosting"};
 inline constexpr Remote<void(QString account, ArMaster, ArMasterGuest, QString name)> updateAraccount{
     destination, "updateAraccount"};
-// Returns the account with the id `account`, or all accounts with the link id `link`. The other argument must be "0".
+// Returns the account with the id `account`, or all accounts with the link id `link`. Pass `noLink` or `noAccount` for
+// the other argument.
+inline constexpr auto noAccount = "0", noLink = "0";
 inline constexpr Remote<QList<ArAccountDto>(QString account, QString link)> findArByArid{destination, "findArByArid"};
 inline constexpr Remote<QList<ArAccountDto>(QString account, HotelIdTexts)> findArAccountInfo{destination,
                                                                                               "findArAccountInfo"};
@@ -89,8 +91,9 @@ inline constexpr Remote<QVariant(HotelIds, Num account)> getLastScan{phonePaymen
                                                                      Writes};
 inline constexpr Remote<QVariantMap(HotelIds, Num entry)> scanPayRefundCheck{phonePaymentServiceDestination,
                                                                              "scanPayRefundCheck"};
-inline constexpr Remote<Num(ArAccount, QString phoneCode, Num, Num, QString channel, QString, QString, QString,
-                            QString)>
+// Collects a payment with the code from the customer's phone, and posts it. The texts after `channel` are always empty.
+inline constexpr Remote<Num(ArAccount, QString phoneCode, Num group, Num hotel, QString channel, QString, QString,
+                            QString, QString)>
     saveScanAccountForAr{phonePaymentServiceDestination, "saveScanAccountForAr"};
 inline constexpr Remote<QVariant(Num, Num, Num, Num)> saveReturnScanPay{phonePaymentServiceDestination,
                                                                         "saveReturnScanPay"};

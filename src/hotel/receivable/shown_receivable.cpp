@@ -57,12 +57,14 @@ QList<ArAccount> ShownReceivable::selectedUnauditedEntries() const
 
 QDate ShownReceivable::oldestDebtDate() const
 {
-    QDate first;
-    for (const auto &entry : entries)
-        if (const auto day = entry.bizDate.date();
-            entry.entryOpenAmount() > Money(0) && (!first.isValid() || day < first))
-            first = day;
-    return first;
+    QDate oldestDay;
+    for (const auto &entry : entries) {
+        const auto day = entry.bizDate.date();
+        const bool isOpenCharge = entry.entryOpenAmount() > Money(0);
+        if (isOpenCharge && (!oldestDay.isValid() || day < oldestDay))
+            oldestDay = day;
+    }
+    return oldestDay;
 }
 
 QList<ArAccount> ReceivableEntryFilter::filterEntries(const QList<ArAccount> &entries) const
@@ -83,16 +85,17 @@ QList<ArAccount> ReceivableEntryFilter::filterEntries(const QList<ArAccount> &en
         return dateType == u"genDateT" ? entry.genDate.date() : QDate();
     };
     const Money amount = mon.toDouble();
-    QList<ArAccount> found;
-    for (const auto &entry : entries) {
+    auto found = entries;
+    found.removeIf([&](const ArAccount &entry) {
         const auto day = dayOfEntry(entry);
-        const bool isMatch = day.isValid() && day >= dateBegin.date() && day <= dateEnd.date() &&
-                             std::ranges::all_of(textCriteria, [&](const auto &field) {
-                                 return !isCriterionSet(field.first) || entry.*field.second == field.first;
-                             });
-        if (isMatch &&
-            (!isCriterionSet(mon) || entry.entryChargeAmount() == amount || entry.entryPaymentAmount() == amount))
-            found << entry;
-    }
+        const bool isInPeriod = day.isValid() && day >= dateBegin.date() && day <= dateEnd.date();
+        const bool hasTexts = std::ranges::all_of(textCriteria, [&](const auto &criterion) {
+            const auto &[text, field] = criterion;
+            return !isCriterionSet(text) || entry.*field == text;
+        });
+        const bool hasAmount =
+            !isCriterionSet(mon) || entry.entryChargeAmount() == amount || entry.entryPaymentAmount() == amount;
+        return !isInPeriod || !hasTexts || !hasAmount;
+    });
     return found;
 }

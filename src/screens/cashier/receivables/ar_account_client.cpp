@@ -177,14 +177,15 @@ void ArAccountClient::refresh()
 void ArAccountClient::loadAccount(const QString &id)
 {
     ArAccountFacade::findArByArid(
-        id, "0", {contextWhileOpen(), latestAccountRequest([this](const QList<ArAccountDto> &found) {
-                      if (found.isEmpty()) {
-                          TheAlert::show(Language::text("find_fault_data_exists"));
-                          return;
-                      }
-                      setAccount(found.first());
-                      loadEntries();
-                  })},
+        id, ArAccountFacade::noLink,
+        {contextWhileOpen(), latestAccountRequest([this](const QList<ArAccountDto> &found) {
+             if (found.isEmpty()) {
+                 TheAlert::show(Language::text("find_fault_data_exists"));
+                 return;
+             }
+             setAccount(found.first());
+             loadEntries();
+         })},
         {contextWhileOpen(), [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }
 

@@ -26,7 +26,7 @@ QVariant creditLimitAndRemarkText(const QVariant &account)
 void openReceivableAccountScreen(const QString &id)
 {
     const auto *session = UserManager::sessionContext();
-    ArAccountFacade::findArByArid(id, "0",
+    ArAccountFacade::findArByArid(id, ArAccountFacade::noLink,
                                   {session,
                                    [](const QList<ArAccountDto> &found) {
                                        if (found.isEmpty())

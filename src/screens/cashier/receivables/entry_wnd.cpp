@@ -158,11 +158,12 @@ void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &cha
     auto *window = new AbstractWnd("ar_link");
     // An account without a link has no linked accounts to fetch.
     const auto fetchLinkedAccounts = [id = account.id](const ListCallback &show) {
-        ArAccountFacade::findArByArid(id, "0",
+        ArAccountFacade::findArByArid(id, ArAccountFacade::noLink,
                                       {UserManager::sessionContext(), [show](const QList<ArAccountDto> &found) {
                                            if (found.isEmpty() || !found.first().hasLinkedAccounts())
                                                return show(QVariantList());
-                                           ArAccountFacade::findArByArid("0", found.first().linkId, show);
+                                           ArAccountFacade::findArByArid(ArAccountFacade::noAccount,
+                                                                         found.first().linkId, show);
                                        }});
     };
     auto *list = new ListView({.source = fetchLinkedAccounts,

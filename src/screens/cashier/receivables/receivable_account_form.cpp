@@ -62,7 +62,8 @@ void refetchAccount(const ArAccountDto &account, const Callback<std::optional<Ar
     const auto returnFoundAccount = [current](const QList<ArAccountDto> &found) {
         current(found.isEmpty() ? std::nullopt : std::optional(removeZeroProfileId(found.first())));
     };
-    ArAccountFacade::findArByArid(account.id, "0", {UserManager::sessionContext(), returnFoundAccount});
+    ArAccountFacade::findArByArid(account.id, ArAccountFacade::noLink,
+                                  {UserManager::sessionContext(), returnFoundAccount});
 }
 
 } // namespace

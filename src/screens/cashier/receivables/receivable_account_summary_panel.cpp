@@ -129,7 +129,7 @@ void ReceivableAccountSummaryPanel::fetchLinkedAccounts(const ArAccountDto &acco
         return;
     shownAccountId = account.id;
     const IgnoreFailuresScope backgroundCallScope;
-    ArAccountFacade::findArByArid("0", account.linkId,
+    ArAccountFacade::findArByArid(ArAccountFacade::noAccount, account.linkId,
                                   {this, latestLinkedAccountsRequest([this](const QList<ArAccountDto> &accounts) {
                                        setLinkedAccounts(accounts);
                                    })});

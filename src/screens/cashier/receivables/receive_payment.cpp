@@ -88,7 +88,8 @@ private:
                 resultLabel->setText(suggestedAmount() > Money(0) ? Language::text("settle_changed") : QString());
             paymentForm->focusUnreadAmount();
         };
-        ArAccountFacade::findArByArid(payer.masterBase.id.toString(), "0", {this, latestBalanceRequest(handleReply)},
+        ArAccountFacade::findArByArid(payer.masterBase.id.toString(), ArAccountFacade::noLink,
+                                      {this, latestBalanceRequest(handleReply)},
                                       {this, [this](const Fault &fault) { resultLabel->setText(faultText(fault)); }});
     }
 
@@ -130,7 +131,7 @@ void openReceivablePaymentWindow(const ShownReceivable &view, bool byPhone, cons
 {
     const auto selectedAmount = ReceivableTotals::sumOfEntries(view.selectedEntries).openAmount;
     ArAccountFacade::findArByArid(
-        view.account.id, "0",
+        view.account.id, ArAccountFacade::noLink,
         {UserManager::sessionContext(),
          [=](const QList<ArAccountDto> &found) {
              (new ReceivePaymentWnd(found.value(0, view.account), selectedAmount, byPhone, done))->open();
