@@ -21,18 +21,20 @@ void ArticleReceiptDto::mergeLineEdits(const QList<ArticleReceiptDetail> &before
         return a.articleCode == b.articleCode && a.num == b.num && a.price == b.price;
     };
     auto &currentLines = articleReceiptDetails;
-    // If no colleague has changed the lines, they are simply replaced. The merge below only works if each article has
-    // one line.
-    if (std::ranges::equal(currentLines, before, hasSameContents)) {
+    const bool hasColleagueChangedLines = !std::ranges::equal(currentLines, before, hasSameContents);
+    if (!hasColleagueChangedLines) {
         currentLines = edited;
         return;
     }
+    // The merge finds lines by their article, so it only works if each article has one line.
     currentLines.removeIf([&](const ArticleReceiptDetail &line) {
-        return findLine(before, line.articleCode) && !findLine(edited, line.articleCode);
+        const bool hasUserDeletedLine = findLine(before, line.articleCode) && !findLine(edited, line.articleCode);
+        return hasUserDeletedLine;
     });
     for (const auto &line : edited) {
         const auto *lineBeforeEdit = findLine(before, line.articleCode);
-        if (lineBeforeEdit && hasSameContents(*lineBeforeEdit, line))
+        const bool isUnedited = lineBeforeEdit && hasSameContents(*lineBeforeEdit, line);
+        if (isUnedited)
             continue;
         if (auto *current = findLine(currentLines, line.articleCode)) {
             current->num = line.num;
@@ -47,14 +49,22 @@ static void fetchSimilarReceipts(const PendingRequest &sent, const Callback<QVar
                                  const Callback<Fault> &failed)
 {
     const auto head = toRecord<ArticleReceiptDto>(sent.what).articleReceiptMaster;
-    const auto filterMatching = [=](const QVariantList &found) {
-        receipts(filterRows(found, [&](const QVariant &row) {
+    const auto filterMatching = [=](const QVariantList &rows) {
+        receipts(filterRows(rows, [&](const QVariant &row) {
             return value(row, "num").toDouble() == head.num.toDouble() && value(row, "taNo").toString() == head.taNo &&
                    value(row, "lotNo").toString() == head.lotNo;
         }));
     };
     FCommonFacadeService::listBySyslistMeta("list_article_receipt_f", bindSqlValues(u"a.descript = ?", {head.descript}),
                                             {UserManager::sessionContext(), filterMatching}, failed);
+}
+
+// The list's rows don't contain the user who has entered the receipt. SendOnce compares this user, so the whole receipt
+// is fetched.
+static void fetchReceiptOfRow(const PendingRequest &, const QVariant &row,
+                              const Callback<std::optional<ArticleReceiptDto>> &found, const Callback<Fault> &failed)
+{
+    ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(value(row, "id").toDouble(), found, failed);
 }
 
 void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &startedAt, const Callback<> &saved,
@@ -84,20 +94,13 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
     request.text = head.descript;
     request.what = QVariant::fromValue(receipt);
     auto *login = UserManager::sessionContext();
-    // The list's rows don't contain the user who has entered the receipt. SendOnce compares this user, so the whole
-    // receipt is fetched.
-    const auto fetchReceipt = [=](const PendingRequest &, const QVariant &row,
-                                  const Callback<std::optional<ArticleReceiptDto>> &found,
-                                  const Callback<Fault> &searchFailed) {
-        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(value(row, "id").toDouble(), found, searchFailed);
+    const auto sendAndReturnReceipt = [=](const Callback<ArticleReceiptDto> &requestDone,
+                                          const Callback<Fault> &requestFailed) {
+        sendRequest({login, [=] { requestDone(receipt); }}, requestFailed);
     };
-    const SendOnce<ArticleReceiptDto> sendReceiptOnce{
-        .request = request,
-        .send =
-            [=](const Callback<ArticleReceiptDto> &requestDone, const Callback<Fault> &requestFailed) {
-                sendRequest({login, [=] { requestDone(receipt); }}, requestFailed);
-            },
-        .fetchSimilarRecords = fetchSimilarReceipts,
-        .matchRowWithRequest = fetchReceipt};
+    const SendOnce<ArticleReceiptDto> sendReceiptOnce{.request = request,
+                                                      .send = sendAndReturnReceipt,
+                                                      .fetchSimilarRecords = fetchSimilarReceipts,
+                                                      .matchRowWithRequest = fetchReceiptOfRow};
     sendReceiptOnce({login, [saved](const ArticleReceiptDto &) { saved(); }}, failed);
 }

@@ -15,6 +15,7 @@ struct ArticleReceiptMaster : OperationInfo
     FIELDS(QDateTime, , productDate, storageDate, bizDate)
 };
 
+// The quantity and price of one article in a delivery.
 struct ArticleReceiptDetail : OperationInfo
 {
     Q_GADGET
@@ -28,6 +29,7 @@ struct ArticleReceiptDetail : OperationInfo
     Money calculateLineTotal() const { return num.orZero() * price.orZero(); }
 };
 
+// A delivery with its articles.
 struct ArticleReceiptDto : Record
 {
     Q_GADGET

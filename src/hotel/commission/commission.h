@@ -36,13 +36,13 @@ struct CodeCmsDetail : OperationInfo
     // day, the second one for half a day.
     FIELD(QString, dayuseMode, "FF")
     FIELDS(QString, "F", isIncSrv, isIncPkg)
-    FIELD(Num, rate)
+    FIELD(Num, rate) // a fraction, such as 0.1 for 10%, a fixed amount or a base price, depending on `rmrateMode`
     FIELD(Money, baseRmrate, 0)
     // The commission can increase in steps: `rate1` applies if the number of nights, the number of stays or the price
     // is at least `amount1`. `rate2` applies from `amount2` on, and so on.
     FIELDS(int, 0, amount1, amount2, amount3, amount4, amount5, amount6, amount7)
     FIELDS(Num, , rate1, rate2, rate3, rate4, rate5, rate6, rate7)
-    FIELDS(Num, 0, lowest, highest)
+    FIELDS(Num, 0, lowest, highest) // limits of the commission for one stay; 0: none
     FIELDS(QString, "F", isHalt, isSpecialTime)
     FIELDS(QDateTime, , dateBegin, dateEnd)
     FIELD(int, listOrder)

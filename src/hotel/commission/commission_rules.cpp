@@ -10,54 +10,59 @@
 
 using namespace CommissionSta;
 
-static constexpr int allRows = 10000000; // a page size for lists that are needed as a whole
+static constexpr int firstRow = 0, allRows = 10000000; // the page that contains a whole list
 
 const QList<CommissionStateCommand> &CommissionStateCommand::all()
 {
-    static const QList<CommissionStateCommand> transitions{
+    // caption, icon, previous states, new state, permission, question
+    static const QList<CommissionStateCommand> commands{
         {"shenhe_lable", "ok", "I", Audited, "cms!list!audit", "cms_shenhe"},
         {"cancel_shenhe", "undo", "A", New, "cms!list!audit", "cms_shenhe_cancel"},
         {"cms_pay_lable", "wallet", "A", Paid, "cms!list!pay"},
         {"delete_label", "delete", "IA", Cancelled, "cms!list!edit", "delete_sure"},
         {"renew", "back", "X", New, "", "comm_recover"},
     };
-    return transitions;
+    return commands;
 }
 
 bool CommissionStateCommand::isStateChangeAllowed(const QString &from, const QString &to)
 {
-    return (from == New && to == New) || std::ranges::any_of(all(), [&](const CommissionStateCommand &step) {
-               return step.isAvailableInState(from) && step.newState == to;
-           });
+    const auto changesState = [&](const CommissionStateCommand &command) {
+        return command.isAvailableInState(from) && command.newState == to;
+    };
+    return (from == New && to == New) || std::ranges::any_of(all(), changesState);
 }
 
 // Fails if a colleague has changed one of the records since it was shown.
 static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Callback<> &unchanged,
                                        const Callback<Fault> &failed)
 {
-    CmsList searchCriteria;
+    CmsList searchCriteria; // matches all commissions if there are several records
     if (records.size() == 1)
         searchCriteria.accnt = records[0].accnt;
     const auto compareWithServerRecords = [=](const Container &page) {
-        QHash<qint64, CmsList> current;
+        QHash<qint64, CmsList> serverRecords;
         for (const auto &record : toRecords<CmsList>(page.results))
-            current.insert(record.id.toId(), record);
-        for (const auto &record : records)
-            if (const auto known = current.constFind(record.id.toId()); known == current.cend() || *known != record)
+            serverRecords.insert(record.id.toId(), record);
+        for (const auto &record : records) {
+            const auto current = serverRecords.constFind(record.id.toId());
+            const bool isUnchanged = current != serverRecords.cend() && *current == record;
+            if (!isUnchanged)
                 return failed(Fault::createLocalBusinessFault(Language::text("commission_changed", record.name)));
+        }
         unchanged();
     };
-    CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, {}, {}, 0, allRows,
+    CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, {}, {}, firstRow, allRows,
                                                    {UserManager::sessionContext(), compareWithServerRecords}, failed);
 }
 
 void CommissionStateCommand::saveNewStateOfRecords(const QList<CmsList> &records, const Callback<> &done,
                                                    const Callback<Fault> &failed) const
 {
-    const auto saveWithNewState = [=, to = newState] {
-        auto changedRecords = records;
-        for (auto &record : changedRecords)
-            record.sta = to;
+    auto changedRecords = records;
+    for (auto &record : changedRecords)
+        record.sta = newState;
+    const auto saveWithNewState = [=] {
         if (changedRecords.size() == 1)
             CmsCoodeFacadeService::saveOrUpdateCmsList(changedRecords[0], done, failed);
         else
@@ -80,22 +85,33 @@ static double countNights(const CmsList &record)
     return record.nights > Money(0) ? record.nights.toDouble() : double(record.arr.date().daysTo(record.dep.date()));
 }
 
-// A stay without a night counts as one night if the rule allows it.
-static double countNights(const CodeCmsDetail &rule, const CmsList &record)
+// Returns the number of nights for which the rule grants a commission. A stay without a night counts as one night if
+// the rule allows it.
+static double countPaidNights(const CodeCmsDetail &rule, const CmsList &record)
 {
-    if (const auto nights = countNights(record); nights > 0)
+    const auto nights = countNights(record);
+    if (nights > 0)
         return nights;
     const bool isHalfDay = record.arr.secsTo(record.dep) <= 6 * 60 * 60;
-    return rule.dayuseMode.mid(isHalfDay, 1) == u"T";
+    const int position = isHalfDay ? 1 : 0; // in `dayuseMode`
+    const bool isPaid = rule.dayuseMode.mid(position, 1) == u"T";
+    return isPaid ? 1 : 0;
 }
 
-static double countNightsOrStays(const CodeCmsDetail &rule, const CmsList &record)
+static double countPaidNightsOrStays(const CodeCmsDetail &rule, const CmsList &record)
 {
-    const auto nights = countNights(rule, record);
-    return rule.inhseMode == CommissionRule::CountStays ? qMin(nights, 1.) : nights;
+    const auto nights = countPaidNights(rule, record);
+    return rule.inhseMode == CommissionRule::CountStays ? std::min(nights, 1.) : nights;
 }
 
-static std::array<std::pair<int, Num>, 7> rateSteps(const CodeCmsDetail &rule)
+// The commission rates of a rule that apply from a number of nights, a number of stays or a price on.
+struct RateStep
+{
+    int threshold;
+    Num rate;
+};
+
+static std::array<RateStep, 7> rateSteps(const CodeCmsDetail &rule)
 {
     return {{{rule.amount1, rule.rate1},
              {rule.amount2, rule.rate2},
@@ -112,16 +128,17 @@ std::pair<QDate, QDate> CommissionRule::periodForDate(const CodeCms &code, const
     const int months = monthsInPeriod.value(code.periodMode);
     if (months == 0)
         return {code.dateBegin.date(), code.dateEnd.date()};
-    const QDate begin(day.year(), (day.month() - 1) / months * months + 1, 1);
+    const int periodsBefore = (day.month() - 1) / months; // in the same year
+    const QDate begin(day.year(), periodsBefore * months + 1, 1);
     return {begin, begin.addMonths(months).addDays(-1)};
 }
 
 void CommissionRule::fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, const CmsList &record,
                                                     const Callback<QList<CmsList>> &found)
 {
-    const auto levels = rateSteps(rule);
-    const bool hasLevels = std::ranges::any_of(levels, [](const auto &level) { return level.first > 0; });
-    if (!hasLevels || rule.inhseMode == CountNightsWithRateByPrice || !(record.belongId > 0))
+    const auto steps = rateSteps(rule);
+    const bool hasSteps = std::ranges::any_of(steps, [](const RateStep &step) { return step.threshold > 0; });
+    if (!hasSteps || rule.inhseMode == CountNightsWithRateByPrice || !(record.belongId > 0))
         return found({});
     auto *login = UserManager::sessionContext();
     const auto keepOthers = [=](const Container &page) {
@@ -139,7 +156,7 @@ void CommissionRule::fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, c
         searchCriteria.belongId = record.belongId;
         const auto day = record.bizDate.isValid() ? record.bizDate : QDateTime(DateUtils::bizDate);
         const auto [begin, end] = periodForDate(*code, day.date());
-        CmsCoodeFacadeService::listCmsList(searchCriteria, begin.startOfDay(), end.startOfDay(), 0, allRows,
+        CmsCoodeFacadeService::listCmsList(searchCriteria, begin.startOfDay(), end.startOfDay(), firstRow, allRows,
                                            {login, keepOthers});
     };
     CmsCoodeFacadeService::listCodeCms(CodeCms::criteriaForAllCodes(), {login, findInPeriod});
@@ -148,37 +165,48 @@ void CommissionRule::fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, c
 CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDetail &rule, const CmsList &record,
                                                                const QList<CmsList> &earlier)
 {
-    const auto count = countNightsOrStays(rule, record);
-    auto price = record.realRate;
-    auto countOrPrice = rule.inhseMode == CountNightsWithRateByPrice ? price.toDouble() : count;
-    if (rule.inhseMode != CountNightsWithRateByPrice)
+    const auto count = countPaidNightsOrStays(rule, record);
+    double countOrPrice = 0; // determines which rate applies
+    if (rule.inhseMode == CountNightsWithRateByPrice) {
+        countOrPrice = record.realRate.toDouble();
+    } else {
+        countOrPrice = count;
         for (const auto &other : earlier)
-            countOrPrice += countNightsOrStays(rule, other);
+            countOrPrice += countPaidNightsOrStays(rule, other);
+    }
 
     auto rate = rule.rate.orZero();
     int reachedThreshold = 0;
-    for (const auto &[from, levelRate] : rateSteps(rule))
-        if (from > reachedThreshold && countOrPrice >= from && levelRate.hasValue()) {
-            reachedThreshold = from;
-            rate = levelRate.toDouble();
+    for (const auto &step : rateSteps(rule))
+        if (step.threshold > reachedThreshold && countOrPrice >= step.threshold && step.rate.hasValue()) {
+            reachedThreshold = step.threshold;
+            rate = step.rate.toDouble();
         }
 
+    // The price may contain a service charge and packages for which there is no commission.
+    auto price = record.realRate;
     auto priceText = price.toString();
-    for (const auto &[isIncluded, part] :
-         {std::pair(rule.isIncSrv, record.rmFeeSrv), {rule.isIncPkg, record.rmFeePack}})
-        if (isIncluded != u"T" && part > Money(0)) {
+    const auto excludeFromPrice = [&](Money part) {
+        if (part > Money(0)) {
             price -= part;
             priceText += QStringLiteral(" − ") + part.toString();
         }
+    };
+    if (rule.isIncSrv != u"T")
+        excludeFromPrice(record.rmFeeSrv);
+    if (rule.isIncPkg != u"T")
+        excludeFromPrice(record.rmFeePack);
 
     auto formula = Num(count).toString() + QStringLiteral(" × ");
     double amount = 0;
     if (rule.rmrateMode == PercentageOfRoomPrice) {
         amount = count * price.cents() * rate / 100;
+        const auto percentage = Num(std::round(rate * 1e5) / 1e3); // with at most three decimals
         formula += (price == record.realRate ? priceText : '(' + priceText + ')') + QStringLiteral(" × ") +
-                   Num(std::round(rate * 1e5) / 1e3).toString() + u'%';
+                   percentage.toString() + u'%';
     } else if (rule.rmrateMode == AboveBasePrice) {
-        amount = count * qMax(0., double((price - Money(rate)).cents())) / 100;
+        const auto difference = price - Money(rate);
+        amount = count * std::max(0., double(difference.cents())) / 100;
         formula += QStringLiteral("(%1 − %2)").arg(priceText, Money(rate).toString());
     } else {
         amount = count * rate;
@@ -225,9 +253,11 @@ void copyStayToCommission(CmsList &record, const FMasterDto &stay)
     record.nights = record.rmFeeNet = record.rmFeeOther = record.rmFeePack = record.rmFeeSrv = record.rmFeeTax = 0;
     if (record.cmscode.isEmpty())
         record.cmscode = base.cmscode;
-    for (const auto payee : {base.sourceId, base.agentId, base.companyId})
-        if (!(record.belongId > 0) && payee > 0)
+    for (const auto payee : {base.sourceId, base.agentId, base.companyId}) {
+        const bool hasPayee = record.belongId > 0;
+        if (!hasPayee && payee > 0)
             record.belongId = payee;
+    }
 }
 
 bool fillCommissionWithHotelDefaults(CmsList &record)
@@ -243,9 +273,10 @@ bool fillCommissionWithHotelDefaults(CmsList &record)
                                      {&record.channel, "default_channel"}})
         if (code->isEmpty())
             *code = optionValue("walkin", item);
-    return record.arr.isValid() && record.dep.isValid() && record.nights.hasValue() && !record.rmtype.isEmpty() &&
-           !record.rmno.isEmpty() && !record.ratecode.isEmpty() && !record.src.isEmpty() && !record.market.isEmpty() &&
-           !record.channel.isEmpty();
+    const bool hasAllCodes = std::ranges::none_of(
+        QStringList{record.rmtype, record.rmno, record.ratecode, record.src, record.market, record.channel},
+        &QString::isEmpty);
+    return hasAllCodes && record.arr.isValid() && record.dep.isValid() && record.nights.hasValue();
 }
 
 void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &startedAt, const Callback<> &saved,
@@ -253,7 +284,8 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
 {
     if (!record.isNew()) {
         auto recordToSave = record;
-        if (record.amount > before.amount || record.belongId != before.belongId) {
+        const bool needsNewAuthor = record.amount > before.amount || record.belongId != before.belongId;
+        if (needsNewAuthor) {
             recordToSave.isAuto = "F";
             recordToSave.createUser = UserManager::getUserCode();
         }
@@ -280,7 +312,7 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
                 return known.cmscode == wanted.cmscode && known.amount == wanted.amount;
             }));
         };
-        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, 0, allRows,
+        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, firstRow, allRows,
                                            {UserManager::sessionContext(), filterMatching}, searchFailed);
     };
     createRecordOnce(request, sendRequest, fetchSimilarCommissions, saved, failed);
@@ -288,9 +320,11 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
 
 QString selfAuditError(const QList<CmsList> &records, const QString &user)
 {
-    for (const auto &record : records)
-        if (record.isAuto != u"T" && !user.isEmpty() && record.createUser.compare(user, Qt::CaseInsensitive) == 0)
+    for (const auto &record : records) {
+        const bool isAuthor = !user.isEmpty() && record.createUser.compare(user, Qt::CaseInsensitive) == 0;
+        if (isAuthor && record.isAuto != u"T")
             return Language::text("commission_second_person", record.name);
+    }
     return {};
 }
 
@@ -346,7 +380,8 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
             });
             found(paidRecords.size() == ids.size());
         };
-        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, 0, allRows, {login, checkAllPaid}, searchFailed);
+        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, firstRow, allRows, {login, checkAllPaid},
+                                           searchFailed);
     };
     sendChangeOnce(request, sendRequest, findPayment, paid, failed);
 }

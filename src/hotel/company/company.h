@@ -46,6 +46,7 @@ struct CompanyType : OperationInfo
     FIELD(QString, isVerified, "F")
 
     QString ratecode() const { return code1.section(',', 0, 0); }
+    // "O" is a company that was stopped. The server also uses "N".
     bool doesCompanyStatusAllowEditing() const { return sta != Deleted && sta != u'O' && sta != u'N'; }
 };
 

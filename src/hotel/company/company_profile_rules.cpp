@@ -12,19 +12,19 @@ namespace {
 
 struct CompanyCategory
 {
-    QString category;
+    QString code;
     QString rateCodeFlag; // flag of the rate codes for this category
     QString marketFlag;   // flag of the market codes for this category
     QString column;       // the column of a stay that contains the company's id
 };
 
-const CompanyCategory *findCompanyCategoryByCode(const QString &category)
+const CompanyCategory *findCompanyCategoryByCode(const QString &code)
 {
     static const QList<CompanyCategory> categories{
         {CompanyType::Company, StaticConst::CODE_XYJ, "C", "a.company_id"},
         {CompanyType::TravelAgent, StaticConst::CODE_TDJ, "G", "a.agent_id"},
         {CompanyType::BookingCentre, StaticConst::CODE_ZJJ, "A", "a.source_id"}};
-    const auto matchingCategory = std::ranges::find(categories, category, &CompanyCategory::category);
+    const auto matchingCategory = std::ranges::find(categories, code, &CompanyCategory::code);
     return matchingCategory == categories.end() ? nullptr : &*matchingCategory;
 }
 
@@ -37,8 +37,9 @@ CompanyProfileDto CompanyProfileRules::createDefaultCompany()
     company.companyBase.strict = u'.' + HotelIds().hotel.toString();
     const auto today = DateUtils::bizDate.value().date();
     company.companyType.validBegin = today.startOfDay();
-    // A year from 29 February ends on 1 March.
-    company.companyType.validEnd = QDate(today.year() + 1, today.month(), 1).addDays(today.day() - 1).startOfDay();
+    // Unlike addYears(1), a year from 29 February ends on 1 March.
+    const QDate sameMonthNextYear(today.year() + 1, today.month(), 1);
+    company.companyType.validEnd = sameMonthNextYear.addDays(today.day() - 1).startOfDay();
     return company;
 }
 
@@ -67,5 +68,6 @@ QVariantList CompanyProfileRules::marketCodesOfCategory(const QString &category)
 QString CompanyProfileRules::staysSqlCondition(const CompanyProfileDto &company)
 {
     const auto *kind = findCompanyCategoryByCode(company.companyType.sysCat);
-    return bindSqlValues((kind ? kind->column : QStringLiteral("-1")) + " = ?", {company.companyBase.id.orZero()});
+    const auto column = kind ? kind->column : QStringLiteral("-1"); // "-1" equals no id, so no stay is found
+    return bindSqlValues(column + " = ?", {company.companyBase.id.orZero()});
 }

@@ -15,11 +15,12 @@ QString MivoUtil::companySearchCondition(const QString &kinds, const QString &se
     QStringList conditions;
     if (!kinds.isEmpty())
         conditions += bindSqlValues(u"a.sys_cat IN (?)", {QVariant(kinds.split(QString(), Qt::SkipEmptyParts))});
-    if (!searchText.isEmpty() && searchText != u"0") {
+    const bool hasSearchText = !searchText.isEmpty() && searchText != u"0"; // "0": an unset id
+    if (hasSearchText) {
         const QString pattern = '%' + searchText + '%';
-        conditions +=
-            bindSqlValues(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {searchText, pattern, pattern}) +
-            englishCompanyNameCondition(searchText) + ')';
+        const auto idNameOrNumber =
+            bindSqlValues(u"b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {searchText, pattern, pattern});
+        conditions += '(' + idNameOrNumber + englishCompanyNameCondition(searchText) + ')';
     }
     if (isForNewBookings && isOptionOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
@@ -68,10 +69,13 @@ QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 // server.
 void MivoUtil::companyName(const QString &id, const Callback<QString> &name)
 {
-    const auto knownName = translateToLocalLanguage("company_base", id);
-    const auto help = LocalDBUtil::getSysHelp("searchCompanyProfile");
-    if (knownName != id || !help || help->translateSql.trimmed().isEmpty())
-        return name(knownName == id ? QString() : knownName);
+    const auto nameOrId = translateToLocalLanguage("company_base", id);
+    const bool isKnown = nameOrId != id;
+    if (isKnown)
+        return name(nameOrId);
+    const auto help = LocalDBUtil::getSysHelp("searchCompanyProfile"); // contains the statement of the query
+    if (!help || help->translateSql.trimmed().isEmpty())
+        return name({});
     const BackgroundCallScope backgroundScope({name, [name](const Fault &) { name({}); }});
     CodeFacadeService::translateSql(help->translateSql, help->code, "1=1", id,
                                     {name, [name](const QVariantList &found) { name(found.value(0).toString()); }});
@@ -80,12 +84,11 @@ void MivoUtil::companyName(const QString &id, const Callback<QString> &name)
 void MivoUtil::companyName(const FMasterDto &stay, const Callback<QString> &name)
 {
     const auto &base = stay.masterBase;
-    const auto &known = stay.companyDes;
-    const bool isNumber =
-        !known.isEmpty() &&
-        QStringList{base.companyId.toString(), base.agentId.toString(), base.sourceId.toString()}.contains(known);
-    if (isNumber)
-        companyName(known, name);
+    const auto &nameOrId = stay.companyDes;
+    const QStringList ids{base.companyId.toString(), base.agentId.toString(), base.sourceId.toString()};
+    const bool isId = !nameOrId.isEmpty() && ids.contains(nameOrId);
+    if (isId)
+        companyName(nameOrId, name);
     else
-        name(known);
+        name(nameOrId);
 }

@@ -7,8 +7,8 @@ struct FMasterDto;
 namespace MivoUtil {
 
 // Returns the SQL condition for a search for companies. `kinds` limits the search to some categories: "AC" finds travel
-// agents and companies. Set `isForNewBookings` if the company is going to get new bookings. Then, depending on the
-// hotel's settings, only companies with a valid contract are found.
+// agents ("A") and companies ("C"). Set `isForNewBookings` if the company is going to get new bookings. Then, depending
+// on the hotel's settings, only companies with a valid contract are found.
 QString companySearchCondition(const QString &kinds, const QString &searchText, bool isGroupSearch,
                                bool isForNewBookings = true);
 
