@@ -20,14 +20,14 @@ Money CardAccountMaster::*CardAccountMaster::overdraftLimitField(const CardBase 
     if (!acceptsMoney())
         return nullptr;
     const bool isSecondaryCard = !card.cardMaster.isEmpty();
-    return tag == CardAccountTag::BASE && isSecondaryCard ? &CardAccountMaster::chargeLimit
-                                                          : &CardAccountMaster::credit;
+    const bool usesCreditOfMainCard = isSecondaryCard && tag == CardAccountTag::BASE;
+    return usesCreditOfMainCard ? &CardAccountMaster::chargeLimit : &CardAccountMaster::credit;
 }
 
 QString MemberCardRules::cardOperationError(const CardType &type, CardOperation operation)
 {
-    const bool isAllowed = type.isGroupCard != u'T' || type.grpCardCtl.mid(int(operation), 1) != u'F';
-    return isAllowed ? QString() : Language::text("group_card_only");
+    const bool isForbidden = type.isGroupCard == u'T' && type.grpCardCtl.mid(int(operation), 1) == u'F';
+    return isForbidden ? Language::text("group_card_only") : QString();
 }
 
 bool MemberCardRules::isExpired(const CardBase &card, const QDateTime &now)
@@ -39,8 +39,9 @@ bool MemberCardRules::requiresPasswordOrPaymentCode(const CardInfoDto &card, con
                                                     bool acceptsEmptyPassword)
 {
     const auto &levelSetting = card.cardLevel.passwordValidate;
-    const auto setting = levelSetting == u'T' || levelSetting == u'F' ? levelSetting : card.cardType.passwordValidate;
-    const bool checksHolders = readCardOption.mid(6, 2) == u"TT";
+    const bool doesLevelDecide = levelSetting == u'T' || levelSetting == u'F';
+    const auto setting = doesLevelDecide ? levelSetting : card.cardType.passwordValidate;
+    const bool checksHolders = readCardOption.mid(6, 2) == u"TT"; // the option has one letter for each setting
     const bool needsNoPassword = acceptsEmptyPassword && card.cardBase.password.isEmpty();
     return checksHolders && setting == u'T' && !needsNoPassword;
 }

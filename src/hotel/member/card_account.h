@@ -4,7 +4,7 @@
 
 // The contents of a member card: accounts for money or prepaid uses, their entries, and points.
 
-// Kind of account on a card.
+// Kinds of accounts on a card.
 namespace CardAccountTag {
 inline constexpr QLatin1String BASE{"BASE"}; // the card's main account
 inline constexpr QLatin1String MONEY{"MONEY"};
@@ -18,9 +18,11 @@ struct CardAccountMaster : OperationInfo
     FIELD(Num, cardId)
     FIELD(QString, tag) // one of CardAccountTag
     FIELDS(QString, , name, remark)
-    FIELD(QString, sta) // "X" if the account is closed
-    FIELDS(Money, , pay, charge, credit, chargeLimit, freeze)
-    FIELD(QString, chargePt) // price of one use
+    FIELD(QString, sta)                  // "X" if the account is closed
+    FIELDS(Money, , pay, charge)         // money that was paid into the account, and taken from it
+    FIELDS(Money, , credit, chargeLimit) // see overdraftLimitField()
+    FIELD(Money, freeze)                 // reserved amounts
+    FIELD(QString, chargePt)             // price of one use
     FIELDS(int, 0, timesPay, timesCharge)
 
     bool isClosed() const { return sta == u'X'; }
@@ -60,8 +62,8 @@ struct PointCalcDto : Record
     FIELD(QDateTime, bizDate)
 };
 
-// Operations with a card of the hotel's group. The value is the position of a letter in CardType::grpCardCtl. This
-// letter is "F" if the group doesn't allow the operation.
+// Operations with a card of the hotel's group. The value is the position of the operation's letter in
+// CardType::grpCardCtl. This letter is "F" if the group doesn't allow the operation.
 enum class CardOperation {
     AddPoints = 7,
     TransferPoints,

@@ -15,16 +15,20 @@ namespace {
 // Returns a field's value. For a name such as "pay-charge", returns the difference of the two fields.
 QVariant evaluateFieldOrDifference(const QVariant &row, const QString &field)
 {
-    const auto readField = [&](int part) { return value(row, field.section(u'-', part, part).toLatin1()); };
-    return field.contains(u'-') ? QVariant(readField(0).toDouble() - readField(1).toDouble()) : readField(0);
+    const auto names = field.split(u'-');
+    const auto first = value(row, names[0].toLatin1());
+    if (names.size() == 1)
+        return first;
+    return first.toDouble() - value(row, names[1].toLatin1()).toDouble();
 }
 
 bool isExpectedValue(const QVariant &expected, const QVariant &actual)
 {
     if (expected.typeId() == QMetaType::Bool)
         return (actual.toDouble() != 0) == expected.toBool();
-    return expected.typeId() == QMetaType::QString ? expected.toString() == actual.toString()
-                                                   : Money(expected.toDouble()) == Money(actual.toDouble());
+    if (expected.typeId() == QMetaType::QString)
+        return expected.toString() == actual.toString();
+    return Money(expected.toDouble()) == Money(actual.toDouble());
 }
 
 QString cardRequestSubject(const QString &card, bool byPhone) { return (byPhone ? "card phone " : "card ") + card; }
@@ -35,18 +39,17 @@ void fetchSimilarCardEntries(const PendingRequest &request, const Callback<QVari
     const auto requestData = toMap(request.what);
     const CardEntryQuery query{requestData["list"].toString(), requestData["condition"].toString(),
                                toMap(requestData["fields"])};
-    const auto returnMatches = [=](const QVariantList &rows) { entries(query.entriesWithExpectedValues(rows)); };
-    auto *login = UserManager::sessionContext();
-    const Callback<> listEntries{login, [=] {
-                                     FCommonFacadeService::listBySyslistMeta(query.listCode, query.listCondition,
-                                                                             {login, returnMatches}, failed);
-                                 }};
+    const auto listEntries = [=] {
+        const auto passMatches = [=](const QVariantList &rows) { entries(query.entriesWithExpectedValues(rows)); };
+        FCommonFacadeService::listBySyslistMeta(query.listCode, query.listCondition,
+                                                {UserManager::sessionContext(), passMatches}, failed);
+    };
+    if (!request.onPhone)
+        return listEntries();
     // The server books a phone payment only when the payment is queried.
-    if (request.onPhone)
-        CardFacadeService::getLastScan(requestData["card"].toString(), listEntries,
-                                       request.createStatusQueryFaultHandler(listEntries, failed));
-    else
-        listEntries();
+    const Callback<> continueAfterQuery{UserManager::sessionContext(), listEntries};
+    CardFacadeService::getLastScan(requestData["card"].toString(), continueAfterQuery,
+                                   request.createStatusQueryFaultHandler(continueAfterQuery, failed));
 }
 
 const LostRequestHandler lostBalanceChangeRequestHandler("card ", LostRequestHandler::NoAccount,
@@ -80,17 +83,17 @@ const LostRequestHandler lostNewCardAccountRequestHandler("account on card ", Lo
 
 } // namespace
 
-CardEntryQuery CardEntryQuery::forAccount(const CardAccountMaster &account, std::optional<Money> by)
+CardEntryQuery CardEntryQuery::forAccount(const CardAccountMaster &account, std::optional<Money> change)
 {
     return {"ListCardAccount_f", bindSqlValues(u" accnt = ?", {account.id.toId()}),
-            by ? QVariantMap{{"pay-charge", by->toDouble()}} : QVariantMap()};
+            change ? QVariantMap{{"pay-charge", change->toDouble()}} : QVariantMap()};
 }
 
-CardEntryQuery CardEntryQuery::forPointsChange(const CardBase &card, Money by)
+CardEntryQuery CardEntryQuery::forPointsChange(const CardBase &card, Money change)
 {
     return {"ListCardPoint_f",
             bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}),
-            {{"produce-apply", by.toDouble()}}};
+            {{"produce-apply", change.toDouble()}}};
 }
 
 QVariantList CardEntryQuery::entriesWithExpectedValues(const QVariantList &rows) const
@@ -185,17 +188,19 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
                                 .matchRowWithRequest = fetchCardAccount}(opened, failed);
 }
 
+// Adds up the main account of the card and the account with the money that the hotel has given back.
 static void checkCardBalanceAgainstMinimum(const CardBase &card, const QString &limit,
                                            const Callback<QString> &belowLimit)
 {
     if (limit.isEmpty())
         return;
     auto *login = UserManager::sessionContext();
+    const auto amountIn = [](const std::optional<CardAccountMaster> &account) {
+        return account ? account->availableAmount() : Money(0);
+    };
     const auto fetchTreatAccount = [=](const std::optional<CardAccountMaster> &baseAccount) {
         const auto compareAvailableWithLimit = [=](const std::optional<CardAccountMaster> &treatAccount) {
-            const auto available = (baseAccount ? baseAccount->availableAmount() : Money(0)) +
-                                   (treatAccount ? treatAccount->availableAmount() : Money(0));
-            if (available < Money(limit.toDouble()))
+            if (amountIn(baseAccount) + amountIn(treatAccount) < Money(limit.toDouble()))
                 belowLimit(Num(limit.toDouble()).toString());
         };
         CardFacadeService::findCardAccountMasterByCardId(card.hotelGroupId.toString(), card.id.toString(),
@@ -210,7 +215,8 @@ void MemberCardRules::checkMinimumBalance(const CardInfoDto &card, const Callbac
         return;
     const IgnoreFailuresScope backgroundCallScope;
     const auto &cardBase = card.cardBase;
-    if (cardBase.cardMaster.isEmpty())
+    const bool isMainCard = cardBase.cardMaster.isEmpty();
+    if (isMainCard)
         return checkCardBalanceAgainstMinimum(cardBase, card.cardLevel.limitBalance, belowLimit);
     auto *login = UserManager::sessionContext();
     const auto checkMainCard = [=](const std::optional<CardBase> &main) {

@@ -14,10 +14,10 @@ struct CardEntryQuery
     QString listCode, listCondition;
     QVariantMap expectedValues;
 
-    // `by` is the amount by which the balance changes. Hotels book deductions and reversals either in `pay` or in
+    // `change` is the amount by which the balance changes. Hotels book deductions and reversals either in `pay` or in
     // `charge`, so the difference of both fields is compared.
-    static CardEntryQuery forAccount(const CardAccountMaster &account, std::optional<Money> by = {});
-    static CardEntryQuery forPointsChange(const CardBase &card, Money by);
+    static CardEntryQuery forAccount(const CardAccountMaster &account, std::optional<Money> change = {});
+    static CardEntryQuery forPointsChange(const CardBase &card, Money change);
     QVariantList entriesWithExpectedValues(const QVariantList &rows) const;
 };
 

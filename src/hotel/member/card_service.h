@@ -4,7 +4,7 @@
 #include "hotel/member/member_service.h"
 
 // Requests for member cards. `card` is the id of a card, and `innerCardNo` its internal number. Amounts are sent as
-// texts.
+// texts. Arguments without a name are always empty.
 namespace CardFacadeService {
 inline constexpr Remote<std::optional<CardInfoDto>(QString cardNo)> findCardInfoDtoByCardNo{
     destination, "findCardInfoDtoByCardNo", NoBusyMask};
@@ -53,7 +53,7 @@ inline constexpr Remote<void(QString card, QString account, QString, QString ent
 inline constexpr Remote<void(QString, QString, QString cardNo, QString account, QString amount, QString billNo,
                              QDateTime until, QString remark)>
     saveAccountFreeze{destination, "saveAccountFreeze", Writes};
-inline constexpr Remote<void(QVariant freeze, QString cardNo, QVariant amount, QString)> saveAccountUnfreeze{
+inline constexpr Remote<void(QVariant freeze, QString cardNo, QVariant amount, QString alwaysZero)> saveAccountUnfreeze{
     destination, "saveAccountUnfreeze", Writes};
 
 // Phone payments. The result of saveScanAccountForCard() is a status, a comma and a text.
@@ -65,7 +65,7 @@ inline constexpr Remote<Num(HotelIdTexts, QString taRemark)> getRemainFee{destin
 inline constexpr Remote<void(HotelIdTexts, QString entry, QString amount)> saveReturnScanPay{
     destination, "saveReturnScanPay", Writes};
 
-// Points. These functions take the internal numbers of cards. `kind` is "INPUT" or "ADJUST".
+// Points. For these requests, `card` and `toCard` are internal numbers. `kind` is "INPUT" or "ADJUST".
 inline constexpr Remote<void(QString card, QString points, QString kind, QString reason, QDateTime bizDate)>
     adjustPoint{destination, "adjustPoint", Writes};
 inline constexpr Remote<void(QString card, QString toCard, QString points, QString, QString remark, QDateTime bizDate)>

@@ -7,6 +7,8 @@
 
 RECORDS(Coupon, CouponInfoDto, CouponPacks, CouponSalesDto)
 
+static constexpr QLatin1String validCoupon{"I"}, usedCoupon{"U"}; // values of `sta`
+
 static QString fieldText(const QVariant &coupon, const char *field) { return value(coupon, field).toString(); }
 
 QString CouponRules::couponUseError(const QVariantList &coupons, const QDateTime &now)
@@ -15,7 +17,7 @@ QString CouponRules::couponUseError(const QVariantList &coupons, const QDateTime
         return Language::text("coupon_select");
     const auto &first = coupons.first();
     for (const auto &coupon : coupons) {
-        if (fieldText(coupon, "sta") != u'I')
+        if (fieldText(coupon, "sta") != validCoupon)
             return Language::text("coupon_not_usable");
         const auto end = value(coupon, "e_date").toDateTime();
         if (end.isValid() && DateUtils::dateCompare(now, end) > 0)
@@ -23,7 +25,8 @@ QString CouponRules::couponUseError(const QVariantList &coupons, const QDateTime
         // Such coupons top up a card, but the server call has no parameters for the card and its password.
         if (fieldText(coupon, "isPayCard") == u'T')
             return Language::text("coupon_tops_up");
-        if (coupons.size() > 1 && fieldText(coupon, "isDis") == u'T')
+        const bool givesDiscount = fieldText(coupon, "isDis") == u'T';
+        if (givesDiscount && coupons.size() > 1)
             return Language::text("coupon_discount_alone");
         if (fieldText(coupon, "coupon_code") != fieldText(first, "coupon_code"))
             return Language::text("coupon_one_type");
@@ -38,12 +41,12 @@ QString CouponRules::couponUseCancellationError(const QVariantList &coupons, con
     if (coupons.isEmpty())
         return Language::text("coupon_select_use");
     for (const auto &coupon : coupons) {
-        if (fieldText(coupon, "sta") != u'U')
+        if (fieldText(coupon, "sta") != usedCoupon)
             return Language::text("coupon_not_used");
         if (!context.hotelCode.isEmpty() && fieldText(coupon, "use_hotel_code") != context.hotelCode)
             return Language::text("coupon_other_hotel");
-        if (!context.canCancelAnyDay &&
-            DateUtils::dateCompare(value(coupon, "use_date").toDateTime(), context.now) != 0)
+        const bool wasUsedToday = DateUtils::dateCompare(value(coupon, "use_date").toDateTime(), context.now) == 0;
+        if (!wasUsedToday && !context.canCancelAnyDay)
             return Language::text("coupon_used_earlier");
         if (value(coupon, "use_master_id").toDouble() > 0)
             return Language::text("coupon_on_stay");

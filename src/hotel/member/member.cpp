@@ -21,16 +21,20 @@ QString CardInfoDto::getExtraMutilValue(const QString &item) const
     return values.join(u',');
 }
 
-void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Callback<CardBenefits> &done,
-                         const Callback<Fault> &failed)
+namespace {
+
+// A benefit that the server returns as a list of values.
+struct FetchedBenefit
 {
-    struct Item
-    {
-        const char *name;
-        void (*apply)(CardBenefits &benefits, const QStringList &values);
-        bool isForNewStays = false;
-    };
-    static const QList<Item> items{
+    const char *name;
+    void (*apply)(CardBenefits &benefits, const QStringList &values);
+    bool isForNewStays = false;
+};
+
+const QList<FetchedBenefit> &allFetchedBenefits()
+{
+    constexpr bool isForNewStays = true;
+    static const QList<FetchedBenefit> all{
         {"RateCode", [](CardBenefits &benefits, const QStringList &codes) { benefits.ratecodes = codes; }},
         {"CheckOutTime",
          [](CardBenefits &benefits, const QStringList &time) {
@@ -40,17 +44,26 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
          [](CardBenefits &benefits, const QStringList &time) {
              benefits.reservationHeldUntil = ::parseMemberCheckOutTime(time.value(0));
          },
-         true},
+         isForNewStays},
         {"Package",
          [](CardBenefits &benefits, const QStringList &codes) {
              for (const auto &code : codes)
                  if (LocalDBUtil::getCodePackage(code))
                      benefits.packages.append(code);
          },
-         true},
+         isForNewStays},
     };
-    auto requestedItems = items;
-    requestedItems.removeIf([isNewStay](const Item &item) { return item.isForNewStays && !isNewStay; });
+    return all;
+}
+
+} // namespace
+
+void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Callback<CardBenefits> &done,
+                         const Callback<Fault> &failed)
+{
+    auto requestedBenefits = allFetchedBenefits();
+    requestedBenefits.removeIf(
+        [isNewStay](const FetchedBenefit &benefit) { return benefit.isForNewStays && !isNewStay; });
     // The replies arrive in any order. The last one calls `done`.
     struct Replies
     {
@@ -58,7 +71,7 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
         qsizetype pendingCount;
         std::optional<Fault> fault{};
     };
-    const auto replies = std::make_shared<Replies>(Replies{{}, requestedItems.size()});
+    const auto replies = std::make_shared<Replies>(Replies{{}, requestedBenefits.size()});
     const auto countReply = [=] {
         if (--replies->pendingCount > 0)
             return;
@@ -66,18 +79,20 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
             failed(*replies->fault);
         done(replies->benefits);
     };
-    for (const auto &item : std::as_const(requestedItems)) {
+    for (const auto &benefit : std::as_const(requestedBenefits)) {
         const auto applyText = [=](const QString &text) {
-            item.apply(replies->benefits, text.split(u',', Qt::SkipEmptyParts));
+            benefit.apply(replies->benefits, text.split(u',', Qt::SkipEmptyParts));
             countReply();
         };
         const auto handleFault = [=](const Fault &fault) {
-            replies->fault = replies->fault.value_or(fault);
-            replies->benefits.areRatecodesKnown &= item.name != QByteArrayView("RateCode");
+            if (!replies->fault)
+                replies->fault = fault;
+            if (benefit.name == QByteArrayView("RateCode"))
+                replies->benefits.areRatecodesKnown = false;
             countReply();
         };
         CardFacadeService::findCardExtraByTypeAndLevelByCardId(
-            HotelIds().group, innerCardNo, item.name, isSelf ? "T" : "F", {done, applyText}, {done, handleFault});
+            HotelIds().group, innerCardNo, benefit.name, isSelf ? "T" : "F", {done, applyText}, {done, handleFault});
     }
 }
 
@@ -85,15 +100,15 @@ QString MivoUtil::memberCardUseError(const QVariant &card, const QDateTime &now)
 {
     const auto fieldText = [&card](const char *field) { return value(card, field).toString(); };
     const auto errorText = [&](const char *key) { return Language::text(key, fieldText("card_no")); };
-    // The card is stopped, lost, cancelled, dormant or replaced.
-    if (QStringLiteral("OLXSM").contains(fieldText("sta")) && !fieldText("sta").isEmpty())
+    const auto sta = fieldText("sta");
+    const bool isOutOfUse = !sta.isEmpty() && QStringLiteral("OLXSM").contains(sta);
+    if (isOutOfUse) // stopped, lost, cancelled, dormant or replaced
         return errorText("card_no_used");
-    const auto fieldDate = [&](const char *field) { return value(card, field).toDateTime().date(); };
-    if (isOptionOn("member", "validate_card_date") && fieldDate("date_end").isValid() &&
-        fieldDate("date_end") < now.date())
+    const auto begin = value(card, "date_begin").toDateTime(), end = value(card, "date_end").toDateTime();
+    const bool isExpired = end.date().isValid() && end.date() < now.date();
+    if (isExpired && isOptionOn("member", "validate_card_date"))
         return errorText("list_mem_has_end");
-    if (fieldDate("date_begin").isValid() && fieldDate("date_begin") > now.date())
-        return Language::text("card_not_yet_valid", fieldText("card_no"),
-                              DateUtils::formatDate(value(card, "date_begin").toDateTime()));
+    if (begin.date().isValid() && begin.date() > now.date())
+        return Language::text("card_not_yet_valid", fieldText("card_no"), DateUtils::formatDate(begin));
     return {};
 }

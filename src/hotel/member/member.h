@@ -103,8 +103,9 @@ struct CardBenefits
     bool areRatecodesKnown = true; // false if the rate codes couldn't be fetched
     bool hasOwnRatecode = false;   // whether the card has its own rate code
 
-    // Fetches each benefit with a query of its own. If some of them fail, `failed` is called once, and then `done`
-    // with the remaining benefits. Existing stays only get the rate codes and the time of departure.
+    // `isSelf` is true if the guest is the card's holder. Fetches each benefit with a query of its own. If some of them
+    // fail, `failed` is called once, and then `done` with the remaining benefits. Existing stays only get the rate
+    // codes and the time of departure.
     static void fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Callback<CardBenefits> &done,
                       const Callback<Fault> &failed = {});
 };

@@ -9,9 +9,8 @@ struct MasterGuest;
 
 namespace FMemberFacadeService {
 inline constexpr auto destination = "memberFacadeService";
-// The two QVariants are always empty.
-inline constexpr Remote<QList<VipGuestInfoDto>(QVariant, QVariant, MemberQueryDto)> listByMemberQueryDto{
-    destination, "listByMemberQueryDto", NoBusyMask};
+inline constexpr Remote<QList<VipGuestInfoDto>(QVariant alwaysEmpty, QVariant alsoEmpty, MemberQueryDto)>
+    listByMemberQueryDto{destination, "listByMemberQueryDto", NoBusyMask};
 // Registers a member and creates a card. The reply contains the card as "CardBase". Call this through NewMember, which
 // avoids duplicates.
 inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QString cardLevel, QString src,
@@ -25,7 +24,7 @@ void fetchCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &fou
 // for others.
 namespace CardFacadeService {
 inline constexpr auto destination = "cardFacadeService";
-inline constexpr Remote<std::optional<MemberWithCardDto>(QString cardNo, QString f)> findPersonWithCardByCardNo{
+inline constexpr Remote<std::optional<MemberWithCardDto>(QString cardNo, QString alwaysF)> findPersonWithCardByCardNo{
     destination, "findPersonWithCardByCardNo"};
 inline constexpr Remote<std::optional<CardBase>(Num innerCardNo)> findCardBaseById{destination, "findCardBaseById"};
 inline constexpr Remote<std::optional<CardInfoDto>(QString innerCardNo)> findCardInfoDtoByInnerCardNo{
@@ -43,6 +42,7 @@ inline constexpr Remote<QVariantList(Num group, QVariantList cardNos, QString ac
     isExistMemberOpenByMemberIds{destination, "isExistMemberOpenByMemberIds"};
 } // namespace CardFacadeService
 
+// Arguments without a name are always empty.
 namespace CouponFacadeService {
 inline constexpr auto destination = "couponFacadeService";
 // `kind` is 1 for a member's coupons and 2 for a card's. `history` is 0 for valid and 1 for former coupons. Pages count
@@ -60,11 +60,11 @@ inline constexpr Remote<std::optional<CouponInfoDto>(QVariant id)> findCouponInf
     destination, "findCouponInfoDtoByCouponId"};
 inline constexpr Remote<std::optional<CouponPacks>(QVariant id)> findCouponPacksById{destination,
                                                                                      "findCouponPacksById"};
-inline constexpr Remote<void(CouponSalesDto, bool, bool)> saveCouponSales{destination, "saveCouponSales", Writes};
-// `card` may be null; `isMember` tells whether it is set. `scene` is always "CP_SALE", and the unnamed text before it
-// is always "F".
+inline constexpr Remote<void(CouponSalesDto, bool alwaysTrue, bool alsoAlwaysTrue)> saveCouponSales{
+    destination, "saveCouponSales", Writes};
+// `card` may be null; `isMember` tells whether it is set. `scene` is always "CP_SALE".
 inline constexpr Remote<void(HotelIds, QVariant card, QString pack, QString mobile, QString email, QVariant, QVariant,
-                             QVariant basicValue, bool isMember, QString, QString scene, QString name, QString,
+                             QVariant basicValue, bool isMember, QString alwaysF, QString scene, QString name, QString,
                              QString)>
     saveSalesCouponPacksPromotion{destination, "saveSalesCouponPacksPromotion", Writes};
 } // namespace CouponFacadeService

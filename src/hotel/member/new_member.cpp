@@ -61,14 +61,16 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     request.key = cardType + ' ' + cardLevel;
     request.begun = createUniqueTimestamp();
     const bool hasNumber = !person.idNo.isEmpty() || !person.mobile.isEmpty();
-    request.subject =
-        newMemberRequestSubjectPrefix + (person.idNo.isEmpty() ? person.name + u' ' + person.mobile : person.idNo);
+    const auto identity = person.idNo.isEmpty() ? QString(person.name + u' ' + person.mobile) : person.idNo;
+    request.subject = newMemberRequestSubjectPrefix + identity;
     request.text = Language::text("member_new", person.name);
     request.what = QVariant::fromValue(person);
     const auto earlier = request.findEarlierForSameSubject();
     // If a reply was lost, the next registration counts as a retry, even if the user has entered it again. If only the
     // name is known, this ends after three hours, because it may be another person with the same name.
-    const bool isRetry = earlier && !earlier->isDone && (hasNumber || earlier->begun.secsTo(request.begun) < 3 * 3600);
+    constexpr int threeHours = 3 * 60 * 60; // in seconds
+    const bool isSamePerson = earlier && (hasNumber || earlier->begun.secsTo(request.begun) < threeHours);
+    const bool isRetry = isSamePerson && !earlier->isDone;
     if (isRetry)
         request.begun = earlier->begun;
     // Forms are filled in with the nationality "CN", which most guests have. It is only sent if a national ID number
@@ -87,7 +89,8 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
                                       .send = sendRequest,
                                       .fetchSimilarRecords = fetchCardsOfSamePerson,
                                       .matchRowWithRequest = fetchCardById};
-    if (isRetry || person.idNo.isEmpty())
+    const bool canFindMember = !person.idNo.isEmpty();
+    if (isRetry || !canFindMember)
         return sendOnce(registered, failed);
     const auto registerUnlessMember = [=](const QList<VipGuestInfoDto> &members) {
         if (members.isEmpty())

@@ -13,7 +13,7 @@ ParsedMemberCardData ParsedMemberCardData::parse(const QString &provider, const 
         card.cardNo = text.left(16).trimmed();
         return card;
     }
-    const auto parts = text.split(u',');
+    const auto parts = text.split(u','); // hotel group, internal number, card number, checksum
     if (parts.size() != 4) {
         card.errorTextKey = "read_card_failure";
     } else if (parts[0] != groupCode) {
