@@ -19,16 +19,16 @@ RECORDS(PendingRequest)
 
 std::chrono::seconds PendingRequest::maxTransitTimeAfterDisconnect = std::chrono::minutes(2);
 
-// Returns the path of the hotel's data in the local store. It contains the hotel's code, because hotels on different
-// servers may have the same ids.
-static QString storePathWithHotelCode(const QStringList &prefix, const QStringList &suffix)
+static QString hotelIdsPath() // "hotel/1/2"
 {
-    const auto pathWithoutCode =
-        (prefix +
-         QStringList{LoadConfig::isTrain ? "training" : "hotel", UserManager::getHotelGroupId().toString(),
-                     UserManager::getHotelId().toString()} +
-         suffix)
-            .join(u'/');
+    return QStringList{LoadConfig::isTrain ? "training" : "hotel", UserManager::getHotelGroupId().toString(),
+                       UserManager::getHotelId().toString()}
+        .join(u'/');
+}
+
+// Adds the hotel's code to a path in the local store, because hotels on different servers may have the same ids.
+static QString addHotelCode(const QString &pathWithoutCode)
+{
     const auto path = pathWithoutCode + u'/' + UserManager::getHotelCode();
     // Earlier versions of the program used paths without the code. Their data is moved once.
     static QSet<QString> movedPaths;
@@ -39,20 +39,23 @@ static QString storePathWithHotelCode(const QStringList &prefix, const QStringLi
     return path;
 }
 
-QString hotelStorePath(const char *what) { return storePathWithHotelCode({what}, {}); }
-QString userStorePath() { return storePathWithHotelCode({}, {UserManager::getUserCode()}); }
+QString hotelStorePath(const char *what) { return addHotelCode(QString(what) + u'/' + hotelIdsPath()); }
+QString userStorePath() { return addHotelCode(hotelIdsPath() + u'/' + UserManager::getUserCode()); }
 static QString pendingRequestStorePath() { return hotelStorePath("underway"); }
 
-static QString describePosting(const char *text, Money amount, const QString &code)
+// Returns a text such as "Payment of 100.00 (Cash)". `codeName` may be empty.
+static QString describePosting(const char *textKey, Money amount, const QString &codeName)
 {
     const auto amountText = amount.toString();
-    return Language::text(text, code.isEmpty() ? amountText : QStringLiteral("%1 (%2)").arg(amountText, code));
+    return Language::text(textKey,
+                          codeName.isEmpty() ? amountText : QStringLiteral("%1 (%2)").arg(amountText, codeName));
 }
 
 QString PendingRequest::describePayment(Money payment, const QString &way)
 {
-    return payment < Money(0) ? describePosting("refund_of", -payment, way)
-                              : describePosting("payment_of", payment, way);
+    if (payment < Money(0))
+        return describePosting("refund_of", -payment, way);
+    return describePosting("payment_of", payment, way);
 }
 
 QString PendingRequest::describeCharge(Money charge, const QString &code)
@@ -66,6 +69,7 @@ std::optional<PendingRequest> PendingRequest::find(const QString &subject)
     return stored.isValid() ? std::optional(toRecord<PendingRequest>(stored)) : std::nullopt;
 }
 
+// The subject of an archived copy is that of the request, this separator and a time.
 static const QLatin1String archivedSubjectTimeSeparator(" aside ");
 
 std::optional<PendingRequest> PendingRequest::findEarlierForSameSubject() const
@@ -150,15 +154,15 @@ void PendingRequest::handleLostReply(const Fault &fault) const
 {
     if (onUnanswered)
         onUnanswered(*this);
-    Service::notifyWhenCancelledCallEnds(
-        fault.messageId, {Service::dispatcher(), [sent = *this] {
-                              auto current = find(sent.subject);
-                              if (!current || current->isDone || current->sentAt != sent.sentAt)
-                                  return;
-                              current->until =
-                                  QDateTime::currentDateTime().addSecs(maxTransitTimeAfterDisconnect.count());
-                              current->save();
-                          }});
+    const auto updateLatestArrival = [sent = *this] {
+        auto current = find(sent.subject);
+        const bool isSameAttempt = current && !current->isDone && current->sentAt == sent.sentAt;
+        if (!isSameAttempt)
+            return;
+        current->until = QDateTime::currentDateTime().addSecs(maxTransitTimeAfterDisconnect.count());
+        current->save();
+    };
+    Service::notifyWhenCancelledCallEnds(fault.messageId, {Service::dispatcher(), updateLatestArrival});
 }
 
 // Compares whole seconds, because some server texts have no milliseconds.
@@ -277,7 +281,8 @@ QVariantList PendingRequest::filterRowsCreatedSinceSending(const QVariantList &r
 Callback<Fault> PendingRequest::createStatusQueryFaultHandler(const Callback<> &proceed,
                                                               const Callback<Fault> &failed) const
 {
-    return sentAt.isValid() ? failed : Callback<Fault>{proceed, [proceed](const Fault &) { proceed(); }};
+    const bool wasSent = sentAt.isValid();
+    return wasSent ? failed : Callback<Fault>{proceed, [proceed](const Fault &) { proceed(); }};
 }
 
 QString PendingRequest::creatorOfServerRecord(const QVariant &row)
@@ -304,9 +309,11 @@ static QDateTime latestPossibleRequestArrival(const PendingRequest &sent)
 {
     static const auto firstCheck = QDateTime::currentDateTime();
     const bool hasSenderExited = sent.program > 0 && !isMivoProcess(sent.program);
-    const auto latestArrivalAfterExit =
-        std::max(sent.sentAt, firstCheck).addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count());
-    return hasSenderExited ? std::min(sent.until, latestArrivalAfterExit) : sent.until;
+    if (!hasSenderExited)
+        return sent.until;
+    // It is unknown when the process has ended: probably before this process has checked the request first.
+    const auto latestExit = std::max(sent.sentAt, firstCheck);
+    return std::min(sent.until, latestExit.addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count()));
 }
 
 bool PendingRequest::mayBeInTransit() const
@@ -336,8 +343,9 @@ static bool isSentByCurrentUser(const PendingRequest &sent)
 // till.
 static QString sentAtText(const PendingRequest &sent)
 {
-    const auto at = formatTimeOrDate(sent.sentAt);
-    return sent.user.isEmpty() || isSentByCurrentUser(sent) ? at : QStringLiteral("%1 (%2)").arg(at, sent.user);
+    const auto time = formatTimeOrDate(sent.sentAt);
+    const bool isSentByColleague = !sent.user.isEmpty() && !isSentByCurrentUser(sent);
+    return isSentByColleague ? QStringLiteral("%1 (%2)").arg(time, sent.user) : time;
 }
 
 Fault PendingRequest::createPendingFault() const
@@ -378,7 +386,8 @@ Fault PendingRequest::createBlockedRequestFault(const PendingRequest &next) cons
 // was sent, because the server may have been unreachable for long.
 Fault PendingRequest::createAlreadyProcessedFault(const PendingRequest &next) const
 {
-    const bool isRecent = !wasFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
+    constexpr int tenMinutes = 10 * 60; // in seconds
+    const bool isRecent = !wasFoundOnServer() || foundAt.addSecs(tenMinutes) > QDateTime::currentDateTime();
     auto fault = makeAlreadyProcessedFault(Language::text("underway_arrived", text, sentAtText(*this)));
     fault.requestState.isEarlierRequest = true;
     fault.requestState.isDuplicate = key == next.key && isRecent && isSentByCurrentUser(*this);
@@ -420,8 +429,8 @@ Fault PendingRequest::createOutcomeUnknownFault(const Fault &fault, bool isEarli
 {
     auto outcomeUnknownFault = fault;
     // If the session has ended, the lock screen already tells the user why the server couldn't be asked.
-    outcomeUnknownFault.faultString =
-        text + ": " + (fault.kind == Fault::NoSession ? Language::text("action_in_doubt") : fault.faultString);
+    const auto reason = fault.kind == Fault::NoSession ? Language::text("action_in_doubt") : fault.faultString;
+    outcomeUnknownFault.faultString = text + ": " + reason;
     outcomeUnknownFault.extendedData.clear();
     outcomeUnknownFault.requestState = {.pendingSubjects = {subject}, .isEarlierRequest = isEarlier};
     outcomeUnknownFault.hasActionOnlyReadData = false;
@@ -457,6 +466,9 @@ Fault PendingRequest::mergeFaultsOfRequests(const QList<Fault> &faults)
 QDateTime createUniqueTimestamp()
 {
     static QDateTime previousTimestamp;
-    const auto now = DateUtils::toServerClockTime(QDateTime::currentDateTime());
-    return previousTimestamp = previousTimestamp.isValid() ? std::max(now, previousTimestamp.addSecs(1)) : now;
+    auto timestamp = DateUtils::toServerClockTime(QDateTime::currentDateTime());
+    if (previousTimestamp.isValid())
+        timestamp = std::max(timestamp, previousTimestamp.addSecs(1));
+    previousTimestamp = timestamp;
+    return timestamp;
 }

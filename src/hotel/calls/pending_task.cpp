@@ -13,9 +13,13 @@ struct PendingTask::Entry
     std::shared_ptr<SealedStore::ValueLock> lockHeldByThisProcess{};
 };
 
+static int storedVersion(const QString &owner, const QString &key) // 0 if nothing is stored
+{
+    return SealedStore::versionNumbersByKey(owner).value(key);
+}
+
 PendingTask::PendingTask(const char *kind, const QString &key)
-    : entry(
-          new Entry{kind, hotelStorePath(kind), key, SealedStore::versionNumbersByKey(hotelStorePath(kind)).value(key)})
+    : entry(new Entry{kind, hotelStorePath(kind), key, storedVersion(hotelStorePath(kind), key)})
 {}
 
 QList<PendingTask> PendingTask::all(const char *kind)
@@ -34,7 +38,7 @@ QVariant PendingTask::data() const { return SealedStore::load(entry->owner, entr
 void PendingTask::save(const QVariant &data) const
 {
     SealedStore::save(entry->owner, entry->key, data);
-    entry->version = SealedStore::versionNumbersByKey(entry->owner).value(entry->key);
+    entry->version = storedVersion(entry->owner, entry->key);
 }
 
 void PendingTask::markDone() const
@@ -46,7 +50,8 @@ void PendingTask::markDone() const
 
 bool PendingTask::isPending() const
 {
-    return entry->version && SealedStore::versionNumbersByKey(entry->owner).value(entry->key) == entry->version;
+    const bool wasSaved = entry->version != 0;
+    return wasSaved && storedVersion(entry->owner, entry->key) == entry->version;
 }
 
 bool PendingTask::isOfCurrentHotel() const { return entry->owner == hotelStorePath(entry->kind); }

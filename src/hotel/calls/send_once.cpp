@@ -5,10 +5,11 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
 {
     if (!earlier)
         return SendDecision::Send;
-    if (earlier->isAttemptOfSameRequest(request)) // the user tries again in the same form
-        return earlier->isDone && canUpdate ? SendDecision::RejectDueToEarlierRequest : SendDecision::FindResult;
+    const bool isRetryInSameForm = earlier->isAttemptOfSameRequest(request);
     if (earlier->isDone && canUpdate)
-        return SendDecision::Send;
+        return isRetryInSameForm ? SendDecision::RejectDueToEarlierRequest : SendDecision::Send;
+    if (isRetryInSameForm)
+        return SendDecision::FindResult;
     // If the reply to the earlier request got lost, the user may have entered the same content again, without knowing
     // that the server already has it.
     const bool mayBeDuplicate = earlier->wasFoundOnServer() && earlier->key == request.key;
@@ -20,14 +21,15 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
     return canUpdate ? SendDecision::FindResult : SendDecision::CheckEarlierRequestOutcome;
 }
 
-static void sendRequestOnce(SendOnce<bool> once, const SendChange &send, const Callback<> &done,
+// Sends a request whose reply has no data. SendOnce needs a result, so `true` stands for "processed".
+static void sendRequestOnce(SendOnce<bool> sendOnce, const SendChange &send, const Callback<> &done,
                             const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    once.send = [=](const Callback<bool> &requestDone, const Callback<Fault> &requestFailed) {
+    sendOnce.send = [=](const Callback<bool> &requestDone, const Callback<Fault> &requestFailed) {
         send({login, [requestDone] { requestDone(true); }}, requestFailed);
     };
-    once({login, [done](bool) { done(); }}, once.request.createNotSentNoteFaultHandler(failed));
+    sendOnce({login, [done](bool) { done(); }}, sendOnce.request.createNotSentNoteFaultHandler(failed));
 }
 
 SendOnce<bool> makeSendOnce(const FindSentChange &find)
@@ -44,9 +46,9 @@ SendOnce<bool> makeSendOnce(const FindSentChange &find)
 void sendChangeOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find,
                     const Callback<> &done, const Callback<Fault> &failed)
 {
-    auto once = makeSendOnce(find);
-    once.request = request;
-    sendRequestOnce(once, send, done, failed);
+    auto sendOnce = makeSendOnce(find);
+    sendOnce.request = request;
+    sendRequestOnce(sendOnce, send, done, failed);
 }
 
 void createRecordOnce(const PendingRequest &request, const SendChange &send, const FetchSimilarRecords &fetchCandidates,
@@ -57,13 +59,14 @@ void createRecordOnce(const PendingRequest &request, const SendChange &send, con
 
 QList<const LostRequestHandler *> &LostRequestHandler::all()
 {
-    static QList<const LostRequestHandler *> kinds;
-    return kinds;
+    static QList<const LostRequestHandler *> handlers;
+    return handlers;
 }
 
 const LostRequestHandler *LostRequestHandler::find(const PendingRequest &lost)
 {
-    const auto kind = std::ranges::find_if(
-        all(), [&](const LostRequestHandler *kind) { return lost.subject.startsWith(kind->handledSubjectPrefix); });
-    return kind == all().end() ? nullptr : *kind;
+    for (const auto *handler : std::as_const(all()))
+        if (lost.subject.startsWith(handler->handledSubjectPrefix))
+            return handler;
+    return nullptr;
 }

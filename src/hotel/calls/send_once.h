@@ -80,16 +80,17 @@ public:
         };
         const auto failed = PendingRequest::createFaultHandlerOfferingRecheck(reportFault, retry);
         const auto claim = request.claim();
-        const Callback<Answer> finish{owner(), releaseAfter(claim, [=, *this](const Answer &answer) {
-                                          // Calls `done` before markDone(), because `done` stores the tasks that
-                                          // follow. If the program ends between the two calls, the request is still
-                                          // pending, and is checked again after the restart.
-                                          done(answer);
-                                          request.markDone();
-                                      })};
+        const auto passAndMarkDone = [=, *this](const Answer &answer) {
+            // Calls `done` before markDone(), because `done` stores the tasks that follow. If the program ends between
+            // the two calls, the request is still pending, and is checked again after the restart.
+            done(answer);
+            request.markDone();
+        };
+        const Callback<Answer> finish{owner(), releaseAfter(claim, passAndMarkDone)};
         const Callback<> sendAgain{owner(), bindToCallContext([=, *this] { (*this)(done, reportFault); })};
         const auto earlier = request.findEarlierForSameSubject();
-        switch (decideSending(request, earlier, bool(claim), bool(updateRecordOfEarlierAttempt))) {
+        const bool hasClaim = claim != nullptr, canUpdate = updateRecordOfEarlierAttempt != nullptr;
+        switch (decideSending(request, earlier, hasClaim, canUpdate)) {
         case SendDecision::Send:
             return sendWithoutChecking(finish, failed);
         case SendDecision::ArchiveEarlierAndSend:
@@ -141,8 +142,8 @@ public:
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }
-        findResultOnServerOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
-                                 earlier.isProcessed() ? createDiscardEarlierRequestHandler(earlier, next) : failed,
+        const auto handleNotFound = earlier.isProcessed() ? createDiscardEarlierRequestHandler(earlier, next) : failed;
+        findResultOnServerOrFail(earlier, {owner(), reportProcessed}, notFoundFault, handleNotFound,
                                  {owner(), reportUnverified});
     }
 
@@ -163,8 +164,8 @@ public:
     // any more.
     void resendWithoutChecking(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed) const
     {
-        auto once = *this;
-        once.send = [=, *this](const Callback<Answer> &requestDone, const Callback<Fault> &requestFailed) {
+        auto sendAgain = *this;
+        sendAgain.send = [=, *this](const Callback<Answer> &requestDone, const Callback<Fault> &requestFailed) {
             resendAndFindResult(lost, requestDone, requestFailed);
         };
         const auto claim = lost.claim();
@@ -175,7 +176,7 @@ public:
             lost.markDone();
             done();
         };
-        once.storeAndSend(lost, {owner(), finish}, failed);
+        sendAgain.storeAndSend(lost, {owner(), finish}, failed);
     }
 
     // Searches the server for the result of `sent`. If there is none, `found` receives an empty value.
@@ -248,9 +249,9 @@ private:
         };
         const auto reportUnverified = [=](const Fault &fault) { failed(earlier.createOutcomeUnknownFault(fault)); };
         const bool wasFound = earlier.wasFoundOnServer() && !updateRecordOfEarlierAttempt;
+        const auto handleNotFound = wasFound ? createDiscardEarlierRequestHandler(earlier, sendAgain) : failed;
         findResultOnServerOrFail(earlier, {owner(), finish}, earlier.createPendingFaultForEditedRetry(request),
-                                 wasFound ? createDiscardEarlierRequestHandler(earlier, sendAgain) : failed,
-                                 {owner(), reportUnverified}, WarnIfNoCreator);
+                                 handleNotFound, {owner(), reportUnverified}, WarnIfNoCreator);
     }
 
     // Returns a callback that sends the earlier request again, unless that has happened meanwhile, and then continues.
@@ -284,17 +285,20 @@ private:
         lost.resend({owner(), search}, {owner(), addDescription});
     }
 
+    // A callback that waits for a result from the reply or from a search. Whichever is first takes the callback, so
+    // that it is only called once.
+    using WaitingCallback = std::shared_ptr<Callback<Answer>>;
+    static Callback<Answer> takeCallback(const WaitingCallback &waiting) { return std::exchange(*waiting, {}); }
+
     // Stores the request and sends it. The order matters: a request that isn't stored would be forgotten if the program
     // ended now.
     void storeAndSend(PendingRequest sent, const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
         sent.saveBeforeSending();
-        // The result comes from the reply or from a search. Whichever is first takes the callback out of `waiting`, so
-        // that the callback is only called once.
         const auto waiting = std::make_shared<Callback<Answer>>(saved);
-        const auto finish = [waiting](const Answer &answer) { std::exchange(*waiting, Callback<Answer>())(answer); };
+        const auto finish = [waiting](const Answer &answer) { takeCallback(waiting)(answer); };
         const auto searchOrFail = [=, *this](const Fault &fault) {
-            if (const auto done = std::exchange(*waiting, Callback<Answer>()))
+            if (const auto done = takeCallback(waiting))
                 findResultAfterFault(sent, fault, done, failed);
         };
         if (BackgroundCallScope::current() && !sent.onPhone)
@@ -325,14 +329,15 @@ private:
 
     // For requests in the background: searches the server for the result at regular intervals until the reply arrives.
     // Otherwise, a lost reply would never be noticed, because the user doesn't see the request.
-    void pollWhileWaiting(const PendingRequest &sent, const std::shared_ptr<Callback<Answer>> &waiting) const
+    void pollWhileWaiting(const PendingRequest &sent, const WaitingCallback &waiting) const
     {
         QTimer::singleShot(connectionCheckDelay, owner(), [=, *this] {
-            if (!*waiting)
+            const bool hasResult = !*waiting;
+            if (hasResult)
                 return;
             const auto finishOrPoll = [=, *this](const std::optional<Answer> &found) {
                 if (found)
-                    std::exchange(*waiting, Callback<Answer>())(*found);
+                    takeCallback(waiting)(*found);
                 else
                     pollWhileWaiting(sent, waiting);
             };
@@ -350,16 +355,15 @@ private:
                                   const Callback<Fault> &failed, const Callback<Fault> &searchFailed,
                                   bool warnIfNoCreator = false) const
     {
-        findRequestResult(sent,
-                          {owner(),
-                           [=](const std::optional<Answer> &answer) {
-                               if (answer)
-                                   return found(*answer);
-                               if (!PendingRequest::isPendingFault(notFoundFault)) // the request can't arrive any more
-                                   sent.deleteFromStore();
-                               failed(notFoundFault);
-                           }},
-                          searchFailed, warnIfNoCreator);
+        const auto passResultOrFail = [=](const std::optional<Answer> &answer) {
+            if (answer)
+                return found(*answer);
+            const bool mayStillArrive = PendingRequest::isPendingFault(notFoundFault);
+            if (!mayStillArrive)
+                sent.deleteFromStore();
+            failed(notFoundFault);
+        };
+        findRequestResult(sent, {owner(), passResultOrFail}, searchFailed, warnIfNoCreator);
     }
 
     // Passes the first row that is the result of `sent` to `found`.
@@ -376,7 +380,8 @@ private:
                 return findMatchingRow(sent, rows.mid(1), found, failed, warnIfNoCreator);
             const bool hasNoCreator = PendingRequest::creatorOfServerRecord(rows.first()).isEmpty() &&
                                       PendingRequest::creatorOfServerRecord(record).isEmpty();
-            if (warnIfNoCreator && hasNoCreator && !sent.onPhone && PendingRequest::onFoundRowWithoutCreator)
+            const bool needsWarning = warnIfNoCreator && hasNoCreator && !sent.onPhone;
+            if (needsWarning && PendingRequest::onFoundRowWithoutCreator)
                 PendingRequest::onFoundRowWithoutCreator(sent);
             found(answer);
         };

@@ -7,10 +7,10 @@ QString quoteSqlText(const QString &text)
 {
     QString literal(1, u'\'');
     for (const QChar c : text) {
-        if (c == u'\\' || c.category() == QChar::Other_Control)
-            continue;
-        literal += c;
-        if (c == u'\'')
+        const bool isRemoved = c == u'\\' || c.category() == QChar::Other_Control;
+        if (!isRemoved)
+            literal += c;
+        if (c == u'\'') // quotes are doubled
             literal += c;
     }
     return literal + u'\'';
