@@ -222,8 +222,9 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     request.what = QVariant::fromValue(chargeLine);
     const auto sendRequest = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, chargeLine,
                                              createArticleLines(), createPaymentLines());
-    SendOnce<QString>{.request = request, .send = sendRequest, .findResultOnServer = fetchSettlementIdOfSale}(
-        posted, request.createNotSentNoteFaultHandler(failed));
+    const SendOnce<QString> sendSaleOnce{
+        .request = request, .send = sendRequest, .findResultOnServer = fetchSettlementIdOfSale};
+    sendSaleOnce(posted, request.createNotSentNoteFaultHandler(failed));
 }
 
 static SoldArticle soldArticleFromRow(const QVariant &row, const QList<CodeArticle> &allArticles)

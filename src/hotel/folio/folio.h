@@ -17,7 +17,7 @@ struct Account : OperationInfo
     FIELD(Num, subaccnt)
     FIELD(int, number)
     FIELD(Num, inumber)
-    FIELD(QString, moduCode, "")
+    FIELD(QString, moduCode, "") // the part of the system that has posted the line
     FIELDS(QDateTime, , bizDate, genDate)
     FIELDS(QString, "", taCode, arrangeCode, articleCode)
     FIELD(DecimalQuantity, quantity, 0)
@@ -89,6 +89,7 @@ struct FixedCharge : OperationInfo
     FIELD(QString, isUsed, "F")
 };
 
+// A part of an account, with the codes of the charges that are posted to it. Another account may pay for it.
 struct SubAccount : OperationInfo
 {
     Q_GADGET

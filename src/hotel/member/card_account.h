@@ -38,6 +38,7 @@ struct CardAccountMaster : OperationInfo
     Money CardAccountMaster::*overdraftLimitField(const CardBase &card) const;
 };
 
+// An entry in one of these accounts.
 struct CardAccount : OperationInfo
 {
     Q_GADGET
@@ -46,6 +47,7 @@ struct CardAccount : OperationInfo
     FIELDS(Money, , pay, charge)
 };
 
+// An article that a member gets for points.
 struct CardExchange : OperationInfo
 {
     Q_GADGET

@@ -182,10 +182,11 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
     const auto sendRequest = [=](const Callback<CardAccountMaster> &requestDone, const Callback<Fault> &requestFailed) {
         CardFacadeService::addAccountByType(card.innerCardNo, type, name, remark, requestDone, requestFailed);
     };
-    SendOnce<CardAccountMaster>{.request = request,
-                                .send = sendRequest,
-                                .fetchSimilarRecords = fetchCardAccountsByAccountName,
-                                .matchRowWithRequest = fetchCardAccount}(opened, failed);
+    const SendOnce<CardAccountMaster> openAccountOnce{.request = request,
+                                                      .send = sendRequest,
+                                                      .fetchSimilarRecords = fetchCardAccountsByAccountName,
+                                                      .matchRowWithRequest = fetchCardAccount};
+    openAccountOnce(opened, failed);
 }
 
 // Adds up the main account of the card and the account with the money that the hotel has given back.

@@ -8,6 +8,7 @@
 
 // Members, their cards, and the benefits of card levels.
 
+// Search criteria for members.
 struct MemberQueryDto : Record
 {
     Q_GADGET
@@ -65,6 +66,7 @@ struct CardType : OperationInfo
     FIELD(QString, grpCardCtl)       // "T" or "F" for each CardOperation, by position
 };
 
+// A benefit of a card level, such as a rate code. `isOnlySelf` limits it to the holder of the card.
 struct CardLevelExtra : OperationInfo
 {
     Q_GADGET

@@ -94,10 +94,11 @@ void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime
             ArAccountFacade::addSubPosting(id.toString(), "*");
         opened(id);
     };
-    SendOnce<ArAccountDto>{.request = pending,
-                           .send = sendRequest,
-                           .fetchSimilarRecords = fetchAccountsByName,
-                           .matchRowWithRequest = fetchReceivableAccount}({login(), allowAllCharges}, failed);
+    const SendOnce<ArAccountDto> openAccountOnce{.request = pending,
+                                                 .send = sendRequest,
+                                                 .fetchSimilarRecords = fetchAccountsByName,
+                                                 .matchRowWithRequest = fetchReceivableAccount};
+    openAccountOnce({login(), allowAllCharges}, failed);
 }
 
 ArAccount ReceivableChanges::createUnpostedEntry(const QString &account, const CodeTransaction &code, Money amount,
@@ -167,8 +168,9 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
             entry, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
             ScanPayUtils::providerForTransactionCode(entry.taCode), "", "", "", "", requestDone, requestFailed);
     };
-    SendOnce<Num>{.request = pending, .send = sendRequest, .fetchSimilarRecords = fetchSimilarEntries}(
-        posted, pending.createNotSentNoteFaultHandler(failed));
+    const SendOnce<Num> postEntryOnce{
+        .request = pending, .send = sendRequest, .fetchSimilarRecords = fetchSimilarEntries};
+    postEntryOnce(posted, pending.createNotSentNoteFaultHandler(failed));
 }
 
 void ReceivableChanges::ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed)
@@ -195,8 +197,9 @@ void ReceivableChanges::postPaymentMatch(const QList<ArApplyDetailDto> &pairs, c
         const auto passWithIds = [known](const QVariantList &rows) { known(copyFieldToIdOfRows(rows, "closeId")); };
         ArAccountFacade::findArApplyByAccount(account, {login(), passWithIds}, searchFailed);
     };
-    SendOnce<Num>{.request = pending, .send = sendRequest, .fetchSimilarRecords = fetchPaymentMatches}(
-        {login(), [done](Num) { done(); }}, failed);
+    const SendOnce<Num> postMatchOnce{
+        .request = pending, .send = sendRequest, .fetchSimilarRecords = fetchPaymentMatches};
+    postMatchOnce({login(), [done](Num) { done(); }}, failed);
 }
 
 void ReceivableChanges::undoPaymentMatch(const QString &account, Num closeId, const QDateTime &startedAt,
@@ -219,6 +222,6 @@ void ReceivableChanges::undoPaymentMatch(const QString &account, Num closeId, co
         };
         ArAccountFacade::findArApplyByAccount(account, {login(), checkReversed}, searchFailed);
     };
-    SendOnce<Num>{.request = pending, .send = sendRequest, .findResultOnServer = findReversal}(
-        {login(), [done](Num) { done(); }}, failed);
+    const SendOnce<Num> undoMatchOnce{.request = pending, .send = sendRequest, .findResultOnServer = findReversal};
+    undoMatchOnce({login(), [done](Num) { done(); }}, failed);
 }

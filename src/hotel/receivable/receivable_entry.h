@@ -58,6 +58,7 @@ struct ArDetail : OperationInfo
     static ArDetail fromColumns(const QVariantList &columns);
 };
 
+// A part of a receivable account, like SubAccount.
 struct ArAccountSub : OperationInfo
 {
     Q_GADGET
