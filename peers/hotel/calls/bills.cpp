@@ -299,16 +299,17 @@ void layOutPaymentReceipt(PageLayout &paper, const BillRequest &request, const c
 {
     const auto stay = request.loadPrintedStay();
     paper.addTitle(chinese, english);
-    paper.addFields({{"收据号 Receipt no.", request.text("serilNum")},
-                     {"日期 Date", formatDateTime(request.parameters.value("genDatetime", QDateTime::currentDateTime()))},
-                     {"姓名 Name", request.text("masterName", stay["name"])},
-                     {"房号 Room", request.text("rmno", stay["rmno"])},
-                     {"金额 Amount", request.text("pay", formatAmount(stay["pay"]))},
-                     {"大写 In words", request.text("payUpper")},
-                     {"付款方式 Payment", request.text("taCode")},
-                     {"单号 Voucher no.", request.text("taNo")},
-                     {"账号 Account", request.text("accnt", request.printedRecordId)},
-                     {"收银员 Cashier", request.text("CheckUser", request.call.session->userCode)}});
+    paper.addFields(
+        {{"收据号 Receipt no.", request.text("serilNum")},
+         {"日期 Date", formatDateTime(request.parameters.value("genDatetime", QDateTime::currentDateTime()))},
+         {"姓名 Name", request.text("masterName", stay["name"])},
+         {"房号 Room", request.text("rmno", stay["rmno"])},
+         {"金额 Amount", request.text("pay", formatAmount(stay["pay"]))},
+         {"大写 In words", request.text("payUpper")},
+         {"付款方式 Payment", request.text("taCode")},
+         {"单号 Voucher no.", request.text("taNo")},
+         {"账号 Account", request.text("accnt", request.printedRecordId)},
+         {"收银员 Cashier", request.text("CheckUser", request.call.session->userCode)}});
     paper.addParagraph("请妥善保管，退房时凭此收据结算。\nPlease keep this receipt until you check out.");
 }
 

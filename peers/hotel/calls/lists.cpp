@@ -24,7 +24,7 @@ QMap<QString, QString> readListQueries()
 QString toSqliteCondition(const QString &text)
 {
     auto pieces = text.trimmed().split(u'\'');
-    for (int i = 0; i < pieces.size(); i += 2)
+    for (int i = 0; i < pieces.size(); i += 2) // every second piece is within quotes
         pieces[i].replace("||", " or ");
     const auto sql = pieces.join(u'\'');
     if (sql.isEmpty())

@@ -145,7 +145,8 @@ Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, doubl
     return answer;
 }
 
-// SQL query for the days of a period that fall on the selected weekdays.
+// SQL query for the days of a period that fall on the selected weekdays. These are numbers separated by commas, from 1
+// for Sunday to 7 for Saturday.
 constexpr auto selectedDaysSql =
     "with recursive d(day) as (select date(?1) union all select date(day, '+1 day') from d where day < date(?2)), "
     "wanted as (select day from d where find_in_set(strftime('%w', day) + 1, ?3)) ";

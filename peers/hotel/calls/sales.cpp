@@ -9,15 +9,16 @@ constexpr QLatin1String articleSaleCode{"06"}; // value of `articleCode` in the 
 double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList &articles,
                        const QVariantList &payments)
 {
-    Money difference = charge["charge"].toDouble();
-    for (const auto &article : articles)
-        difference -= value(article, "charge").toDouble();
-    if (difference != Money(0))
+    const auto sumOf = [](const QVariantList &rows, const char *field) {
+        Money sum = 0;
+        for (const auto &row : rows)
+            sum += value(row, field).toDouble();
+        return sum;
+    };
+    const Money charged = charge["charge"].toDouble();
+    if (sumOf(articles, "charge") != charged)
         throw CallRejected{call.localized("商品合计与消费金额不符", "The products don't add up to the charge")};
-    difference = charge["charge"].toDouble();
-    for (const auto &payment : payments)
-        difference -= value(payment, "pay").toDouble();
-    if (difference != Money(0))
+    if (sumOf(payments, "pay") != charged)
         throw CallRejected{call.localized("付款与消费金额不符", "The payments don't add up to the charge")};
     const auto number = nextSettlementNumber(call);
     for (auto line : payments + QVariantList{charge}) {

@@ -26,7 +26,8 @@ void postBreakfast(Call &call, Ignored, Ignored, Ignored, const QDateTime &time,
                                                {room});
     if (stay.isNull())
         throw CallRejected{call.localized("没有客人入住该房：", "Nobody stays in ") + room};
-    postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", 38}});
+    constexpr int price = 38;
+    postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", price}});
 }
 
 Container listSelfServiceRequests(Call &call, Ignored, Ignored, const QString &sta, const QDateTime &day, Ignored,

@@ -2,6 +2,7 @@
 
 #include "hotel/commission/commission.h"
 #include "hotel/file/interface.h"
+#include "hotel/room/room.h"
 #include "hotel/room/room_inventory.h"
 
 namespace {
@@ -97,7 +98,7 @@ void saveRoom(Call &call, const RoomNo &room)
         throw CallRejected{
             room.code + call.localized(" 房已入住或已预订，不能更改房类", " is taken or reserved, and keeps its type")};
     if (room.isNew())
-        row["roomSta"] = "R";
+        row["roomSta"] = RoomSta::CLEAN;
     saveCodeIfUnique(call, "room_no", row);
     updateRoomCounts(call);
 }

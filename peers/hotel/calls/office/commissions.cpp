@@ -56,6 +56,7 @@ void saveCommissionRecords(Call &call, const QList<CmsList> &records)
 {
     const auto user = call.session->userCode;
     const auto now = QDateTime::currentDateTime();
+    // Only saveOrCancelCommissionPayment() sets the state Paid. Here it is replaced by an invalid one, and so rejected.
     for (const auto &record : records)
         requireValidCommissionTransition(call, record, record.sta == CommissionSta::Paid ? QString() : record.sta);
     for (auto record : records) {

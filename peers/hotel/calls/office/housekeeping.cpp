@@ -4,6 +4,7 @@
 #include "hotel/housekeeping/lost_found.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/housekeeping/room_check.h"
+#include "hotel/room/room.h"
 #include "local/codes/code_tables.h"
 
 namespace {
@@ -41,19 +42,20 @@ void recordCleanedRooms(Call &call, Ignored, Ignored, const QString &rooms, cons
 {
     for (const auto &room :
          call.database.queryRowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
-        const bool isOccupied = value(room, "occSta") == QVariant("O");
+        const bool isOccupied = value(room, "occSta") == QVariant(RoomOccupancy::OCCUPIED);
+        const QString cleaningKind = isOccupied ? "STAY" : "DEP"; // for a guest who stays on, or after a departure
         const auto score =
             call.database.queryValue("select base_score + "
                                      "    iif(date(biz_date) between date(extra_begin_date) and date(extra_end_date), "
                                      "        coalesce(extra_score, 0), 0) "
                                      "from house_keeping_scores, business_day "
                                      "where rmtype = ? and sta_chg = ? and coalesce(is_halt, '') <> 'T'",
-                                     {value(room, "rmtype"), isOccupied ? "STAY" : "DEP"});
+                                     {value(room, "rmtype"), cleaningKind});
         HouseKeepingLog entry;
         entry.rmno = value(room, "code").toString();
         entry.staOld = value(room, "roomSta").toString();
         entry.staNew = state;
-        entry.staOccOld = entry.staOccNew = isOccupied ? "O" : "V";
+        entry.staOccOld = entry.staOccNew = isOccupied ? RoomOccupancy::OCCUPIED : RoomOccupancy::VACANT;
         entry.houseKeeper = housekeeper;
         entry.score = score.toString();
         entry.type = "sys";

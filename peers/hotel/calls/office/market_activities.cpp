@@ -7,6 +7,7 @@
 
 namespace {
 
+// The rules for single activities and for groups of activities have different names for the same fields.
 template <class T>
 QDateTime quotaRuleBegin(const T &rule)
 {

@@ -51,6 +51,8 @@ void setPartProfileId(const LogSubject &subject, Num profileId, Num &field)
     field = profileId;
 }
 
+// A profile consists of data that the hotels of the group share, and of a GuestType or CompanyType for each hotel. That
+// of the group has the hotel id 0. It is used if this hotel has none.
 std::optional<GuestInfoDto> loadGuest(Call &call, Num id)
 {
     const auto base = call.database.first<GuestBase>("id = ?", {id.orZero()});
@@ -125,7 +127,7 @@ template <class Type>
 void markProfileDeleted(Call &call, const LogSubject &subject, const QString &condition)
 {
     for (auto type : call.database.find<Type>(condition + " and hotel_id = ?", {subject.id, hotelId})) {
-        type.sta = "X";
+        type.sta = CompanyType::Deleted; // guests have the same code
         saveWithLog(call, subject, type);
     }
 }
