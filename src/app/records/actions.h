@@ -162,8 +162,8 @@ public:
     void runIfEnabled(int action);
     // Does the same for the action with this caption.
     void run(const QString &caption);
-    // Whether the key press or click that has started the last action has also completed it, because there was neither
-    // a form nor a question.
+    // Whether the last action needed neither a form nor a question. The user has then pressed no other key since the
+    // one that has started the action.
     bool hasActedAtOnce() const { return lastStart.isLatest(); }
     // Returns the visible list on whose selected rows the actions are run, or null.
     Grid *visibleGrid() const;

@@ -57,8 +57,11 @@ protected:
                 cancelRequests();
             return isCancelled;
         }
-        case QEvent::MouseMove:
-            return !slowServerBox.containsPoint(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
+        case QEvent::MouseMove: {
+            const auto mousePosition = static_cast<QMouseEvent *>(event)->globalPosition().toPoint();
+            const bool isOverCancelButton = slowServerBox.containsPoint(mousePosition);
+            return !isOverCancelButton;
+        }
         case QEvent::Wheel:
         case QEvent::ContextMenu:
             return true;

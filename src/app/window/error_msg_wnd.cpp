@@ -32,21 +32,31 @@ ErrorMsgWnd::ErrorMsgWnd()
     showCloseButton(true);
 }
 
+// If the group's server or the member server couldn't be reached, returns the key of the text that says so. Otherwise,
+// returns nullptr.
+static const char *textKeyForUnreachableServer(const QString &detail)
+{
+    // These words are part of the servers' URLs.
+    if (detail.contains("rurudeder"))
+        return "groupConnError";
+    if (detail.contains("dodurozuzo"))
+        return "memberConnError";
+    return nullptr;
+}
+
 void ErrorMsgWnd::show(const QString &title, const QString &text, const QString &detail)
 {
     static QPointer<ErrorMsgWnd> window;
     if (!window)
         window = new ErrorMsgWnd;
-
-    // These words are part of the URLs of the group server and the member server.
-    const char *otherServerErrorKey = detail.contains("rurudeder")    ? "groupConnError"
-                                      : detail.contains("dodurozuzo") ? "memberConnError"
-                                                                      : nullptr;
     window->setTitleText(title);
-    window->faultString->setText(otherServerErrorKey ? Language::text(otherServerErrorKey)
-                                 : text.isEmpty()    ? Language::text("fault_title")
-                                                     : text);
-    window->faultDetail->setPlainText(otherServerErrorKey ? text + '\n' + detail : detail);
+    if (const auto *textKey = textKeyForUnreachableServer(detail)) {
+        window->faultString->setText(Language::text(textKey));
+        window->faultDetail->setPlainText(text + '\n' + detail);
+    } else {
+        window->faultString->setText(text.isEmpty() ? Language::text("fault_title") : text);
+        window->faultDetail->setPlainText(detail);
+    }
     // Hotels can hide technical details from users without the right "sys!code".
     const bool isDetailHidden = SysOptionUtil::getSysOptionByCatalogItem("system", "hide_syserror_detail") == "T" &&
                                 !UserManager::hasRights("sys!code");

@@ -323,9 +323,11 @@ bool hasScreen(const QString &key) { return screenContainer && screenContainer->
 
 QLatin1String screenPreferredByHotel(QLatin1String screen)
 {
-    const auto onePageScreen = screen == CLIENT_MASTER  ? CLIENT_SIMPLE_MASTER
-                               : screen == CLIENT_RESRV ? CLIENT_SIMPLE_RESRV
-                                                        : QLatin1String();
+    QLatin1String onePageScreen;
+    if (screen == CLIENT_MASTER)
+        onePageScreen = CLIENT_SIMPLE_MASTER;
+    else if (screen == CLIENT_RESRV)
+        onePageScreen = CLIENT_SIMPLE_RESRV;
     const bool usesOnePageScreen = hasScreen(onePageScreen) && isOptionOn("reserve", "resrveSimple");
     return usesOnePageScreen ? onePageScreen : screen;
 }

@@ -212,9 +212,9 @@ void Reminders::countSecondToAuditWarningIfEnabled()
 
 bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now)
 {
-    bool isNumber = true;
-    const double value = hours.trimmed().isEmpty() ? 0 : hours.toDouble(&isNumber);
-    return isNumber && bizDate.isValid() && DateUtils::addDays(bizDate, value / 24) < now;
+    bool isNumber = true; // an empty text stands for 0
+    const double hoursAfterDayStart = hours.trimmed().isEmpty() ? 0 : hours.toDouble(&isNumber);
+    return isNumber && bizDate.isValid() && DateUtils::addDays(bizDate, hoursAfterDayStart / 24) < now;
 }
 
 // The server's business date is midnight in the hotel's time zone.

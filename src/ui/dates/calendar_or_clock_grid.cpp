@@ -101,11 +101,12 @@ void CalendarOrClockGrid::paintCell(QPainter &painter, int index) const
                                    : QBrush(Qt::NoBrush));
     painter.drawRoundedRect(cellFace, radius, radius);
 
+    const auto textColour = cell.selected                   ? Theme::OnAccent
+                            : !cell.enabled || !isEnabled() ? Theme::TextDisabled
+                            : cell.bold && !cell.today      ? Theme::Accent
+                                                            : Theme::Text;
     painter.setFont(Theme::font(hasSecondLines ? Theme::Secondary : Theme::Body, cell.bold));
-    painter.setPen(Theme::colour(cell.selected                   ? Theme::OnAccent
-                                 : !cell.enabled || !isEnabled() ? Theme::TextDisabled
-                                 : cell.bold && !cell.today      ? Theme::Accent
-                                                                 : Theme::Text));
+    painter.setPen(Theme::colour(textColour));
     if (hasSecondLines)
         paintTwoLines(painter, cellFace, cell);
     else

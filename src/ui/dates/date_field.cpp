@@ -113,8 +113,9 @@ bool MaskedDateField::commitTypedDate(InvalidDateHandling handling)
     const bool isValid = date.isValid() || hasValidEmptyText();
     if (!isValid && handling == KeepInvalidDate)
         return rejectField(this, "Invalid_date_validate");
-    if (const auto error = fault(); !error.isEmpty()) {
-        markFieldInvalid(this, error);
+    const auto errorOfTimeField = fault();
+    if (!errorOfTimeField.isEmpty()) { // unlike an invalid date, an invalid time stays in the field
+        markFieldInvalid(this, errorOfTimeField);
         return false;
     }
     // After an earlier invalid text, `value` is already empty. Then the last valid value is the one from before that
@@ -124,15 +125,19 @@ bool MaskedDateField::commitTypedDate(InvalidDateHandling handling)
     if (isValid)
         return true;
     valueBeforeInvalidText = lastValidValue;
-    rejectFieldAfterLeaving(this, Language::text("Invalid_date_validate"), [this] {
-        if (!valueBeforeInvalidText.isValid())
-            return Language::text("Invalid_date_validate");
-        // The field was emptied because of an invalid text, and now the focus returns to it. Restores the last valid
-        // date. Otherwise, the next save would store an empty date.
-        applyUserValue(QDateTime(valueBeforeInvalidText));
-        return Language::text("date_is_former");
-    });
+    rejectFieldAfterLeaving(this, Language::text("Invalid_date_validate"), [this] { return restoreLastValidDate(); });
     return false;
+}
+
+// Called when the focus returns to the field, which was emptied because of an invalid text. Without the last valid
+// date, the next save would store an empty one. Returns the message for the user.
+QString MaskedDateField::restoreLastValidDate()
+{
+    const auto lastValidDate = valueBeforeInvalidText;
+    if (!lastValidDate.isValid())
+        return Language::text("Invalid_date_validate");
+    applyUserValue(lastValidDate);
+    return Language::text("date_is_former");
 }
 
 QString MaskedDateField::formatString() const { return input->mask().format(); }

@@ -66,6 +66,7 @@ private:
     // Makes the typed text the value of the field. Returns false if the text is invalid. An invalid date is removed if
     // the user is leaving the field. Otherwise it stays, so that the user can correct it.
     bool commitTypedDate(InvalidDateHandling handling);
+    QString restoreLastValidDate();
 
     DateTimeInput *const input;
     const QString defaultFormat;

@@ -187,14 +187,14 @@ CusNumericStepper::CusNumericStepper(int minValue, int maxValue, QWidget *parent
     setLineEdit(new SelectAllInput);
     setRange(minValue, maxValue);
     connect(lineEdit(), &QLineEdit::textEdited, this, [this] {
-        if (!lastValidValue)
-            lastValidValue = value();
+        if (!valueBeforeTyping)
+            valueBeforeTyping = value();
         clearFieldError(this);
     });
     connect(this, &QSpinBox::editingFinished, this, [this] {
         lineEdit()->setModified(isInvalidCount()); // a form doesn't overwrite the text of a modified line edit
         if (!isInvalidCount())
-            lastValidValue.reset();
+            valueBeforeTyping.reset();
     });
 }
 
@@ -209,7 +209,7 @@ std::optional<int> CusNumericStepper::parseCount(QString text) const
     return isNumber && isInRange ? std::optional(count) : std::nullopt;
 }
 
-bool CusNumericStepper::isInvalidCount() const { return lastValidValue && !parseCount(text()); }
+bool CusNumericStepper::isInvalidCount() const { return valueBeforeTyping && !parseCount(text()); }
 
 QString CusNumericStepper::fault() const
 {
@@ -231,7 +231,7 @@ void CusNumericStepper::discardInvalidCount()
         lineEdit()->setText(QSpinBox::textFromValue(value()) + suffix());
         showFieldHint(this, {}); // removes the hint about the invalid text
     }
-    lastValidValue.reset();
+    valueBeforeTyping.reset();
     clearFieldError(this);
 }
 

@@ -136,7 +136,7 @@ public:
     QString fault() const;
     int valueFromText(const QString &text) const override
     {
-        return parseCount(text).value_or(lastValidValue.value_or(value()));
+        return parseCount(text).value_or(valueBeforeTyping.value_or(value()));
     }
 
 protected:
@@ -149,7 +149,7 @@ private:
     bool isInvalidCount() const;
     void discardInvalidCount();
 
-    std::optional<int> lastValidValue; // the value before the user began to type
+    std::optional<int> valueBeforeTyping; // set while the user is typing, or has left an invalid text in the field
 };
 
 // A button with an icon, and an optional second button beside it.

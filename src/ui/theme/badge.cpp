@@ -70,6 +70,11 @@ void setBadgeCount(QWidget *button, double count)
     badge->show(badgeText(count));
 }
 
-QString badgeText(double count) { return count >= 100 ? "99+" : count >= 1 ? QString::number(int(count)) : QString(); }
+QString badgeText(double count)
+{
+    if (count < 1)
+        return {};
+    return count >= 100 ? "99+" : QString::number(int(count));
+}
 
 #include "badge.moc"

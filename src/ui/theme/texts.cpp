@@ -13,12 +13,12 @@ void callNowAndOnLanguageChange(QObject *owner, std::function<void()> show)
 void setTranslatedProperty(QObject *widget, const char *property, const QString &key)
 {
     const QByteArray keyProperty = QByteArray("key_") + property;
-    const bool followsLanguage = widget->property(keyProperty).isValid();
+    const bool isAlreadyConnected = widget->property(keyProperty).isValid();
     widget->setProperty(keyProperty, key);
     const auto updateText = [=] {
         widget->setProperty(property, Language::text(widget->property(keyProperty).toString()));
     };
-    if (followsLanguage)
+    if (isAlreadyConnected)
         updateText();
     else
         callNowAndOnLanguageChange(widget, updateText);
@@ -26,7 +26,8 @@ void setTranslatedProperty(QObject *widget, const char *property, const QString 
 
 void setText(QObject *widget, const QString &key)
 {
-    setTranslatedProperty(widget, widget->metaObject()->indexOfProperty("title") < 0 ? "text" : "title", key);
+    const bool hasTitle = widget->metaObject()->indexOfProperty("title") >= 0;
+    setTranslatedProperty(widget, hasTitle ? "title" : "text", key);
 }
 
 QString captionWithoutColon(const QString &key)
@@ -39,12 +40,12 @@ QString captionWithoutColon(const QString &key)
 
 void setCaption(QObject *label, const QString &key)
 {
-    const bool followsLanguage = label->property("key_caption").isValid();
+    const bool isAlreadyConnected = label->property("key_caption").isValid();
     label->setProperty("key_caption", key);
     const auto updateText = [=] {
         label->setProperty("text", captionWithoutColon(label->property("key_caption").toString()));
     };
-    if (followsLanguage)
+    if (isAlreadyConnected)
         updateText();
     else
         callNowAndOnLanguageChange(label, updateText);

@@ -109,6 +109,7 @@ QPalette createPalette()
     return palette;
 }
 
+// Returns the relative luminance as it is defined by the Web Content Accessibility Guidelines.
 double luminance(const QColor &colour)
 {
     const auto linear = [](double c) { return c <= 0.04045 ? c / 12.92 : std::pow((c + 0.055) / 1.055, 2.4); };

@@ -236,12 +236,10 @@ void ThemeProxyStyle::drawPrimitive(PrimitiveElement element, const QStyleOption
     painter->scale(option->rect.width() / 16.0,
                    option->rect.height() / 16.0); // all positions below are within 16 by 16
     const double borderWidth = focused ? 2 : 1;
-    painter->setPen(QPen(colour(focused                ? Accent
-                                : !enabled             ? Outline
-                                : isChecked || hovered ? Green
-                                                       : Border),
-                         borderWidth));
-    painter->setBrush(colour(!enabled ? Disabled : isChecked ? Green : hovered ? GreenPale : Surface));
+    const Colour borderColour = focused ? Accent : !enabled ? Outline : isChecked || hovered ? Green : Border;
+    const Colour fillColour = !enabled ? Disabled : isChecked ? Green : hovered ? GreenPale : Surface;
+    painter->setPen(QPen(colour(borderColour), borderWidth));
+    painter->setBrush(colour(fillColour));
     const double radius = isRadioButton ? 8 - borderWidth / 2 : 3;
     painter->drawRoundedRect(QRectF(borderWidth / 2, borderWidth / 2, 16 - borderWidth, 16 - borderWidth), radius,
                              radius);
