@@ -1,4 +1,4 @@
--- The SELECT statement of each list code. Clients add conditions on its column names and aliases, and read its column labels.
+-- The SELECT statement of each list code. Clients add conditions on its column names and aliases, and read its labels.
 
 -- list_user_f
 select id, code, name descript, name_en descriptEn, name, dept_code deptCode, job, sex

@@ -48,7 +48,7 @@ static const QHash<QString, QString> &codesByName()
         {"NIGHT_PRICE", quoteCode(MarketActivityConstant::DIS_RMFEE)},
         {"FIXED_PRICE", quoteCode(MarketActivityConstant::DIS_RMFEE_FIX)},
         {"DISCOUNT", quoteCode(MarketActivityConstant::DIS_RMFEE_AD)},
-        // account.close_flag and account.act_flag
+        // account.close_flag, which is empty while the line is open, and account.act_flag
         {"SETTLED", quoteCode(Account::Settled)},
         {"CANCELLED_OUT", quoteCode(Account::CancelledOut)},
         {"REVERSED", quoteCode(Account::Reversed)},

@@ -402,6 +402,19 @@ void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, con
                                          {"hotelId", hotelId}});
 }
 
+QString saveBillEdition(Call &call, const QVariantMap &, const QVariantList &lines)
+{
+    const auto editionId =
+        call.database.queryValue("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
+    for (const auto &line : lines) {
+        auto row = toMap(line);
+        row.remove("id");
+        row["headId"] = editionId.toInt();
+        call.database.upsert("bill_edition", row);
+    }
+    return editionId;
+}
+
 } // namespace
 
 CallHandlers billCallHandlers()
@@ -421,18 +434,7 @@ CallHandlers billCallHandlers()
          }},
         {"billFacadeService.listBillLines",
          [](Call &call, const QString &statement) { return call.database.runClientQueryAsLists(statement); }},
-        {"billFacadeService.saveBillEdition",
-         [](Call &call, const QVariantMap &, const QVariantList &lines) {
-             const auto editionId =
-                 call.database.queryValue("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
-             for (const auto &line : lines) {
-                 auto row = toMap(line);
-                 row.remove("id");
-                 row["headId"] = editionId.toInt();
-                 call.database.upsert("bill_edition", row);
-             }
-             return editionId;
-         }},
+        {"billFacadeService.saveBillEdition", saveBillEdition},
         // Stores the signature with the flag 0. It is then printed on each document that `extra_flag` marks as signed.
         {"guestInfoFacadeService.updateGuestSignAndPic",
          [](Call &call, const QString &, const QString &stay, const QString &, const QString &file) {

@@ -212,6 +212,31 @@ void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, d
     call.database.upsert("accredit", accredit);
 }
 
+QVariant getMasterObj(Call &call, const QVariantMap &request)
+{
+    return call.database.queryRowWithFieldNames(
+        "select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
+        "    b.name as company_name, b.name2 as company_name2, p.name as group_name, "
+        "    p.name2 as group_name2, m.rmno, m.id as accnt, m.arr, e.dep, m.member_no as card_no, "
+        "    c.card_type, c.card_level, c.charge as card_charge, c.pay - c.charge as card_balance, "
+        "    t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult as persons, "
+        "    m.real_rate as rate, "
+        "    (select group_concat(distinct l.rmno) from party "
+        "     join master_base l using (id) "
+        "     where party.accnt = m.id and is_linked and l.rmno <> '') as link_rmno, "
+        "    g.sex, g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge as bla, "
+        "    m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date "
+        "from master_base m "
+        "join stay_end e on e.id = m.id "
+        "join master_guest g on g.id = m.id "
+        "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
+        "left join master_guest p on p.id = m.grp_accnt "
+        "left join card_sum c on c.card_no = m.member_no "
+        "left join room_type t on t.code = m.rmtype "
+        "where m.id = ?",
+        {request["accnt"]});
+}
+
 } // namespace
 
 CallHandlers folioCallHandlers()
@@ -257,30 +282,7 @@ CallHandlers folioCallHandlers()
         {"fAccountFacade.scanAndCharge", scanAndCharge},
         {"accountSubFacade.updateMasterPayway",
          runSql("update master_base set pay_code = (select ta_code from account where id = ?2) where id = ?1")},
-        {"accountSubFacade.getMasterObj",
-         [](Call &call, const QVariantMap &request) {
-             return call.database.queryRowWithFieldNames(
-                 "select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
-                 "    b.name as company_name, b.name2 as company_name2, p.name as group_name, "
-                 "    p.name2 as group_name2, m.rmno, m.id as accnt, m.arr, e.dep, m.member_no as card_no, "
-                 "    c.card_type, c.card_level, c.charge as card_charge, c.pay - c.charge as card_balance, "
-                 "    t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult as persons, "
-                 "    m.real_rate as rate, "
-                 "    (select group_concat(distinct l.rmno) from party "
-                 "     join master_base l using (id) "
-                 "     where party.accnt = m.id and is_linked and l.rmno <> '') as link_rmno, "
-                 "    g.sex, g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge as bla, "
-                 "    m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date "
-                 "from master_base m "
-                 "join stay_end e on e.id = m.id "
-                 "join master_guest g on g.id = m.id "
-                 "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
-                 "left join master_guest p on p.id = m.grp_accnt "
-                 "left join card_sum c on c.card_no = m.member_no "
-                 "left join room_type t on t.code = m.rmtype "
-                 "where m.id = ?",
-                 {request["accnt"]});
-         }},
+        {"accountSubFacade.getMasterObj", getMasterObj},
         {"accreditFacadeService.saveAccredit", saveAccredit},
         {"accreditFacadeService.updateAccredit",
          [](Call &call, const QString &, const QVariantMap &accredit) { call.database.upsert("accredit", accredit); }},

@@ -103,6 +103,39 @@ void logChange(Call &call, const LogSubject &subject, const char *chinese, const
             {subject.entity, subject.id, call.session->userCode, chinese, english, oldValue, newValue});
 }
 
+static void payNightsWithPoints(Call &call, Ignored, Ignored, double stay)
+{
+    setNightPrices(call, stay);
+    // Selects the nights that can be paid with points: tonight and all later nights that still have a price. A night
+    // that was already paid with points has the price 0.
+    const QString remainingNights = "from night_price n, business_day b, master_base m "
+                                    "where m.id = ?1 and m.sta in (IN_HOUSE, RESERVED) and n.rsv_src_id = m.id and "
+                                    "    n.night >= date(b.biz_date) and n.price > 0";
+    const auto nights = call.database.queryValue("select total(n.price) " + remainingNights, {stay});
+    if (nights.toDouble() <= 0)
+        throw CallRejected{call.localized("没有可用积分支付的房晚", "There is no night left to pay with points")};
+    const auto card = call.database.queryValue(
+        "select inner_card_id from master_base where master_id = ?1 and inner_card_id > 0 order by id <> ?1", {stay});
+    const auto points = call.database.queryValue("select code from code_transaction where cat_posting = 'RCP'");
+    chargeMemberCard(call, {{"taCode", points}, {"cardId", card}, {"pay", nights}});
+    call.database.run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, type, value) "
+                      "select m.id, m.id, m.rmtype, m.rmno, datetime(n.night), m.ratecode, FIXED_PRICE, '0' " +
+                          remainingNights,
+                      {stay});
+}
+
+static Container listLogInfo(Call &call, const QString &entity, const QString &id, int first, int count)
+{
+    Container answer;
+    answer.results = call.database.queryRowsWithFieldNames(
+        "select * from change_log where entity = ? and accnt = ? order by id desc limit ? offset ?",
+        {entity, id, count, first});
+    answer.totalRows =
+        call.database.queryValue("select count(*) from change_log where entity = ? and accnt = ?", {entity, id})
+            .toInt();
+    return answer;
+}
+
 CallHandlers guestServiceCallHandlers()
 {
     return {
@@ -110,32 +143,7 @@ CallHandlers guestServiceCallHandlers()
         {"fMasterFacadeService.updateDeleteMasterLink", unlinkRoom},
         {"fMasterFacadeService.updateDayUseToNormal", changeStayDurationUnit},
         {"fMasterFacadeService.updateNormalToDayUse", changeStayDurationUnit},
-        {"fMasterFacadeService.exchangeNightsPoint",
-         [](Call &call, Ignored, Ignored, double stay) {
-             setNightPrices(call, stay);
-             // Selects the nights that can be paid with points: tonight and all later nights that still have a price. A
-             // night that was already paid with points has the price 0.
-             const QString remainingNights =
-                 "from night_price n, business_day b, master_base m "
-                 "where m.id = ?1 and m.sta in (IN_HOUSE, RESERVED) and n.rsv_src_id = m.id and "
-                 "    n.night >= date(b.biz_date) and "
-                 "    n.price > 0";
-             const auto nights = call.database.queryValue("select total(n.price) " + remainingNights, {stay});
-             if (nights.toDouble() <= 0)
-                 throw CallRejected{
-                     call.localized("没有可用积分支付的房晚", "There is no night left to pay with points")};
-             const auto card = call.database.queryValue(
-                 "select inner_card_id from master_base where master_id = ?1 and inner_card_id > 0 order by id <> ?1",
-                 {stay});
-             const auto points =
-                 call.database.queryValue("select code from code_transaction where cat_posting = 'RCP'");
-             chargeMemberCard(call, {{"taCode", points}, {"cardId", card}, {"pay", nights}});
-             call.database.run(
-                 "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, type, value) "
-                 "select m.id, m.id, m.rmtype, m.rmno, datetime(n.night), m.ratecode, 'RMFEE_FIX', '0' " +
-                     remainingNights,
-                 {stay});
-         }},
+        {"fMasterFacadeService.exchangeNightsPoint", payNightsWithPoints},
         {"fMasterFacadeService.inGroup",
          [](Call &call, Ignored, Ignored, double group, const FMasterDto &stay) {
              call.database.run("update master_base set grp_accnt = ? where master_id = ?",
@@ -152,18 +160,7 @@ CallHandlers guestServiceCallHandlers()
                  throw CallRejected{call.localized("没有这个过程：", "There is no procedure ") + procedure};
              return QVariantList{staySummaryTexts(call.database, arguments.value(2).toDouble())};
          }},
-        {"superLogFacadeService.listLogInfo",
-         [](Call &call, const QString &entity, const QString &id, int first, int count) {
-             Container answer;
-             answer.results = call.database.queryRowsWithFieldNames(
-                 "select * from change_log where entity = ? and accnt = ? order by id desc limit ? offset ?",
-                 {entity, id, count, first});
-             answer.totalRows =
-                 call.database
-                     .queryValue("select count(*) from change_log where entity = ? and accnt = ?", {entity, id})
-                     .toInt();
-             return answer;
-         }},
+        {"superLogFacadeService.listLogInfo", listLogInfo},
 
         {"messageLocatorFacadeService.saveOrUpdateMsgLoc", saveRow<MessageLocator>},
         {"messageLocatorFacadeService.deleteMsgLoc", runSql("delete from message_locator where id = ?1")},

@@ -56,6 +56,30 @@ QVariantMap splitName(Call &, const QString &name, bool)
             {"shortCut", shortCut}};
 }
 
+// Returns each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet. max() makes
+// SQLite take the other columns from the row with the highest id, which is the last stay.
+QVariantList searchGuests(Call &call, const GuestSearchDto &search)
+{
+    return call.database.queryRows(
+        "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
+        "    g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division, max(g.id) "
+        "from (select id, profile_id, name, sex, id_code, id_no, mobile, email, street, nation, race, birth, "
+        "          division "
+        "      from master_guest "
+        "      union all select 0, b.id, b.name, b.sex, b.id_code, b.id_no, c.mobile, c.email, '', b.nation, "
+        "          b.race, b.birth, '' "
+        "      from known_guest k "
+        "      join guest_base b on b.id = k.id "
+        "      left join guest_link_base c on c.id = b.id "
+        "      where b.id not in (select profile_id from master_guest where profile_id > 0)) g "
+        "left join known_guest p on p.id = g.profile_id "
+        "where (?1 <> '' and g.name like ?1 || '%') or (?2 <> '' and plain(g.mobile) = plain(?2)) or "
+        "    (?3 <> '' and g.id_no = ?3 collate nocase) or (?4 <> '' and g.email = ?4) "
+        "group by upper(g.id_no), iif(g.id_no = '', g.name || g.mobile, '') "
+        "order by g.name limit 20",
+        {search.name, search.mobile, search.idNo, search.email});
+}
+
 } // namespace
 
 CallHandlers guestCallHandlers()
@@ -64,29 +88,7 @@ CallHandlers guestCallHandlers()
         {"guestInfoFacadeService.validateIdCardNo", validateIdCardNo},
         {"codePinYinFacadeService.splitName", splitName},
         {"fMasterFacadeService.splitName", splitName},
-        {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
-         [](Call &call, const GuestSearchDto &search) {
-             // Returns each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet.
-             // max() makes SQLite take the other columns from the row with the highest id, which is the last stay.
-             return call.database.queryRows(
-                 "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
-                 "    g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division, max(g.id) "
-                 "from (select id, profile_id, name, sex, id_code, id_no, mobile, email, street, nation, race, birth, "
-                 "          division "
-                 "      from master_guest "
-                 "      union all select 0, b.id, b.name, b.sex, b.id_code, b.id_no, c.mobile, c.email, '', b.nation, "
-                 "          b.race, b.birth, '' "
-                 "      from known_guest k "
-                 "      join guest_base b on b.id = k.id "
-                 "      left join guest_link_base c on c.id = b.id "
-                 "      where b.id not in (select profile_id from master_guest where profile_id > 0)) g "
-                 "left join known_guest p on p.id = g.profile_id "
-                 "where (?1 <> '' and g.name like ?1 || '%') or (?2 <> '' and plain(g.mobile) = plain(?2)) or "
-                 "    (?3 <> '' and g.id_no = ?3 collate nocase) or (?4 <> '' and g.email = ?4) "
-                 "group by upper(g.id_no), iif(g.id_no = '', g.name || g.mobile, '') "
-                 "order by g.name limit 20",
-                 {search.name, search.mobile, search.idNo, search.email});
-         }},
+        {"guestInfoFacadeService.findByGuestSearchDtoMIVO", searchGuests},
         {"masterFacadeService.findRepeatCustomersByMasterBaseId",
          returnCell("select iif(count(*) > 1, 'YES', 'NO') from master_guest "
                     "where id_no = (select id_no from master_guest where id = ?1) and id_no <> ''")},

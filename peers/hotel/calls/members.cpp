@@ -51,6 +51,20 @@ QVariantMap registerMember(Call &call, Ignored, Ignored, const MasterGuest &pers
     return {{"CardBase", QVariant::fromValue(findMemberCard(call, "id = ?", card)->cardBase)}};
 }
 
+QVariantList searchMembers(Call &call, Ignored, Ignored, const QVariant &query)
+{
+    return call.database.queryRowsWithFieldNames(
+        "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, "
+        "    c.level as card_level, " +
+            call.localized("l.descript", "l.descript_en") +
+            " as card_level_des "
+            "from member_card c "
+            "join member m on m.id = c.member_id "
+            "left join card_level l on l.code = c.level "
+            "where c.card_no = ?1 or (?2 <> '' and m.id_no = ?2 and c.sta = ACTIVE)",
+        {value(query, "cardNo"), value(query, "idNo")});
+}
+
 } // namespace
 
 CallHandlers memberCallHandlers()
@@ -90,18 +104,6 @@ CallHandlers memberCallHandlers()
              return linkedFlags;
          }},
         {"memberFacadeService.registerMember", registerMember},
-        {"memberFacadeService.listByMemberQueryDto",
-         [](Call &call, Ignored, Ignored, const QVariant &query) {
-             return call.database.queryRowsWithFieldNames(
-                 "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, "
-                 "    c.level as card_level, " +
-                     call.localized("l.descript", "l.descript_en") +
-                     " as card_level_des "
-                     "from member_card c "
-                     "join member m on m.id = c.member_id "
-                     "left join card_level l on l.code = c.level "
-                     "where c.card_no = ?1 or (?2 <> '' and m.id_no = ?2 and c.sta = ACTIVE)",
-                 {value(query, "cardNo"), value(query, "idNo")});
-         }},
+        {"memberFacadeService.listByMemberQueryDto", searchMembers},
     };
 }

@@ -511,26 +511,58 @@ static void restoreStay(Call &call, double id)
         requireSellableNights(call, *stay, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
 }
 
+static std::optional<FMasterDto> saveReserveFixedRmnos(Call &call, const QVariant &group, const QVariant &hotel,
+                                                       const FMasterDto &reservation, const QString &rooms)
+{
+    auto saved = saveReserve(call, group, hotel, reservation);
+    for (const auto &room : rooms.split(u',', Qt::SkipEmptyParts)) {
+        ResrvListDto row;
+        row.masterRsvSrcId = call.database
+                                 .queryValue("select id from rsv_src "
+                                             "where accnt = ? and rmtype = (select rmtype from room_no where code = ?)",
+                                             {saved->masterBase.id.toDouble(), room})
+                                 .toString();
+        assignRoomNumber(call, row, room);
+    }
+    return loadStay(call.database, saved->masterBase.id.toDouble());
+}
+
+// Restores a reservation with the rooms that were cancelled together with it. If the reservation was a no-show, also
+// restores rooms that were marked as no-shows one by one.
+static void restoreReservation(Call &call, Ignored, Ignored, double id)
+{
+    for (const auto &row : call.database.queryRows("select ?1 as id "
+                                                   "union select id from cancelled_room where rsv_id = ?1 "
+                                                   "union select g.id "
+                                                   "from master_base r "
+                                                   "join master_base m on m.rsv_id = r.id "
+                                                   "join cancelled_room g on g.rsv_id = m.id "
+                                                   "where r.id = ?1 and r.sta = NO_SHOW",
+                                                   {id}))
+        restoreStay(call, value(row, "id").toDouble());
+    updateReservedRoomCount(call, id);
+}
+
+// Restores rooms with the stays of all their guests, the main guest first.
+static void restoreRooms(Call &call, Ignored, Ignored, const QVariantList &ids)
+{
+    for (const auto &id : ids) {
+        for (const auto &stay :
+             call.database.queryRows("select s.id from master_base m "
+                                     "join master_base s on s.master_id = m.master_id and s.sta = m.sta "
+                                     "where m.id = ? "
+                                     "order by s.id <> s.master_id",
+                                     {id}))
+            restoreStay(call, value(stay, "id").toDouble());
+        updateRoomCountOfParentReservation(call, id.toDouble());
+    }
+}
+
 CallHandlers reservationCallHandlers()
 {
     return {
         {"fMasterFacadeService.saveReserve", saveReserve},
-        {"fMasterFacadeService.saveReserveFixedRmnos",
-         [](Call &call, const QVariant &group, const QVariant &hotel, const FMasterDto &reservation,
-            const QString &rooms) {
-             auto saved = saveReserve(call, group, hotel, reservation);
-             for (const auto &room : rooms.split(u',', Qt::SkipEmptyParts)) {
-                 ResrvListDto row;
-                 row.masterRsvSrcId =
-                     call.database
-                         .queryValue("select id from rsv_src "
-                                     "where accnt = ? and rmtype = (select rmtype from room_no where code = ?)",
-                                     {saved->masterBase.id.toDouble(), room})
-                         .toString();
-                 assignRoomNumber(call, row, room);
-             }
-             return loadStay(call.database, saved->masterBase.id.toDouble());
-         }},
+        {"fMasterFacadeService.saveReserveFixedRmnos", saveReserveFixedRmnos},
         {"fMasterFacadeService.updateReserve", updateReserve},
         {"fMasterFacadeService.deleteRsvSrc", deleteRsvSrc},
         {"fMasterFacadeService.listSumeryResrvListDtoByAccnt", listBlocks},
@@ -551,21 +583,7 @@ CallHandlers reservationCallHandlers()
                                     "Guests of this reservation are in the house. Cancel the other rooms")};
              cancelRooms(call, id, StaySta::CANCELLED, "?1 in (id, rsv_id) and sta = RESERVED");
          }},
-        {"fMasterFacadeService.recoverResrv",
-         [](Call &call, Ignored, Ignored, double id) {
-             // Restores the reservation with the rooms that were cancelled together with it. If the reservation was a
-             // no-show, also restores rooms that were marked as no-shows one by one.
-             for (const auto &row : call.database.queryRows("select ?1 as id "
-                                                            "union select id from cancelled_room where rsv_id = ?1 "
-                                                            "union select g.id "
-                                                            "from master_base r "
-                                                            "join master_base m on m.rsv_id = r.id "
-                                                            "join cancelled_room g on g.rsv_id = m.id "
-                                                            "where r.id = ?1 and r.sta = NO_SHOW",
-                                                            {id}))
-                 restoreStay(call, value(row, "id").toDouble());
-             updateReservedRoomCount(call, id);
-         }},
+        {"fMasterFacadeService.recoverResrv", restoreReservation},
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, Ignored, Ignored, double id) {
              call.database.run("update master_base set sta = CANCELLED "
@@ -575,20 +593,7 @@ CallHandlers reservationCallHandlers()
              updateRoomCountOfParentReservation(call, id);
              return loadStay(call.database, id);
          }},
-        {"fMasterFacadeService.recoverResrvDetail",
-         [](Call &call, Ignored, Ignored, const QVariantList &ids) {
-             for (const auto &id : ids) {
-                 // Restores the stays of all guests of the room.
-                 for (const auto &stay :
-                      call.database.queryRows("select s.id from master_base m "
-                                              "join master_base s on s.master_id = m.master_id and s.sta = m.sta "
-                                              "where m.id = ? "
-                                              "order by s.id <> s.master_id",
-                                              {id}))
-                     restoreStay(call, value(stay, "id").toDouble());
-                 updateRoomCountOfParentReservation(call, id.toDouble());
-             }
-         }},
+        {"fMasterFacadeService.recoverResrvDetail", restoreRooms},
         {"masterFacadeService.updateUnlockedById", runSql("update master_base set locked = 'F' where id = ?3")},
     };
 }

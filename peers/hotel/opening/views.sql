@@ -123,7 +123,7 @@ select *, total - blocked - sold as free,
 from type_night n, house_limit;
 
 -- Stays and blocks, which both have a price for each night. A guest who arrives after midnight also pays for the night
--- before, if it was reserved.
+-- before, if it was reserved. The text '9' is later than all dates.
 drop view if exists priced_unit;
 create view priced_unit as
 select m.id, m.id as master_id, m.rmtype, coalesce(nullif(m.up_rmtype, ''), m.rmtype) as paid_rmtype, m.rmno,

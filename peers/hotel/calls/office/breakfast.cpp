@@ -50,6 +50,20 @@ Container listSelfServiceRequests(Call &call, Ignored, Ignored, const QString &s
     return answer;
 }
 
+QVariantList listTodaysMeals(Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta)
+{
+    return call.database.queryRowsWithFieldNames(
+        "select c.*, " + call.localized("p.descript", "p.descript_en") +
+            " as descript "
+            "from pos_bf_cost c "
+            "join business_day d "
+            "left join code_package p on p.code = c.code "
+            "where date(c.biz_date) = date(d.biz_date) and coalesce(?1, '') in ('', c.accnt) and "
+            "    coalesce(?2, '') in ('', c.rmno) and c.sta = ?3 "
+            "order by c.id desc",
+        {accnt, room, sta});
+}
+
 } // namespace
 
 CallHandlers breakfastCallHandlers()
@@ -79,19 +93,7 @@ CallHandlers breakfastCallHandlers()
              "where m.rmno = ?1 and m.sta = IN_HOUSE "
              "order by m.id")},
         {"breakFastUsed", recordMeal},
-        {"breakFastCostList",
-         [](Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta) {
-             return call.database.queryRowsWithFieldNames(
-                 "select c.*, " + call.localized("p.descript", "p.descript_en") +
-                     " as descript "
-                     "from pos_bf_cost c "
-                     "join business_day d "
-                     "left join code_package p on p.code = c.code "
-                     "where date(c.biz_date) = date(d.biz_date) and coalesce(?1, '') in ('', c.accnt) and "
-                     "    coalesce(?2, '') in ('', c.rmno) and c.sta = ?3 "
-                     "order by c.id desc",
-                 {accnt, room, sta});
-         }},
+        {"breakFastCostList", listTodaysMeals},
         {"breakFastCancel",
          [](Call &call, const PosBfCost &cost) {
              call.database.run(

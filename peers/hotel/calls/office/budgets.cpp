@@ -68,6 +68,19 @@ QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &searchCriter
                                            {searchCriteria.budgetDate, searchCriteria.code, searchCriteria.descript});
 }
 
+QList<BudgetEnterDto> listBudgetEnterTree(Call &call)
+{
+    QList<BudgetEnterDto> tree;
+    for (const auto &item : call.database.find<BudgetEnter>("length(budget_date) = 4 and parent_id = 0 order by id")) {
+        BudgetEnterDto branch;
+        branch.parentBudgetEnter = item;
+        for (const auto &child : call.database.find<BudgetEnter>("parent_id = ?", {item.id.toDouble()}))
+            branch.childrenList << toRecord<BudgetEnterItemDto>(QVariant::fromValue(child));
+        tree << branch;
+    }
+    return tree;
+}
+
 } // namespace
 
 CallHandlers budgetCallHandlers()
@@ -89,19 +102,7 @@ CallHandlers budgetCallHandlers()
              call.database.run("delete from budget_enter where code = ? and budget_date like ? || '%'",
                                {item.code, item.budgetDate});
          }},
-        {"budgetFacadeService.listBudgetEnterTree",
-         [](Call &call) {
-             QList<BudgetEnterDto> tree;
-             for (const auto &item :
-                  call.database.find<BudgetEnter>("length(budget_date) = 4 and parent_id = 0 order by id")) {
-                 BudgetEnterDto branch;
-                 branch.parentBudgetEnter = item;
-                 for (const auto &child : call.database.find<BudgetEnter>("parent_id = ?", {item.id.toDouble()}))
-                     branch.childrenList << toRecord<BudgetEnterItemDto>(QVariant::fromValue(child));
-                 tree << branch;
-             }
-             return tree;
-         }},
+        {"budgetFacadeService.listBudgetEnterTree", listBudgetEnterTree},
         {"budgetFacadeService.saveOrUpdateBudgetEnter",
          [](Call &call, BudgetEnter budgetValue) {
              call.database.run("delete from budget_enter where budget_date = ? and code = ?",

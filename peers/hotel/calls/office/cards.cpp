@@ -274,6 +274,62 @@ std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, 
     return card;
 }
 
+static void saveCardCreditLimit(Call &call, const StoredValueAccount &account)
+{
+    const auto cards = call.database.queryRows("select c.inner_card_no, c.member_id, a.credit "
+                                               "from card_account_master a "
+                                               "join member_card c on c.inner_card_no = a.card_id "
+                                               "where a.id = ?",
+                                               {account.id.toId()});
+    for (const auto &row : cards)
+        for (const LogSubject &subject : {LogSubject{"CARD_LOG", value(row, "inner_card_no")},
+                                          LogSubject{"MEMBER_CARD_LOG", value(row, "member_id")}})
+            logChange(call, subject, "信用额度", "Credit", Money(value(row, "credit").toDouble()).toString(),
+                      account.credit.toString());
+    call.database.run("update card_account_master set credit = ?, charge_limit = ? where id = ?",
+                      {account.credit.toDouble(), account.chargeLimit.toDouble(), account.id.toId()});
+}
+
+static StoredValueAccount addCardAccount(Call &call, const QString &card, const QString &type, const QString &name,
+                                         const QString &remark)
+{
+    const auto types = call.database.queryRowsWithFieldNames("select * from card_account_type where code = ?", {type});
+    if (types.isEmpty())
+        throw CallRejected{call.localized("没有这个账户类型", "There is no such type of account")};
+    const auto id = call.database.upsert("card_account_master", {{"cardId", card.toLongLong()},
+                                                                 {"tag", value(types.first(), "tag")},
+                                                                 {"chargePt", value(types.first(), "chargePt")},
+                                                                 {"name", name},
+                                                                 {"remark", remark}});
+    return *findCardAccount(call, "id = ?", {id});
+}
+
+static CardAccount payWithCardPassword(Call &call, const QString &card, const QString &account, const QString &password,
+                                       const QString &amount, const QString &code, Ignored, Ignored, Ignored, Ignored,
+                                       const QDateTime &moment, Ignored, const QString &remark)
+{
+    if (call.database.queryValue("select password from card_sum where id = ?", {card}).toString() != password)
+        throw CallRejected{call.localized("密码不正确", "The password isn't right")};
+    const auto id = bookCardEntry(
+        call, requireOpenCardAccount(call, account, card),
+        {{"charge", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}, {"genDate", moment}});
+    return toRecord<CardAccount>(call.database.queryRowWithFieldNames("select * from card_account where id = ?", {id}));
+}
+
+static void freezeCardAmount(Call &call, Ignored, Ignored, Ignored, const QString &id, const QString &text,
+                             const QString &billNo, const QDateTime &until, const QString &remark)
+{
+    const auto account = requireOpenCardAccount(call, id);
+    const double amount = parseAmount(call, text);
+    if (Money(amount) > account.availableAmount())
+        throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
+    call.database.upsert("card_freeze", {{"accnt", account.id.toId()},
+                                         {"amount", amount},
+                                         {"billNo", billNo},
+                                         {"expiryDate", until},
+                                         {"remark", remark}});
+}
+
 CallHandlers memberCardCallHandlers()
 {
     return {
@@ -293,35 +349,8 @@ CallHandlers memberCardCallHandlers()
          }},
         {"cardFacadeService.findCardAccountMasterById",
          [](Call &call, const QString &id) { return findCardAccount(call, "id = ?", {id}); }},
-        {"cardFacadeService.updateCardAccountMaster",
-         [](Call &call, const StoredValueAccount &account) {
-             const auto cards = call.database.queryRows("select c.inner_card_no, c.member_id, a.credit "
-                                                        "from card_account_master a "
-                                                        "join member_card c on c.inner_card_no = a.card_id "
-                                                        "where a.id = ?",
-                                                        {account.id.toId()});
-             for (const auto &row : cards)
-                 for (const LogSubject &subject : {LogSubject{"CARD_LOG", value(row, "inner_card_no")},
-                                                   LogSubject{"MEMBER_CARD_LOG", value(row, "member_id")}})
-                     logChange(call, subject, "信用额度", "Credit", Money(value(row, "credit").toDouble()).toString(),
-                               account.credit.toString());
-             call.database.run("update card_account_master set credit = ?, charge_limit = ? where id = ?",
-                               {account.credit.toDouble(), account.chargeLimit.toDouble(), account.id.toId()});
-         }},
-        {"cardFacadeService.addAccountByType",
-         [](Call &call, const QString &card, const QString &type, const QString &name, const QString &remark) {
-             const auto types =
-                 call.database.queryRowsWithFieldNames("select * from card_account_type where code = ?", {type});
-             if (types.isEmpty())
-                 throw CallRejected{call.localized("没有这个账户类型", "There is no such type of account")};
-             const auto id =
-                 call.database.upsert("card_account_master", {{"cardId", card.toLongLong()},
-                                                              {"tag", value(types.first(), "tag")},
-                                                              {"chargePt", value(types.first(), "chargePt")},
-                                                              {"name", name},
-                                                              {"remark", remark}});
-             return *findCardAccount(call, "id = ?", {id});
-         }},
+        {"cardFacadeService.updateCardAccountMaster", saveCardCreditLimit},
+        {"cardFacadeService.addAccountByType", addCardAccount},
         {"cardFacadeService.closeCardAccountMaster",
          [](Call &call, const QVariant &id) {
              const auto account = requireOpenCardAccount(call, id.toString());
@@ -364,18 +393,7 @@ CallHandlers memberCardCallHandlers()
          }},
         {"cardFacadeService.transferAccount", transferCardMoney},
         {"cardFacadeService.strikeAccount", reverseCardEntry},
-        {"cardFacadeService.saveAccountChargeOwn",
-         [](Call &call, const QString &card, const QString &account, const QString &password, const QString &amount,
-            const QString &code, Ignored, Ignored, Ignored, Ignored, const QDateTime &moment, Ignored,
-            const QString &remark) {
-             if (call.database.queryValue("select password from card_sum where id = ?", {card}).toString() != password)
-                 throw CallRejected{call.localized("密码不正确", "The password isn't right")};
-             const auto id = bookCardEntry(
-                 call, requireOpenCardAccount(call, account, card),
-                 {{"charge", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}, {"genDate", moment}});
-             return toRecord<CardAccount>(
-                 call.database.queryRowWithFieldNames("select * from card_account where id = ?", {id}));
-         }},
+        {"cardFacadeService.saveAccountChargeOwn", payWithCardPassword},
         {"cardFacadeService.saveAccountChargeTimes",
          [](Call &call, const QString &card, const QString &id, Ignored, const QString &text, Ignored,
             const QString &remark) {
@@ -386,19 +404,7 @@ CallHandlers memberCardCallHandlers()
                  {{"timesCharge", uses}, {"taDescript", "扣次"}, {"taDescriptEn", "Used"}, {"taRemark", remark}});
              return double(account.remainingUses() - uses);
          }},
-        {"cardFacadeService.saveAccountFreeze",
-         [](Call &call, Ignored, Ignored, Ignored, const QString &id, const QString &text, const QString &billNo,
-            const QDateTime &until, const QString &remark) {
-             const auto account = requireOpenCardAccount(call, id);
-             const double amount = parseAmount(call, text);
-             if (Money(amount) > account.availableAmount())
-                 throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
-             call.database.upsert("card_freeze", {{"accnt", account.id.toId()},
-                                                  {"amount", amount},
-                                                  {"billNo", billNo},
-                                                  {"expiryDate", until},
-                                                  {"remark", remark}});
-         }},
+        {"cardFacadeService.saveAccountFreeze", freezeCardAmount},
         {"cardFacadeService.saveAccountUnfreeze", runSql("update card_freeze set tag = 'U' where id = ?1")},
 
         {"cardFacadeService.saveScanAccountForCard", topUpByPhone},

@@ -190,6 +190,32 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
         throw CallRejected{rejectionReason};
 }
 
+static QList<MetaOtaDto> listOnlineChannels(Call &call)
+{
+    QList<MetaOtaDto> channels;
+    for (const auto &row :
+         call.database.queryRows("select code, descript, descript_en from code_base where parent_code = 'channel'")) {
+        MetaOtaDto channel;
+        channel.ota = value(row, "code").toString();
+        channel.name = value(row, call.locale.startsWith("zh") ? "descript" : "descript_en").toString();
+        channels << channel;
+    }
+    return channels;
+}
+
+static QList<CodeRuleDto> listOnlinePaymentMethods(Call &call)
+{
+    CodeRuleDto prepaid;
+    prepaid.type = "PM";
+    prepaid.ota = "OTA";
+    prepaid.code = "PRE";
+    prepaid.name = call.localized("预付", "Prepaid");
+    auto atDesk = prepaid;
+    atDesk.code = "CASH";
+    atDesk.name = call.localized("到店付", "Pays at the desk");
+    return QList<CodeRuleDto>{prepaid, atDesk};
+}
+
 CallHandlers channelCallHandlers()
 {
     return {
@@ -216,29 +242,7 @@ CallHandlers channelCallHandlers()
         {"wechatRmsumFacade.listRmsum", listRmsum},
         {"wechatRmsumFacade.updateRmsum", setOnlineAvailability},
         {"wechatRmsumFacade.updateRmsta", setOnlineAvailability},
-        {"wechatRmsumFacade.otaDescript",
-         [](Call &call) {
-             QList<MetaOtaDto> channels;
-             for (const auto &row : call.database.queryRows(
-                      "select code, descript, descript_en from code_base where parent_code = 'channel'")) {
-                 MetaOtaDto channel;
-                 channel.ota = value(row, "code").toString();
-                 channel.name = value(row, call.locale.startsWith("zh") ? "descript" : "descript_en").toString();
-                 channels << channel;
-             }
-             return channels;
-         }},
-        {"wechatRmsumFacade.payMethodDescript",
-         [](Call &call) {
-             CodeRuleDto prepaid;
-             prepaid.type = "PM";
-             prepaid.ota = "OTA";
-             prepaid.code = "PRE";
-             prepaid.name = call.localized("预付", "Prepaid");
-             auto atDesk = prepaid;
-             atDesk.code = "CASH";
-             atDesk.name = call.localized("到店付", "Pays at the desk");
-             return QList<CodeRuleDto>{prepaid, atDesk};
-         }},
+        {"wechatRmsumFacade.otaDescript", listOnlineChannels},
+        {"wechatRmsumFacade.payMethodDescript", listOnlinePaymentMethods},
     };
 }

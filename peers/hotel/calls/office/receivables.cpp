@@ -260,6 +260,19 @@ void postFolioLineToReceivable(Call &call, const QString &account, double line)
     postReceivableEntry(call, entry);
 }
 
+static QVariantList listGroupAccountEntries(Call &call, Ignored, Ignored, double account)
+{
+    return call.database.queryRows(
+        "select ta_code, gen_date, ta_descript, rmno, guest_name, act_tag, "
+        "    coalesce(charge, 0) + coalesce(charge0, 0) as charge, charge9, "
+        "    coalesce(pay, 0) + coalesce(pay0, 0) as pay, pay9, open as balance9, ta_no, ta_remark, "
+        "    trans_accnt, create_user, cashier, create_datetime "
+        "from receivable_entry "
+        "where accnt = ? "
+        "order by gen_date",
+        {Num(account).toString()});
+}
+
 CallHandlers receivableCallHandlers()
 {
     return {
@@ -405,17 +418,6 @@ CallHandlers receivableCallHandlers()
                     "    balance as amount "
                     "from receivable "
                     "order by id")},
-        {"superSystemFacadeService.getGrpAccount",
-         [](Call &call, Ignored, Ignored, double account) {
-             return call.database.queryRows(
-                 "select ta_code, gen_date, ta_descript, rmno, guest_name, act_tag, "
-                 "    coalesce(charge, 0) + coalesce(charge0, 0) as charge, charge9, "
-                 "    coalesce(pay, 0) + coalesce(pay0, 0) as pay, pay9, open as balance9, ta_no, ta_remark, "
-                 "    trans_accnt, create_user, cashier, create_datetime "
-                 "from receivable_entry "
-                 "where accnt = ? "
-                 "order by gen_date",
-                 {Num(account).toString()});
-         }},
+        {"superSystemFacadeService.getGrpAccount", listGroupAccountEntries},
     };
 }
