@@ -378,12 +378,12 @@ private Q_SLOTS:
                 [](const CellValue &, const Callback<> &) { rejectValue = BackgroundCallScope::current()->onFailure; },
                 nullptr, [](const QVariant &) { return QString(); }, false);
             const CellValue january{"2026", QVariantMap{{"value1", 7}}, "value1", "January"};
-            budget->set(january);
+            budget->enqueueSave(january);
             pressKey(Qt::Key_F12);
             rejectValue({});
             QVERIFY(commands.isEmpty());
             // The server doesn't reply, and the user stops waiting.
-            budget->set(january);
+            budget->enqueueSave(january);
             for (const bool leavesAnyway : {false, true}) {
                 pressKey(Qt::Key_F12);
                 Service::cancelBlockingCalls();

@@ -79,11 +79,10 @@ class AutoSaveSheetTest : public QObject
             loadedYears += year;
             pendingLoadCallback = show;
         };
-        const auto createEditorOpener = [this](const QVariant &row, const QByteArray &field) -> std::function<void()> {
-            if (value(row, "code") != "SUM" || field != "value2")
-                return {};
-            return [this] { ++openedExternalEditors; };
+        const auto canEditInCell = [](const QVariant &row, const QByteArray &field) {
+            return value(row, "code") != "SUM" || field != "value2";
         };
+        const auto openExternalEditor = [this](const QVariant &, const QByteArray &) { ++openedExternalEditors; };
         sheet =
             std::make_unique<AutoSaveSheet>(AutoSaveSheet::Table{.source = loadYear,
                                                                  .identity = "code",
@@ -92,7 +91,8 @@ class AutoSaveSheetTest : public QObject
                                                                  .save = recordSaveRequest,
                                                                  .fetchCurrentValue = returnColleaguesValue,
                                                                  .isRecordPerRow = record == RecordPerRow,
-                                                                 .createExternalEditorOpener = createEditorOpener});
+                                                                 .canEditInCell = canEditInCell,
+                                                                 .openExternalEditor = openExternalEditor});
         sheet->resize(400, 300);
         sheet->show();
         QVERIFY(QTest::qWaitForWindowActive(sheet.get()));

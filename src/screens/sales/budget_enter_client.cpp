@@ -174,12 +174,10 @@ public:
                  7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
              .save = BudgetWeekRows::saveDayValue,
              .fetchCurrentValue = BudgetWeekRows::fetchDayValueFromServer,
-             .createExternalEditorOpener = [month](const QVariant &week,
-                                                   const QByteArray &field) -> std::function<void()> {
-                 if (BudgetWeekRows::dayOfMonth(week, field) <= month.daysInMonth())
-                     return {};
-                 return [] {}; // days after the month's end can't be edited
-             },
+             .canEditInCell =
+                 [month](const QVariant &week, const QByteArray &field) {
+                     return BudgetWeekRows::dayOfMonth(week, field) <= month.daysInMonth();
+                 },
              .allowsNegative = true});
         dailyBudgetSheet->setMinimumSize(Theme::size(860), Theme::size(190));
         auto *totalLabel = new QLabel;
@@ -233,21 +231,20 @@ BudgetEnterClient::BudgetEnterClient()
         else
             findBudgetValuesByParam("", item, sheet, inputType, show);
     };
-    const auto createDayEditorOpener = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
-        if (value(item, "targetCode") != BudgetEnter::Daily)
-            return {};
-        return [=, this] { openDailyBudget(item, month); };
+    const auto isEnteredByMonth = [](const QVariant &item, const QByteArray &) {
+        return value(item, "targetCode") != BudgetEnter::Daily;
     };
-    monthlyBudgetSheet =
-        new AutoSaveSheet({.source = fetchItems,
-                           .identity = budgetItemKey,
-                           .fixedColumns = budgetItemColumns,
-                           .valueColumns = createBudgetValueColumns(
-                               12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
-                           .save = saveBudgetValue,
-                           .fetchCurrentValue = fetchBudgetValue,
-                           .createExternalEditorOpener = createDayEditorOpener,
-                           .allowsNegative = true});
+    monthlyBudgetSheet = new AutoSaveSheet(
+        {.source = fetchItems,
+         .identity = budgetItemKey,
+         .fixedColumns = budgetItemColumns,
+         .valueColumns =
+             createBudgetValueColumns(12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
+         .save = saveBudgetValue,
+         .fetchCurrentValue = fetchBudgetValue,
+         .canEditInCell = isEnteredByMonth,
+         .openExternalEditor = [this](const QVariant &item, const QByteArray &month) { openDailyBudget(item, month); },
+         .allowsNegative = true});
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(monthlyOrDailyEntryFilter, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(nameFilter, &QLineEdit::editingFinished, this, [=, this] {

@@ -22,15 +22,17 @@ public:
         return cell.isValid() && cell.column() >= table.fixedColumns.size();
     }
     const QByteArray &field(const QModelIndex &cell) const { return columns[cell.column()].field; }
+    bool canEditInCell(const QModelIndex &cell) const
+    {
+        return !table.canEditInCell || table.canEditInCell(row(cell.row()), field(cell));
+    }
 
     Qt::ItemFlags flags(const QModelIndex &cell) const override
     {
         auto flags = RecordModel::flags(cell) & ~Qt::ItemIsEditable;
         if (!isValueCell(cell))
             return flags;
-        const bool hasExternalEditor =
-            table.createExternalEditorOpener && table.createExternalEditorOpener(row(cell.row()), field(cell));
-        return hasExternalEditor ? flags : flags | Qt::ItemIsEditable;
+        return canEditInCell(cell) ? flags | Qt::ItemIsEditable : flags;
     }
 
     QVariant data(const QModelIndex &cell, int role) const override
@@ -45,29 +47,33 @@ public:
 
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override
     {
-        return orientation == Qt::Horizontal && role == Qt::TextAlignmentRole && section >= table.fixedColumns.size()
-                   ? QVariant(int(Qt::AlignRight | Qt::AlignVCenter))
-                   : RecordModel::headerData(section, orientation, role);
+        const bool isValueColumn = orientation == Qt::Horizontal && section >= table.fixedColumns.size();
+        if (isValueColumn && role == Qt::TextAlignmentRole)
+            return int(Qt::AlignRight | Qt::AlignVCenter);
+        return RecordModel::headerData(section, orientation, role);
     }
 
     // Passes the typed value to the store. An empty text means zero.
     bool setData(const QModelIndex &cell, const QVariant &value, int role) override
     {
-        if (role != Qt::EditRole || !isValueCell(cell) || !cellStore || (value.toDouble() < 0 && !table.allowsNegative))
+        if (role != Qt::EditRole || !isValueCell(cell) || !cellStore)
             return false;
-        auto changed = row(cell.row());
-        const auto oldValue = ::value(changed, field(cell));
-        writeValueToRow(changed, field(cell), value.toDouble());
-        if (oldValue != ::value(changed, field(cell)))
-            cellStore->set({cellStore->sheetName, changed, field(cell), cellDisplayName(changed, field(cell))});
+        if (value.toDouble() < 0 && !table.allowsNegative)
+            return false;
+        auto changedRow = row(cell.row());
+        const auto oldValue = ::value(changedRow, field(cell));
+        writeValueToRow(changedRow, field(cell), value.toDouble());
+        if (oldValue != ::value(changedRow, field(cell)))
+            cellStore->enqueueSave(
+                {cellStore->sheetName, changedRow, field(cell), cellDisplayName(changedRow, field(cell))});
         return true;
     }
 
     // Writes a value to a row. It gets the same type as the old value, because the server sends some values as texts
     // and others as numbers.
-    void writeValueToRow(QVariant &row, const QByteArray &field, double figure) const
+    void writeValueToRow(QVariant &row, const QByteArray &field, double number) const
     {
-        const auto text = formatAmount(Num(figure).toString(), table.amountFormat);
+        const auto text = formatAmount(Num(number).toString(), table.amountFormat);
         ::setValue(row, field, hasNumericType(::value(row, field)) ? QVariant(text.toDouble()) : QVariant(text));
     }
 
@@ -125,25 +131,34 @@ void AutoSaveSheet::load(const QString &sheet)
     const bool isUserTyping = state() == EditingState && !isUnfocusedInvalidCellOpen(this);
     if (cellStore && cellStore->sheetName != sheet && !isUserTyping)
         showCellStore(nullptr);
-    const auto newStore =
-        CellStore::findOrCreateForSheet(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
-                                        cellModel->table.identity, cellModel->table.isRecordPerRow);
-    cellModel->table.source(
-        sheet,
-        Callback<Container>(
-            this, latestLoadRequest([=, this, requestVersion = newStore->latestSaveVersion()](const Container &answer) {
-                const auto showLoadedRows = [=, this] {
-                    newStore->load(answer.results, requestVersion);
-                    showCellStore(newStore);
-                };
-                // If the user is typing, the new rows are shown later. Replacing the rows now would close the cell
-                // editor and discard its text. Only an invalid text in another sheet is discarded.
-                const bool isTextObsolete = cellStore != newStore && isUnfocusedInvalidCellOpen(this);
-                if (state() == EditingState && !isTextObsolete)
-                    callbackToShowDeferredRows = showLoadedRows;
-                else
-                    showLoadedRows();
-            })));
+    const auto newStore = findOrCreateCellStore(sheet);
+    const auto handleReply = [=, this, requestVersion = newStore->latestSaveVersion()](const Container &answer) {
+        handleLoadedRows(newStore, answer.results, requestVersion);
+    };
+    cellModel->table.source(sheet, Callback<Container>(this, latestLoadRequest(handleReply)));
+}
+
+std::shared_ptr<CellStore> AutoSaveSheet::findOrCreateCellStore(const QString &sheet) const
+{
+    const auto &table = cellModel->table;
+    return CellStore::findOrCreateForSheet(sheet, table.save, table.fetchCurrentValue, table.identity,
+                                           table.isRecordPerRow);
+}
+
+// Shows the rows. If the user is typing, they are shown later, because replacing the rows now would close the cell
+// editor and discard its text. Only an invalid text in another sheet is discarded.
+void AutoSaveSheet::handleLoadedRows(const std::shared_ptr<CellStore> &newStore, const QVariantList &rows,
+                                     int requestVersion)
+{
+    const auto showLoadedRows = [=, this] {
+        newStore->setLoadedRows(rows, requestVersion);
+        showCellStore(newStore);
+    };
+    const bool isTextObsolete = cellStore != newStore && isUnfocusedInvalidCellOpen(this);
+    if (state() == EditingState && !isTextObsolete)
+        callbackToShowDeferredRows = showLoadedRows;
+    else
+        showLoadedRows();
 }
 
 void AutoSaveSheet::reload()
@@ -152,42 +167,44 @@ void AutoSaveSheet::reload()
         load(sheetNameForReload);
 }
 
-void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &next)
+void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &newStore)
 {
     if (const auto cell = currentIndex(); cell.isValid())
         currentCellToRestore = {cellModel->row(cell.row()), cell.column()};
     const int scrollPosition = verticalScrollBar()->value();
-    if (cellStore != next) {
-        if (cellStore)
-            cellStore->disconnect(this);
-        if (next) {
-            connect(next.get(), &CellStore::valueChanged, this, [this](const QVariant &row, const QByteArray &field) {
-                if (const int at = cellModel->findRowWithSameKey(row); at >= 0)
-                    cellModel->setValue(at, field, value(row, field));
-            });
-            connect(next.get(), &CellStore::saveReplyLost, this, &AutoSaveSheet::reload);
-        }
-        cellStore = next;
-        cellModel->cellStore = next.get();
-    }
+    if (cellStore != newStore)
+        connectCellStore(newStore);
     cellModel->setRows(cellStore ? cellStore->allRowsIncludingPendingValues() : QVariantList());
-    if (const int rowNumber = std::max(0, cellModel->findRowWithSameKey(currentCellToRestore.row));
-        currentCellToRestore.row.isValid() && rowNumber < cellModel->rowCount())
+    const int rowNumber = std::max(0, cellModel->findRowWithSameKey(currentCellToRestore.row));
+    if (currentCellToRestore.row.isValid() && rowNumber < cellModel->rowCount())
         setCurrentIndex(cellModel->index(rowNumber, currentCellToRestore.column));
     else
         selectFirstCell();
     verticalScrollBar()->setValue(scrollPosition);
 }
 
+void AutoSaveSheet::connectCellStore(const std::shared_ptr<CellStore> &newStore)
+{
+    if (cellStore)
+        cellStore->disconnect(this);
+    if (newStore) {
+        connect(newStore.get(), &CellStore::valueChanged, this, [this](const QVariant &row, const QByteArray &field) {
+            if (const int rowNumber = cellModel->findRowWithSameKey(row); rowNumber >= 0)
+                cellModel->setValue(rowNumber, field, value(row, field));
+        });
+        connect(newStore.get(), &CellStore::saveReplyLost, this, &AutoSaveSheet::reload);
+    }
+    cellStore = newStore;
+    cellModel->cellStore = newStore.get();
+}
+
 QVariantList AutoSaveSheet::rows() const { return cellModel->rows(); }
 
-void AutoSaveSheet::saveComputedValue(const QString &sheet, const QVariant &row, const QByteArray &field, double figure)
+void AutoSaveSheet::saveComputedValue(const QString &sheet, const QVariant &row, const QByteArray &field, double number)
 {
-    auto changed = row;
-    cellModel->writeValueToRow(changed, field, figure);
-    CellStore::findOrCreateForSheet(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
-                                    cellModel->table.identity, cellModel->table.isRecordPerRow)
-        ->set({sheet, changed, field, cellModel->cellDisplayName(row, field)});
+    auto changedRow = row;
+    cellModel->writeValueToRow(changedRow, field, number);
+    findOrCreateCellStore(sheet)->enqueueSave({sheet, changedRow, field, cellModel->cellDisplayName(row, field)});
 }
 
 void AutoSaveSheet::runWhenAllSaved(const Callback<QVariantList> &then)
@@ -201,13 +218,14 @@ void AutoSaveSheet::runWhenAllSaved(const Callback<QVariantList> &then)
 void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     SheetTable::closeEditor(editor, hint);
-    if (const auto show = std::exchange(callbackToShowDeferredRows, {}))
-        show();
+    const auto showDeferredRows = std::exchange(callbackToShowDeferredRows, {});
+    if (showDeferredRows)
+        showDeferredRows();
 }
 
 void AutoSaveSheet::openExternalEditor(const QModelIndex &cell)
 {
-    if (const auto &createOpener = cellModel->table.createExternalEditorOpener)
-        if (const auto open = createOpener(cellModel->row(cell.row()), cellModel->field(cell)))
-            runCatchingErrors(open);
+    const auto &open = cellModel->table.openExternalEditor;
+    if (open && !cellModel->canEditInCell(cell))
+        runCatchingErrors([&] { open(cellModel->row(cell.row()), cellModel->field(cell)); });
 }

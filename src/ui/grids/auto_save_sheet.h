@@ -19,12 +19,9 @@ class AutoSaveSheetModel;
 //         .save = [](const CellValue &cell, const Callback<> &saved) { // cell.sheetName is the year
 //             BudgetFacadeService::saveOrUpdateBudget(budgetOf(cell), saved);
 //         },
-//         .createExternalEditorOpener = [this](const QVariant &item, const QByteArray &month) -> std::function<void()>
-//         {
-//             if (value(item, "targetCode").toString() != BudgetEnter::Daily)
-//                 return {};
-//             return [=, this] { openDays(item, month); };
-//         },
+//         // A budget that is planned by the day is entered in another window.
+//         .canEditInCell = [](const QVariant &item, const QByteArray &month) { return !isPlannedByDay(item); },
+//         .openExternalEditor = [this](const QVariant &item, const QByteArray &month) { openDays(item, month); },
 //     });
 //     budget->load("2026");
 //
@@ -48,9 +45,11 @@ public:
         CellStore::FetchCurrentValueFunction fetchCurrentValue = nullptr;
         // Whether the server stores a row as one record, instead of one record for each value.
         bool isRecordPerRow = false;
-        // Optional. For values that aren't edited in their cell: returns a function that opens the editor. Returns an
-        // empty function for all other values.
-        std::function<std::function<void()>(const QVariant &row, const QByteArray &field)> createExternalEditorOpener{};
+        // Optional. Returns whether the user can type the value in its cell. By default, that is possible for all
+        // values.
+        std::function<bool(const QVariant &row, const QByteArray &field)> canEditInCell{};
+        // Optional. Called when the user tries to edit a value that can't be edited in its cell.
+        std::function<void(const QVariant &row, const QByteArray &field)> openExternalEditor{};
         AmountFormat amountFormat{};
         bool allowsNegative = false;
         Qt::Orientation enterDirection = Qt::Horizontal; // the direction in which Enter moves to the next cell
@@ -63,9 +62,9 @@ public:
 
     // Returns the shown rows, including values that aren't saved yet.
     QVariantList rows() const;
-    // Sets and saves a value that the program has computed, for example the total of a month. `sheet` may be another
-    // one than the shown one.
-    void saveComputedValue(const QString &sheet, const QVariant &row, const QByteArray &field, double figure);
+    // Sets and saves a value that the program has computed, for example the total of a month. `sheet` doesn't have to
+    // be the shown one.
+    void saveComputedValue(const QString &sheet, const QVariant &row, const QByteArray &field, double number);
     void runWhenAllSaved(const Callback<QVariantList> &then);
 
 Q_SIGNALS:
@@ -75,7 +74,11 @@ protected:
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
 
 private:
-    void showCellStore(const std::shared_ptr<CellStore> &next);
+    std::shared_ptr<CellStore> findOrCreateCellStore(const QString &sheet) const;
+    void handleLoadedRows(const std::shared_ptr<CellStore> &newStore, const QVariantList &rows, int requestVersion);
+    // Shows the values of another store, or none if `newStore` is null.
+    void showCellStore(const std::shared_ptr<CellStore> &newStore);
+    void connectCellStore(const std::shared_ptr<CellStore> &newStore);
     void openExternalEditor(const QModelIndex &cell);
 
     AutoSaveSheetModel *const cellModel;

@@ -11,26 +11,29 @@
 static QList<std::weak_ptr<CellStore>> existingCellStores;
 static int failedCellSaveCount = 0;
 
-std::shared_ptr<CellStore> CellStore::findOrCreateForSheet(const QString &sheet, SaveFunction send,
+std::shared_ptr<CellStore> CellStore::findOrCreateForSheet(const QString &sheet, SaveFunction saveOnServer,
                                                            FetchCurrentValueFunction fetchCurrent,
                                                            const RowIdentityFunction &identity, bool isRecordPerRow)
 {
     existingCellStores.removeIf([](const auto &store) { return store.expired(); });
     // Uses only stores of the current login. Calls from an earlier login never get a reply, so its stores would wait
     // forever.
-    for (const auto &entry : std::as_const(existingCellStores))
-        if (const auto store = entry.lock();
-            store->send == send && store->sheetName == sheet && store->loginSession == UserManager::sessionContext())
+    for (const auto &entry : std::as_const(existingCellStores)) {
+        const auto store = entry.lock();
+        const bool isSameSheet = store->saveOnServer == saveOnServer && store->sheetName == sheet;
+        if (isSameSheet && store->loginSession == UserManager::sessionContext())
             return store;
-    const std::shared_ptr<CellStore> newStore(new CellStore(sheet, send, fetchCurrent, identity, isRecordPerRow));
+    }
+    const std::shared_ptr<CellStore> newStore(
+        new CellStore(sheet, saveOnServer, fetchCurrent, identity, isRecordPerRow));
     existingCellStores += newStore;
     return newStore;
 }
 
-CellStore::CellStore(const QString &sheet, SaveFunction send, FetchCurrentValueFunction fetchCurrent,
+CellStore::CellStore(const QString &sheet, SaveFunction saveOnServer, FetchCurrentValueFunction fetchCurrent,
                      const RowIdentityFunction &identity, bool isRecordPerRow)
     : sheetName(sheet)
-    , send(send)
+    , saveOnServer(saveOnServer)
     , fetchCurrentValue(fetchCurrent)
     , identity(identity)
     , isRecordPerRow(isRecordPerRow)
@@ -45,12 +48,12 @@ QString CellStore::key(const QVariant &row, const QByteArray &field) const
 void CellStore::copyValueToMatchingRow(QVariantList &rows, const QVariant &row, const QByteArray &field) const
 {
     const auto rowId = identity(row);
-    for (auto &other : rows)
-        if (identity(other) == rowId)
-            setValue(other, field, value(row, field));
+    for (auto &matchingRow : rows)
+        if (identity(matchingRow) == rowId)
+            setValue(matchingRow, field, value(row, field));
 }
 
-void CellStore::load(const QVariantList &newRows, int requestVersion)
+void CellStore::setLoadedRows(const QVariantList &newRows, int requestVersion)
 {
     rows = newRows;
     valuesSavedSinceLoad.removeIf(
@@ -67,12 +70,12 @@ QVariantList CellStore::allRowsIncludingPendingValues() const
     return rowsToShow;
 }
 
-void CellStore::set(const CellValue &cellValue)
+void CellStore::enqueueSave(const CellValue &cellValue)
 {
     hideNotSavedToast();
     const auto valueKey = key(cellValue.row, cellValue.field);
     if (pendingValues.isEmpty())
-        saveErrorTexts.clear();
+        saveErrorTexts.clear(); // a new series of saves begins
     pendingValues[valueKey].editedCell = cellValue;
     Q_EMIT valueChanged(cellValue.row, cellValue.field);
     sendWaitingValues();
@@ -86,43 +89,50 @@ void CellStore::sendWaitingValues()
     for (const auto &pending : std::as_const(pendingValues))
         if (pending.sentValue.isValid())
             busyRecords << serverRecordKey(pending.editedCell);
-    for (const auto &valueKey : pendingValues.keys())
-        if (const auto record = serverRecordKey(pendingValues[valueKey].editedCell); !busyRecords.contains(record)) {
-            busyRecords << record;
-            fetchCurrentAndSave(valueKey);
-        }
+    for (const auto &valueKey : pendingValues.keys()) {
+        const auto record = serverRecordKey(pendingValues[valueKey].editedCell);
+        if (busyRecords.contains(record))
+            continue;
+        busyRecords << record;
+        fetchCurrentAndSave(valueKey);
+    }
 }
 
 void CellStore::fetchCurrentAndSave(const QString &key)
 {
     auto &pending = pendingValues[key];
     pending.sentValue = value(pending.editedCell.row, pending.editedCell.field);
-    if (!fetchCurrentValue)
-        return save(key);
+    if (!fetchCurrentValue) {
+        save(key);
+        return;
+    }
     const auto self = shared_from_this();
     const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleFailure(key, fault); }});
-    fetchCurrentValue(CellValue(pending.editedCell), {loginSession, [=](const QVariant &serverValue) {
-                                                          self->confirmOverwriteAndSave(key, serverValue);
-                                                      }});
+    const auto cellValue = pending.editedCell; // a copy, because the pending value may be removed meanwhile
+    fetchCurrentValue(
+        cellValue, {loginSession, [=](const QVariant &serverValue) { self->saveUnlessInConflict(key, serverValue); }});
 }
 
-void CellStore::confirmOverwriteAndSave(const QString &key, const QVariant &serverValue)
+// Saves the value. If a colleague has changed it since the sheet was loaded, asks the user first.
+void CellStore::saveUnlessInConflict(const QString &key, const QVariant &serverValue)
 {
     const auto &cellValue = pendingValues[key].editedCell;
     QVariant loadedValue;
     for (const auto &row : std::as_const(rows))
         if (this->key(row, cellValue.field) == key)
             loadedValue = value(row, cellValue.field);
-    const Money serverAmount(serverValue.toDouble()), loadedAmount(loadedValue.toDouble()),
-        typedAmount(value(cellValue.row, cellValue.field).toDouble());
+    const Money serverAmount(serverValue.toDouble()), loadedAmount(loadedValue.toDouble());
+    const Money typedAmount(value(cellValue.row, cellValue.field).toDouble());
     const bool isChangedByColleague =
         serverValue.isValid() && serverAmount != loadedAmount && serverAmount != typedAmount;
-    if (!isChangedByColleague)
-        return save(key);
+    if (!isChangedByColleague) {
+        save(key);
+        return;
+    }
     const auto self = shared_from_this();
     confirmOverwritingServerChanges(u'\n' + cellValue.name + ": " + serverAmount.toString(),
                                     {loginSession, [=] { self->save(key); }},
-                                    {loginSession, [=] { self->acceptServerValue(key, serverValue); }});
+                                    {loginSession, [=] { self->completeWithServerValue(key, serverValue); }});
 }
 
 void CellStore::save(const QString &key)
@@ -131,14 +141,17 @@ void CellStore::save(const QString &key)
     pending.sentValue = value(pending.editedCell.row, pending.editedCell.field);
     const auto self = shared_from_this();
     const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleFailure(key, fault); }});
-    send(CellValue(pending.editedCell), {loginSession, [=] { self->handleSaved(key); }});
+    const auto cellValue = pending.editedCell; // a copy, because the pending value may be removed meanwhile
+    saveOnServer(cellValue, {loginSession, [=] { self->handleSaved(key); }});
 }
 
 void CellStore::handleSaved(const QString &key)
 {
     const auto pending = pendingValues[key];
-    if (!pending.isEditedSinceSent())
-        return acceptServerValue(key, pending.sentValue);
+    if (!pending.isEditedSinceSent()) {
+        completeWithServerValue(key, pending.sentValue);
+        return;
+    }
     auto savedCell = pending.editedCell;
     setValue(savedCell.row, savedCell.field, pending.sentValue);
     rememberSavedValue(savedCell);
@@ -147,8 +160,10 @@ void CellStore::handleSaved(const QString &key)
 
 void CellStore::handleFailure(const QString &key, const Fault &fault)
 {
-    if (pendingValues[key].isEditedSinceSent())
-        return fetchCurrentAndSave(key);
+    if (pendingValues[key].isEditedSinceSent()) { // the rejected value doesn't matter any more
+        fetchCurrentAndSave(key);
+        return;
+    }
     auto cellValue = pendingValues.take(key).editedCell;
     sendWaitingValues();
     ++failedCellSaveCount;
@@ -157,8 +172,8 @@ void CellStore::handleFailure(const QString &key, const Fault &fault)
         if (this->key(savedRow, cellValue.field) == key)
             cellValue.row = savedRow;
     const bool isCertainlyNotSaved = PendingRequest::isCertainlyNotProcessed(fault);
-    saveErrorTexts += LanguageUtil::getMessage(isCertainlyNotSaved ? Language::text("sheet_not_stored") : "{0}: {1}",
-                                               cellValue.name, faultText(fault));
+    const QString errorFormat = isCertainlyNotSaved ? Language::text("sheet_not_stored") : "{0}: {1}";
+    saveErrorTexts += LanguageUtil::getMessage(errorFormat, cellValue.name, faultText(fault));
     showToast(saveErrorTexts.join(u'\n'), ToastKind::Error);
     Q_EMIT valueChanged(cellValue.row, cellValue.field);
     if (!isCertainlyNotSaved)
@@ -166,7 +181,8 @@ void CellStore::handleFailure(const QString &key, const Fault &fault)
     notifyIfAllSaved();
 }
 
-void CellStore::acceptServerValue(const QString &key, const QVariant &serverValue)
+// Ends the saving of a value. From now on, the sheet shows the value that the server has.
+void CellStore::completeWithServerValue(const QString &key, const QVariant &serverValue)
 {
     auto cellValue = pendingValues.take(key).editedCell;
     setValue(cellValue.row, cellValue.field, serverValue);
@@ -179,7 +195,7 @@ void CellStore::acceptServerValue(const QString &key, const QVariant &serverValu
 void CellStore::rememberSavedValue(const CellValue &cellValue)
 {
     copyValueToMatchingRow(rows, cellValue.row, cellValue.field);
-    valuesSavedSinceLoad[key(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, ++version};
+    valuesSavedSinceLoad[key(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, ++saveVersion};
 }
 
 void CellStore::notifyIfAllSaved()
@@ -194,9 +210,14 @@ void CellStore::notifyIfAllSaved()
 void CellStore::runWhenAllStoresSaved(const Callback<> &then)
 {
     auto *login = UserManager::sessionContext();
-    for (const auto &entry : std::as_const(existingCellStores))
-        if (const auto store = entry.lock(); store && store->loginSession == login && !store->pendingValues.isEmpty())
-            return store->runWhenAllSaved({login, [then](const QVariantList &) { runWhenAllStoresSaved(then); }});
+    for (const auto &entry : std::as_const(existingCellStores)) {
+        const auto store = entry.lock();
+        if (!store || store->loginSession != login || store->pendingValues.isEmpty())
+            continue;
+        // Waits for this store, and then checks all of them again.
+        store->runWhenAllSaved({login, [then](const QVariantList &) { runWhenAllStoresSaved(then); }});
+        return;
+    }
     then();
 }
 

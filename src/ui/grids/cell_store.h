@@ -28,20 +28,21 @@ public:
     using FetchCurrentValueFunction = void (*)(const CellValue &cellValue, const Callback<QVariant> &current);
     // Returns the existing store for this sheet, or creates one. `isRecordPerRow` tells whether the server stores a row
     // as one record.
-    static std::shared_ptr<CellStore> findOrCreateForSheet(const QString &sheet, SaveFunction send,
+    static std::shared_ptr<CellStore> findOrCreateForSheet(const QString &sheet, SaveFunction saveOnServer,
                                                            FetchCurrentValueFunction fetchCurrent,
                                                            const RowIdentityFunction &identity, bool isRecordPerRow);
 
     const QString sheetName;
 
+    // Increases with each saved value.
+    int latestSaveVersion() const { return saveVersion; }
     // Sets the rows that the server has returned. `requestVersion` is the latestSaveVersion() at the time when the rows
     // were requested. Values that were saved after that are newer than the rows, and are kept.
-    int latestSaveVersion() const { return version; }
-    void load(const QVariantList &rows, int requestVersion);
+    void setLoadedRows(const QVariantList &rows, int requestVersion);
     QVariantList allRowsIncludingPendingValues() const;
 
-    // Keeps the value as pending, and saves it on the server.
-    void set(const CellValue &cellValue);
+    // Saves the value on the server. If another value of the same record is being saved, waits until that is done.
+    void enqueueSave(const CellValue &cellValue);
     bool hasUnsavedValue(const QVariant &row, const QByteArray &field) const
     {
         return pendingValues.contains(key(row, field));
@@ -72,9 +73,9 @@ private:
     {
         QVariant row;
         QByteArray field;
-        int version;
+        int version; // the latestSaveVersion() after it was saved
     };
-    CellStore(const QString &sheet, SaveFunction send, FetchCurrentValueFunction fetchCurrent,
+    CellStore(const QString &sheet, SaveFunction saveOnServer, FetchCurrentValueFunction fetchCurrent,
               const RowIdentityFunction &identity, bool isRecordPerRow);
     QString key(const QVariant &row, const QByteArray &field) const;
     QString serverRecordKey(const CellValue &cellValue) const
@@ -83,16 +84,16 @@ private:
     }
     void copyValueToMatchingRow(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
     void fetchCurrentAndSave(const QString &key);
-    void confirmOverwriteAndSave(const QString &key, const QVariant &serverValue);
+    void saveUnlessInConflict(const QString &key, const QVariant &serverValue);
     void save(const QString &key);
-    void acceptServerValue(const QString &key, const QVariant &serverValue);
+    void completeWithServerValue(const QString &key, const QVariant &serverValue);
     void rememberSavedValue(const CellValue &cellValue);
     void notifyIfAllSaved();
     void sendWaitingValues();
     void handleSaved(const QString &key);
     void handleFailure(const QString &key, const Fault &fault);
 
-    const SaveFunction send;
+    const SaveFunction saveOnServer;
     const FetchCurrentValueFunction fetchCurrentValue;
     const RowIdentityFunction identity;
     const bool isRecordPerRow;
@@ -102,5 +103,5 @@ private:
     QHash<QString, SavedValue> valuesSavedSinceLoad;
     QList<Callback<QVariantList>> callbacksAfterAllSaved;
     QStringList saveErrorTexts; // the errors of the current series of saves, which are shown together
-    int version = 0;
+    int saveVersion = 0;
 };

@@ -24,22 +24,28 @@ public:
     void add(const QByteArray &name, const QByteArray &content)
     {
         const auto crc = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));
+        // The date of the file doesn't matter. 33 is the first one that the format allows.
         constexpr quint16 version = 20, utf8Names = 0x800, uncompressed = 0, midnight = 0, january1st1980 = 33;
+        constexpr quint16 noExtraField = 0, noComment = 0, firstDisk = 0, noInternalAttributes = 0;
+        constexpr quint32 noExternalAttributes = 0;
+        const quint32 position = quint32(bytesOfAddedFiles.size());
         const auto header =
             littleEndianBytes<quint16>({version, utf8Names, uncompressed, midnight, january1st1980}) +
             littleEndianBytes<quint32>({quint32(crc), quint32(content.size()), quint32(content.size())}) +
-            littleEndianBytes<quint16>({quint16(name.size()), 0});
+            littleEndianBytes<quint16>({quint16(name.size()), noExtraField});
         directoryBytes += "PK\1\2" + littleEndianBytes<quint16>({version}) + header +
-                          littleEndianBytes<quint16>({0, 0, 0}) +
-                          littleEndianBytes<quint32>({0, quint32(bytesOfAddedFiles.size())}) + name;
+                          littleEndianBytes<quint16>({noComment, firstDisk, noInternalAttributes}) +
+                          littleEndianBytes<quint32>({noExternalAttributes, position}) + name;
         bytesOfAddedFiles += "PK\3\4" + header + name + content;
-        ++count;
+        ++fileCount;
     }
     QByteArray bytes() const
     {
-        return bytesOfAddedFiles + directoryBytes + "PK\5\6" + littleEndianBytes<quint16>({0, 0, count, count}) +
+        constexpr quint16 firstDisk = 0, noComment = 0;
+        return bytesOfAddedFiles + directoryBytes + "PK\5\6" +
+               littleEndianBytes<quint16>({firstDisk, firstDisk, fileCount, fileCount}) +
                littleEndianBytes<quint32>({quint32(directoryBytes.size()), quint32(bytesOfAddedFiles.size())}) +
-               littleEndianBytes<quint16>({0});
+               littleEndianBytes<quint16>({noComment});
     }
 
 private:
@@ -55,7 +61,7 @@ private:
     }
 
     QByteArray bytesOfAddedFiles, directoryBytes;
-    quint16 count = 0;
+    quint16 fileCount = 0;
 };
 
 QString createTextCellXml(QString text)
@@ -71,41 +77,10 @@ QString addYearToShortDate(const QString &text, const QDateTime &date)
     return isYearMissing ? DateUtils::format(date, "YYYY-") + text : text;
 }
 
-} // namespace
-
-QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, const Grid &grid)
+// Returns the files of a spreadsheet as a ZIP archive. `columnWidths` and `rows` are the XML elements of the only
+// sheet.
+QByteArray createSpreadsheetArchive(const QString &columnWidths, const QString &rows)
 {
-    const auto &model = *grid.model();
-    QString widths, sheet = "<row>";
-    QList<int> columns;
-    for (int i = 0; i < model.columnCount(); ++i)
-        if (model.columns[i].kind != GridColumn::SelectionCheckBox) {
-            columns.append(i);
-            // The unit of the widths is a character, which is about seven points wide.
-            widths += QStringLiteral("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>")
-                          .arg(columns.size())
-                          .arg(grid.columnWidth(i) / Theme::currentScaleFactor() / 7, 0, 'f', 1);
-            sheet += createTextCellXml(model.headerData(i, Qt::Horizontal).toString());
-        }
-    sheet += "</row>";
-    const std::function<void(const QVariantList &)> addRows = [&](const QVariantList &rows) {
-        for (const auto &row : rows) {
-            sheet += "<row>";
-            for (const int i : columns) {
-                const auto text = addYearToShortDate(model.localizedText(row, i),
-                                                     localizedValue(row, model.columns[i].field).toDateTime());
-                const bool isNumberCell = hasNumericType(model.cellValue(row, i)) && !text.isEmpty();
-                sheet += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
-            }
-            sheet += "</row>";
-            // In the folio of a whole reservation, the lines of a room are loaded when the user opens it. Until then,
-            // it has only a placeholder.
-            if (model.isTree && !areRoomLinesUnloaded(row))
-                addRows(value(row, "children").value<QVariantList>());
-        }
-    };
-    addRows(rows);
-
     const QByteArray xmlHeader = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)";
     const QByteArray schemaBase = "http://schemas.openxmlformats.org/";
     const QByteArray contentTypePrefix = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
@@ -129,9 +104,49 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
     archive.add("xl/workbook.xml",
                 xmlHeader + "<workbook " + xmlNamespace + " xmlns:r=\"" + relationshipSchema +
                     "\"><sheets><sheet name=\"Mivo\" sheetId=\"1\" r:id=\"r1\"/></sheets></workbook>");
-    archive.add("xl/sheet1.xml", xmlHeader + "<worksheet " + xmlNamespace + "><cols>" + widths.toUtf8() +
-                                     "</cols><sheetData>" + sheet.toUtf8() + "</sheetData></worksheet>");
+    archive.add("xl/sheet1.xml", xmlHeader + "<worksheet " + xmlNamespace + "><cols>" + columnWidths.toUtf8() +
+                                     "</cols><sheetData>" + rows.toUtf8() + "</sheetData></worksheet>");
     return archive.bytes();
+}
+
+} // namespace
+
+QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, const Grid &grid)
+{
+    const auto &model = *grid.model();
+    QString widthsXml, rowsXml = "<row>";
+    QList<int> exportedColumns;
+    for (int column = 0; column < model.columnCount(); ++column) {
+        if (model.columns[column].kind == GridColumn::SelectionCheckBox)
+            continue;
+        exportedColumns.append(column);
+        // The unit of the widths is a character, which is about seven points wide.
+        const double widthInCharacters = grid.columnWidth(column) / Theme::currentScaleFactor() / 7;
+        widthsXml += QStringLiteral("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>")
+                         .arg(exportedColumns.size())
+                         .arg(widthInCharacters, 0, 'f', 1);
+        rowsXml += createTextCellXml(model.headerData(column, Qt::Horizontal).toString());
+    }
+    rowsXml += "</row>";
+    const std::function<void(const QVariantList &)> addRows = [&](const QVariantList &rows) {
+        for (const auto &row : rows) {
+            rowsXml += "<row>";
+            for (const int column : exportedColumns) {
+                const auto date =
+                    localizedValue(row, model.columns[column].field).toDateTime(); // invalid if it is none
+                const auto text = addYearToShortDate(model.localizedText(row, column), date);
+                const bool isNumberCell = hasNumericType(model.cellValue(row, column)) && !text.isEmpty();
+                rowsXml += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
+            }
+            rowsXml += "</row>";
+            // In the folio of a whole reservation, the lines of a room are loaded when the user opens it. Until then,
+            // it has only a placeholder.
+            if (model.isTree && !areRoomLinesUnloaded(row))
+                addRows(value(row, "children").value<QVariantList>());
+        }
+    };
+    addRows(rows);
+    return createSpreadsheetArchive(widthsXml, rowsXml);
 }
 
 void FileExportUtil::exportXls(const QVariantList &rows, Grid *grid)

@@ -23,7 +23,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
     , recordModel(new RecordModel(this))
 {
     applyGridStyle(this, density);
-    delete itemDelegate();
+    delete itemDelegate(); // a GridDelegate, which applyGridStyle() has created
     setItemDelegate(new GridCellDelegate(this, recordModel, density));
     setHorizontalHeader(new SelectAllHeader(this, recordModel, density));
     horizontalHeader()->setStretchLastSection(true);
@@ -41,9 +41,11 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
     horizontalHeader()->setResizeContentsPrecision(50); // only the first rows determine the widths of the columns
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
         rowsWithFittedHeight.clear();
-        areWidthsSetByUser |= !isFittingColumns && QApplication::mouseButtons() && horizontalHeader()->underMouse();
+        const bool isDraggedByUser = QApplication::mouseButtons() && horizontalHeader()->underMouse();
+        areWidthsSetByUser |= !isFittingColumns && isDraggedByUser;
     });
     connect(recordModel, &RecordModel::dataChanged, this, [this] { rowsWithFittedHeight.clear(); });
+    // The user has added a row, and can type in it at once.
     connect(recordModel, &RecordModel::rowsInserted, this, [this] { currentRowReason = SelectedByUser; });
     connect(recordModel, &RecordModel::rowsRemoved, this, [this] {
         // The rejected text may have belonged to a removed row.
@@ -51,10 +53,10 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
         showFieldHint(this, {});
     });
     connect(recordModel, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
-        if (rowsReceivedWhileEditing)
-            for (auto &next : *rowsReceivedWhileEditing)
-                if (recordModel->keyOf(next) == recordModel->key(row))
-                    setValue(next, field, value(recordModel->row(row), field));
+        if (rowsReceivedWhileEditing) // they will replace the edited row, and must contain the new value
+            for (auto &receivedRow : *rowsReceivedWhileEditing)
+                if (recordModel->keyOf(receivedRow) == recordModel->key(row))
+                    setValue(receivedRow, field, value(recordModel->row(row), field));
         Q_EMIT edited(row, field);
     });
     callNowAndOnLanguageChange(this, [this] {
@@ -70,10 +72,11 @@ void Grid::setColumns(const QList<GridColumn> &columns)
     recordModel->setColumns(columns);
     hasMultilineCells = false;
     for (int i = 0; i < columns.size(); ++i) {
+        const auto kind = columns[i].kind;
         setColumnWidth(i, Theme::size(columns[i].width));
-        hasMultilineCells |= columns[i].kind == GridColumn::OneNamePerLine || columns[i].kind == GridColumn::Wrapped ||
-                             columns[i].kind == GridColumn::RichText;
-        if (columns[i].kind == GridColumn::SelectionCheckBox)
+        hasMultilineCells |=
+            kind == GridColumn::OneNamePerLine || kind == GridColumn::Wrapped || kind == GridColumn::RichText;
+        if (kind == GridColumn::SelectionCheckBox)
             setSelectionMode(ExtendedSelection);
     }
     rowsWithFittedHeight.clear();
@@ -92,69 +95,53 @@ void Grid::setTreeIconFunction(std::function<QIcon(const QVariant &, bool)> icon
     viewport()->update();
 }
 
+// Whether new rows have to wait until the user has left the open cell. An invalid text that they have already left is
+// discarded if its row doesn't exist any more.
+bool Grid::mustKeepCellOpen(const QVariantList &newRows) const
+{
+    if (state() != EditingState)
+        return false;
+    const auto isCurrentRow = [this](const QVariant &row) {
+        const int rowNumber = recordModel->findRowByKey(recordModel->keyOf(row));
+        return rowNumber >= 0 && rowNumber == currentIndex().row();
+    };
+    return !isUnfocusedInvalidCellOpen(this) || std::ranges::any_of(newRows, isCurrentRow);
+}
+
 void Grid::setRows(const QVariantList &rows)
 {
-    const auto isBeingEdited = [this](const QVariant &row) {
-        const int position = recordModel->findRowByKey(recordModel->keyOf(row));
-        return position >= 0 && position == currentIndex().row();
-    };
-    // An invalid text that the user has left is discarded if its row doesn't exist any more. Any other open cell has to
-    // be closed first.
-    if (state() == EditingState && (!isUnfocusedInvalidCellOpen(this) || std::ranges::any_of(rows, isBeingEdited))) {
+    if (mustKeepCellOpen(rows)) {
         rowsReceivedWhileEditing = rows;
         return;
     }
     // The rejected text belonged to the previous rows, unless the rows have waited until its cell was closed.
-    if (!std::exchange(rowsReceivedWhileEditing, {}))
+    const bool haveRowsWaited = rowsReceivedWhileEditing.has_value();
+    rowsReceivedWhileEditing.reset();
+    if (!haveRowsWaited)
         clearFieldError(this);
     if (rows.isEmpty())
         currentRowReason = SelectedByUser;
-    QSet<QString> selectedKeys, openKeys;
+
     const auto selectedRows = selectedItems();
     const auto oldKeys = replacesSelectedRowAfterReload && !selectedRows.isEmpty() ? rowKeys() : QSet<QString>();
-    for (const auto &item : selectedRows)
-        selectedKeys.insert(recordModel->keyOf(item));
-    for (int row = 0; recordModel->isTree && row < recordModel->rowCount(); ++row)
-        if (recordModel->isOpen(row))
-            openKeys.insert(recordModel->key(row));
+    QSet<QString> selectedKeys;
+    for (const auto &row : selectedRows)
+        selectedKeys.insert(recordModel->keyOf(row));
+    selectedKeys.remove({}); // rows without a key can't be found again
+    const auto openBranches = openBranchKeys();
     const auto oldCurrentCell = currentIndex();
     auto currentKey = oldCurrentCell.isValid() ? recordModel->key(oldCurrentCell.row()) : QString();
-    for (auto *keys : {&selectedKeys, &openKeys})
-        keys->remove({}); // rows without a key can't be found again
     const int scrollPosition = verticalScrollBar()->value();
     const bool hadSelection = selectionModel()->hasSelection();
 
     isReplacingRows = true;
     rowsWithFittedHeight.clear();
     recordModel->setRows(rows);
-    for (int row = 0; !openKeys.isEmpty() && row < recordModel->rowCount(); ++row)
-        if (openKeys.contains(recordModel->key(row)) &&
-            (!canToggleBranch || canToggleBranch(recordModel->row(row), true)))
-            recordModel->setBranchOpen(row, true);
-    QSet<QString> replacements, replaced;
-    for (int row = 0; !oldKeys.isEmpty() && row < recordModel->rowCount(); ++row) {
-        const bool isNew = !oldKeys.contains(recordModel->key(row));
-        for (const auto &item : selectedRows)
-            if (isNew && replacesSelectedRowAfterReload(recordModel->row(row), item)) {
-                replacements.insert(recordModel->key(row));
-                replaced.insert(recordModel->keyOf(item));
-            }
-    }
-    selectedKeys.subtract(replaced).unite(replacements);
-    if (replaced.contains(currentKey))
-        currentKey.clear();
-    const auto newSelection = selectionOfRows(selectedKeys);
-    if (recordModel->rowCount() > 0 && oldCurrentCell.isValid()) {
-        // The current row, from which the arrow keys move on, stays the same. If it doesn't exist any more, the first
-        // selected row becomes the current one. If no row is selected, the row at the same position does.
-        int row = recordModel->findRowByKey(currentKey);
-        if (row < 0)
-            row = newSelection.isEmpty() ? std::min(oldCurrentCell.row(), recordModel->rowCount() - 1)
-                                         : newSelection.first().top();
-        selectionModel()->setCurrentIndex(recordModel->index(row, oldCurrentCell.column()),
-                                          QItemSelectionModel::NoUpdate);
-        selectionModel()->select(newSelection, QItemSelectionModel::ClearAndSelect);
-    }
+    reopenBranches(openBranches);
+    if (!oldKeys.isEmpty())
+        selectReplacingRows(selectedRows, oldKeys, selectedKeys, currentKey);
+    if (recordModel->rowCount() > 0 && oldCurrentCell.isValid())
+        restoreSelection(selectedKeys, currentKey, oldCurrentCell);
     verticalScrollBar()->setValue(scrollPosition);
     // If no text is cut off, the widths stay the same when the user goes to another page.
     if (!areColumnsFitted || areColumnWidthsOutdated())
@@ -162,6 +149,58 @@ void Grid::setRows(const QVariantList &rows)
     isReplacingRows = false;
     if (hadSelection)
         Q_EMIT rowSelectionChanged();
+}
+
+QSet<QString> Grid::openBranchKeys() const
+{
+    QSet<QString> openKeys;
+    for (int row = 0; recordModel->isTree && row < recordModel->rowCount(); ++row)
+        if (recordModel->isOpen(row))
+            openKeys.insert(recordModel->key(row));
+    openKeys.remove({}); // rows without a key can't be found again
+    return openKeys;
+}
+
+void Grid::reopenBranches(const QSet<QString> &keys)
+{
+    for (int row = 0; !keys.isEmpty() && row < recordModel->rowCount(); ++row)
+        if (keys.contains(recordModel->key(row)) && (!canToggleBranch || canToggleBranch(recordModel->row(row), true)))
+            recordModel->setBranchOpen(row, true);
+}
+
+// If new rows replace selected ones, changes `selectedKeys` to the keys of the new rows: see
+// replacesSelectedRowAfterReload. If the current row is replaced, clears `currentKey`.
+void Grid::selectReplacingRows(const QVariantList &selectedRows, const QSet<QString> &oldKeys,
+                               QSet<QString> &selectedKeys, QString &currentKey) const
+{
+    for (int row = 0; row < recordModel->rowCount(); ++row) {
+        const auto newKey = recordModel->key(row);
+        if (oldKeys.contains(newKey))
+            continue;
+        for (const auto &selectedRow : selectedRows) {
+            if (!replacesSelectedRowAfterReload(recordModel->row(row), selectedRow))
+                continue;
+            const auto replacedKey = recordModel->keyOf(selectedRow);
+            selectedKeys.remove(replacedKey);
+            selectedKeys.insert(newKey);
+            if (currentKey == replacedKey)
+                currentKey.clear();
+        }
+    }
+}
+
+// The current row, from which the arrow keys move on, stays the same. If it doesn't exist any more, the first selected
+// row becomes the current one. If no row is selected, the row at the same position does.
+void Grid::restoreSelection(const QSet<QString> &selectedKeys, const QString &currentKey,
+                            const QModelIndex &oldCurrentCell)
+{
+    const auto newSelection = selectionOfRows(selectedKeys);
+    int row = recordModel->findRowByKey(currentKey);
+    if (row < 0)
+        row = newSelection.isEmpty() ? std::min(oldCurrentCell.row(), recordModel->rowCount() - 1)
+                                     : newSelection.first().top();
+    selectionModel()->setCurrentIndex(recordModel->index(row, oldCurrentCell.column()), QItemSelectionModel::NoUpdate);
+    selectionModel()->select(newSelection, QItemSelectionModel::ClearAndSelect);
 }
 
 // Returns a selection in which consecutive rows are one range, because a range for each row would be slow.
@@ -244,10 +283,12 @@ QSet<QString> Grid::rowKeys() const
 void Grid::selectAddedRow(const QSet<QString> &keysBefore)
 {
     int addedRow = -1;
-    for (int row = 0; row < recordModel->rowCount(); ++row)
-        if (!keysBefore.contains(recordModel->key(row)) &&
-            (addedRow < 0 || recordModel->key(row).toDouble() > recordModel->key(addedRow).toDouble()))
+    for (int row = 0; row < recordModel->rowCount(); ++row) {
+        const auto key = recordModel->key(row);
+        const bool isNew = !keysBefore.contains(key);
+        if (isNew && (addedRow < 0 || key.toDouble() > recordModel->key(addedRow).toDouble()))
             addedRow = row;
+    }
     if (addedRow < 0)
         clearSelection();
     else
@@ -270,8 +311,8 @@ void Grid::expandItem(int row, bool open)
 
 void Grid::setChildren(const QVariant &row, const QVariantList &children)
 {
-    if (const int number = recordModel->findRowWithSameKey(row); number >= 0)
-        recordModel->setChildren(number, children);
+    if (const int rowNumber = recordModel->findRowWithSameKey(row); rowNumber >= 0)
+        recordModel->setChildren(rowNumber, children);
 }
 
 void Grid::exportFile(const std::optional<QVariantList> &otherRows)
@@ -299,13 +340,27 @@ void Grid::saveCodeWhenValidated(SuggestDataInput *editor)
     connect(editor, &SuggestDataInput::validated, editor, saveAndClose, Qt::QueuedConnection);
 }
 
+// Returns 1 after Tab, -1 after Shift+Tab, otherwise 0.
+static int tabStep(QAbstractItemDelegate::EndEditHint hint)
+{
+    switch (hint) {
+    case QAbstractItemDelegate::EditNextItem:
+        return 1;
+    case QAbstractItemDelegate::EditPreviousItem:
+        return -1;
+    default:
+        return 0;
+    }
+}
+
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    auto *code = qobject_cast<SuggestDataInput *>(editor);
-    if (code && code->isTypedCodePending() && hint != QAbstractItemDelegate::RevertModelCache)
-        return saveCodeWhenValidated(code);
-    // 1 after Tab, -1 after Shift+Tab, otherwise 0.
-    const int step = (hint == QAbstractItemDelegate::EditNextItem) - (hint == QAbstractItemDelegate::EditPreviousItem);
+    auto *codeField = qobject_cast<SuggestDataInput *>(editor);
+    if (codeField && codeField->isTypedCodePending() && hint != QAbstractItemDelegate::RevertModelCache) {
+        saveCodeWhenValidated(codeField);
+        return;
+    }
+    const int step = tabStep(hint);
     const QPersistentModelIndex editedCell = currentIndex();
     QTableView::closeEditor(editor, isCellToFillFunction ? QAbstractItemDelegate::NoHint : hint);
     const bool hasStayedAfterTab = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
@@ -323,12 +378,8 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         moveToNextCellToFill(step);
         return;
     }
-    const int columns = recordModel->columnCount();
-    auto nextCell = currentIndex();
-    do { // Enter goes to the cell below, Tab to the next cell that can be edited
-        const int cellNumber = nextCell.row() * columns + nextCell.column() + (hasStayedAfterTab ? step : columns);
-        nextCell = recordModel->index(cellNumber / columns, cellNumber % columns);
-    } while (hasStayedAfterTab && nextCell.isValid() && !isEditable(nextCell));
+    const auto cellBelow = recordModel->index(currentIndex().row() + 1, currentIndex().column());
+    const auto nextCell = isEnter ? cellBelow : findEditableCell(step);
     if (isEditable(nextCell)) {
         setCurrentIndex(nextCell);
         currentRowReason = ReachedAutomatically;
@@ -337,15 +388,30 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     }
 }
 
+// Returns the next cell that can be edited or, if `step` is -1, the previous one. It may be in another row.
+QModelIndex Grid::findEditableCell(int step) const
+{
+    const int columns = recordModel->columnCount();
+    auto cell = currentIndex();
+    do {
+        const int cellNumber = cell.row() * columns + cell.column() + step; // cells are numbered row by row
+        cell = recordModel->index(cellNumber / columns, cellNumber % columns);
+    } while (cell.isValid() && !isEditable(cell));
+    return cell;
+}
+
 // Selects the next cell to fill. `step` is 0 after Enter, 1 after Tab and -1 after Shift+Tab. If the user has replaced
 // a value that was already filled in, doesn't go on to another row. Returns false if no cell was selected.
 bool Grid::moveToNextCellToFill(int step)
 {
-    if (step == 0 || !selectNextEditableCell(step))
-        return step >= 0 && !isReplacingFilledValue && selectCellToFill(step == 0);
-    if (step < 0)
-        currentRowReason = SelectedByUser; // the user has gone back to correct a value
-    return true;
+    const bool isEnter = step == 0;
+    if (!isEnter && selectNextEditableCell(step)) {
+        if (step < 0)
+            currentRowReason = SelectedByUser; // the user has gone back to correct a value
+        return true;
+    }
+    const bool canLeaveRow = step >= 0 && !isReplacingFilledValue;
+    return canLeaveRow && selectCellToFill(isEnter ? ColumnByColumn : RowByRow);
 }
 
 // Selects the next cell at the right or, if `step` is -1, at the left that can be edited. Returns false if there is
@@ -363,11 +429,13 @@ bool Grid::selectNextEditableCell(int step)
 
 bool Grid::isCellForUserToFill(const QModelIndex &cell) const
 {
-    return !isCellToFillFunction || (cell.isValid() && isCellToFillFunction(recordModel->row(cell.row()),
-                                                                            recordModel->columns[cell.column()].field));
+    if (!isCellToFillFunction)
+        return true;
+    return cell.isValid() &&
+           isCellToFillFunction(recordModel->row(cell.row()), recordModel->columns[cell.column()].field);
 }
 
-bool Grid::selectCellToFill(bool inSameColumn)
+bool Grid::selectCellToFill(FillOrder order)
 {
     const int columns = recordModel->columnCount();
     // The cells are numbered row by row. So the next cell of the same column is `columns` further.
@@ -380,11 +448,14 @@ bool Grid::selectCellToFill(bool inSameColumn)
         return cell;
     };
     const auto currentCell = cellReceivingTypedText();
-    const int column = std::max(0, currentCell.column()), cellNumber = currentCell.row() * columns + column;
-    auto nextCell = inSameColumn ? findCellToFill(cellNumber + columns, columns) : findCellToFill(cellNumber + 1, 1);
+    const int column = std::max(0, currentCell.column());
+    const int cellNumber = currentCell.row() * columns + column;
+    auto nextCell =
+        order == ColumnByColumn ? findCellToFill(cellNumber + columns, columns) : findCellToFill(cellNumber + 1, 1);
     // After the last row, the other columns follow, but only if this column is complete. If the user has skipped cells
     // above, no cell is selected, because they may not have noticed that this was the last row.
-    if (!nextCell.isValid() && inSameColumn && !findCellToFill(column, columns).isValid())
+    const bool isColumnComplete = !findCellToFill(column, columns).isValid();
+    if (!nextCell.isValid() && order == ColumnByColumn && isColumnComplete)
         nextCell = findCellToFill(0, 1);
     if (nextCell.isValid())
         setCurrentIndex(nextCell);
@@ -396,7 +467,7 @@ bool Grid::selectCellToFill(bool inSameColumn)
 // a list whose empty cells the user fills one after the other, Tab can also skip a cell without opening its editor.
 bool Grid::focusNextPrevChild(bool next)
 {
-    auto *editor = QApplication::focusWidget();
+    auto *editor = QApplication::focusWidget(); // it may be a widget inside the editor
     while (editor && editor->parentWidget() != viewport())
         editor = editor->parentWidget();
     if (!editor || state() != EditingState) {
@@ -412,18 +483,24 @@ bool Grid::focusNextPrevChild(bool next)
     return true;
 }
 
+// If the user must not type in the current row, tells them why, ignores the next keys, and returns true.
 bool Grid::rejectTypingIfNotEditable() const
 {
-    if (currentRowReason == EnterPressedInLastRow)
+    if (currentRowReason == EnterPressedInLastRow) {
         TypeAhead::ignoreKeysUntilPause(Language::text("list_ended"));
-    else if (canEditRow && !canEditRow(currentIndex().isValid() ? recordModel->row(currentIndex().row()) : QVariant()))
+        return true;
+    }
+    const auto currentRow = currentIndex().isValid() ? recordModel->row(currentIndex().row()) : QVariant();
+    if (canEditRow && !canEditRow(currentRow)) {
         // canEditRow has already shown a message, and must not be called again for each of the following keys.
         TypeAhead::ignoreKeysUntilPause({});
-    else if (currentRowReason == ReachedAutomatically && !isCellForUserToFill(cellReceivingTypedText()))
+        return true;
+    }
+    if (currentRowReason == ReachedAutomatically && !isCellForUserToFill(cellReceivingTypedText())) {
         TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
-    else
-        return false;
-    return true;
+        return true;
+    }
+    return false;
 }
 
 bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
@@ -442,12 +519,16 @@ QModelIndex Grid::cellReceivingTypedText() const
         return current;
     // Finds the first cell of the row that the user has to fill. If there is none, finds the last one that can be
     // edited.
-    auto found = current;
-    for (int column = recordModel->columnCount() - 1; column >= 0; --column)
-        if (const auto cell = current.siblingAtColumn(column);
-            isEditable(cell) && (found == current || isCellForUserToFill(cell)))
-            found = cell;
-    return found;
+    auto lastEditableCell = current;
+    for (int column = 0; column < recordModel->columnCount(); ++column) {
+        const auto cell = current.siblingAtColumn(column);
+        if (!isEditable(cell))
+            continue;
+        if (isCellForUserToFill(cell))
+            return cell;
+        lastEditableCell = cell;
+    }
+    return lastEditableCell;
 }
 
 // Returns the editor of the open cell if it doesn't have the focus: see inputMethodEvent().
@@ -493,16 +574,17 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
 // Moves the focus to the editor when the user presses a key that doesn't belong to the composed text.
 bool Grid::event(QEvent *event)
 {
-    if (event->type() == QEvent::ShortcutOverride) { // sent before the key press
-        const int key = static_cast<QKeyEvent *>(event)->key();
-        // Shift is also pressed while a syllable is being composed.
-        const bool isModifier = key == Qt::Key_unknown || (key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock);
-        if (auto *editor = isModifier ? nullptr : unfocusedEditor()) {
-            editor->setFocus();
-            // FocusGuard reverts setFocus() if the input method sends the key without a user action.
-            if (editor->hasFocus())
-                return QApplication::sendEvent(editor, event);
-        }
+    if (event->type() != QEvent::ShortcutOverride) // sent before the key press
+        return QTableView::event(event);
+    const int key = static_cast<QKeyEvent *>(event)->key();
+    // Shift is also pressed while a syllable is being composed.
+    const bool isModifier = key == Qt::Key_unknown || (key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock);
+    auto *editor = unfocusedEditor();
+    if (editor && !isModifier) {
+        editor->setFocus();
+        // FocusGuard reverts setFocus() if the input method sends the key without a user action.
+        if (editor->hasFocus())
+            return QApplication::sendEvent(editor, event);
     }
     return QTableView::event(event);
 }
@@ -539,8 +621,10 @@ void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previou
 void Grid::paintEvent(QPaintEvent *event)
 {
     QTableView::paintEvent(event);
-    if (const auto cell = cellReceivingTypedText();
-        isCellToFillFunction && state() != EditingState && isEditable(cell)) {
+    if (!isCellToFillFunction || state() == EditingState)
+        return;
+    const auto cell = cellReceivingTypedText();
+    if (isEditable(cell)) {
         QPainter painter(viewport());
         drawCurrentCellFrame(painter, visualRect(cell), hasFocus());
     }
@@ -566,7 +650,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
     currentRowReason = SelectedByUser;
     isSelectionCausedByRemoval = false;
     const auto cell = indexAt(event->pos());
-    const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
+    const auto *cellDelegate = static_cast<GridCellDelegate *>(itemDelegate());
     pressedCell = cell;
     pressedColumn = cell.column();
     pressedRowKey.clear();
@@ -574,11 +658,11 @@ void Grid::mousePressEvent(QMouseEvent *event)
         // A checkbox that selects its row isn't toggled here: QTableView handles the click, like any click on a row.
         if (recordModel->columns[cell.column()].kind != GridColumn::SelectionCheckBox && toggleCellCheckBox(cell))
             return;
-        if (const auto link = cells->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
+        if (const auto link = cellDelegate->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
             MessageLink::open(link);
             return;
         }
-        if (cells->isOnBranchArrow(visualRect(cell), cell, event->pos()))
+        if (cellDelegate->isOnBranchArrow(visualRect(cell), cell, event->pos()))
             expandItem(cell.row(), !recordModel->isOpen(cell.row()));
         else
             pressedRowKey = recordModel->key(cell.row());
@@ -586,60 +670,66 @@ void Grid::mousePressEvent(QMouseEvent *event)
     QTableView::mousePressEvent(event);
 }
 
-// A double click on an arrow or a checkbox counts as two clicks there, and doesn't activate the row. If the rows were
-// replaced between the two clicks, the cell of the first click is edited or its row is activated, not the one that is
-// below the mouse now.
 void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    if (!pressedCell.isValid()) {
-        const auto cell = recordModel->index(recordModel->findRowByKey(pressedRowKey), pressedColumn);
-        if (!cell.isValid())
+    const bool haveRowsBeenReplaced = !pressedCell.isValid();
+    if (haveRowsBeenReplaced) {
+        // Edits the cell of the first click or activates its row, not the one that is below the mouse now.
+        const auto clickedCell = recordModel->index(recordModel->findRowByKey(pressedRowKey), pressedColumn);
+        if (!clickedCell.isValid())
             return;
-        selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
-        if (!edit(cell, DoubleClicked, event))
-            Q_EMIT doubleClicked(cell);
+        selectionModel()->setCurrentIndex(clickedCell, QItemSelectionModel::NoUpdate);
+        if (!edit(clickedCell, DoubleClicked, event))
+            Q_EMIT doubleClicked(clickedCell);
         return;
     }
+    // A double click on an arrow or a checkbox counts as two clicks there, and doesn't activate the row.
     const auto cell = indexAt(event->pos());
     if (cell.isValid() &&
-        static_cast<GridCellDelegate *>(itemDelegate())->isOnBranchArrow(visualRect(cell), cell, event->pos()))
+        static_cast<GridCellDelegate *>(itemDelegate())->isOnBranchArrow(visualRect(cell), cell, event->pos())) {
         expandItem(cell.row(), !recordModel->isOpen(cell.row()));
-    else if (!cell.isValid() || event->button() != Qt::LeftButton || !toggleCellCheckBox(cell))
+        return;
+    }
+    const bool isCheckBoxToggled = cell.isValid() && event->button() == Qt::LeftButton && toggleCellCheckBox(cell);
+    if (!isCheckBoxToggled)
         QTableView::mouseDoubleClickEvent(event);
 }
 
 void Grid::keyPressEvent(QKeyEvent *event)
 {
-    static const auto rowActivatedSignal = QMetaMethod::fromSignal(&Grid::rowActivated);
     const auto cell = currentIndex();
     const bool isEditing = state() == EditingState;
     const bool hasNoModifier = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
-    const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
-    const bool changesColumn = isCellToFillFunction && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
+    const bool isUpOrDown = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+    const bool isLeftOrRight = event->key() == Qt::Key_Left || event->key() == Qt::Key_Right;
+    const bool changesColumn = isCellToFillFunction && isLeftOrRight;
+    // Home, End, the arrow keys, PageUp and PageDown
     const bool isNavigationKey = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
     if (isNavigationKey && !changesColumn)
         currentRowReason = SelectedByUser;
-    if (isArrow && hasNoModifier && isSelectionCausedByRemoval) {
+    if (isUpOrDown && hasNoModifier && isSelectionCausedByRemoval) {
         isSelectionCausedByRemoval = false; // this key only confirms the row: see selectRowAfterRemoval()
         return;
     }
     // If no row is selected, the first arrow key selects the current one instead of moving to the next. In lists with
     // MultiSelection, arrow keys don't select rows, because Space does.
-    if (isArrow && hasNoModifier && cell.isValid() && !isEditing && !selectionModel()->hasSelection() &&
+    if (isUpOrDown && hasNoModifier && cell.isValid() && !isEditing && !selectionModel()->hasSelection() &&
         selectionMode() != MultiSelection) {
         selectRow(cell.row());
         return;
     }
     // In a list in which Enter activates a row, it does nothing if there is no row. Otherwise, it would move the focus,
     // and the next Enter might press a button.
+    static const auto rowActivatedSignal = QMetaMethod::fromSignal(&Grid::rowActivated);
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && hasNoModifier && !isEditing && isSignalConnected(rowActivatedSignal)) {
         notifyRowActivated(cell);
         return;
     }
     if (changesColumn && !isEditing) {
-        if (selectNextEditableCell(event->key() == Qt::Key_Left ? -1 : 1) && currentRowReason == ReachedAutomatically &&
-            !isCellForUserToFill(currentIndex()))
+        const bool hasMoved = selectNextEditableCell(event->key() == Qt::Key_Left ? -1 : 1);
+        // The user hasn't selected this row, so their text must not replace a value: see isCellToFillFunction.
+        if (hasMoved && currentRowReason == ReachedAutomatically && !isCellForUserToFill(currentIndex()))
             selectCellToFill();
         return;
     }
@@ -647,7 +737,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     switch (isKeyForRow ? event->key() : 0) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        event->ignore();
+        event->ignore(); // passes the key to the form or dialog around the grid
         return;
     case Qt::Key_Space:
         for (int column = 0; column < recordModel->columnCount(); ++column)
@@ -670,7 +760,8 @@ void Grid::keyPressEvent(QKeyEvent *event)
         }
         break;
     default:
-        if (const auto text = event->text(); cell.isValid() && !text.isEmpty() && text[0].isPrint() && !isEditing)
+        const auto typedText = event->text();
+        if (cell.isValid() && !typedText.isEmpty() && typedText[0].isPrint() && !isEditing)
             selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
         break;
     }
@@ -694,9 +785,9 @@ void Grid::keyboardSearch(const QString &text)
     searchedText += text;
     timeSinceSearch.start();
     QTableView::keyboardSearch(text);
-    const auto found = currentIndex().data().toString();
+    const auto foundText = currentIndex().data().toString();
     // If the same letter is typed again, Qt goes to the next row with this letter.
-    if (found.startsWith(searchedText, Qt::CaseInsensitive) || found.startsWith(text, Qt::CaseInsensitive))
+    if (foundText.startsWith(searchedText, Qt::CaseInsensitive) || foundText.startsWith(text, Qt::CaseInsensitive))
         return;
     // Rows that have been loaded again since can't be selected any more.
     selectionBeforeSearch.removeIf([](const QItemSelectionRange &rows) { return !rows.isValid(); });
@@ -715,8 +806,9 @@ void Grid::contextMenuEvent(QContextMenuEvent *event)
 
 QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &index, const QEvent *event) const
 {
-    if (dynamic_cast<const QMouseEvent *>(event) && index.isValid() &&
-        recordModel->columns[index.column()].kind == GridColumn::SelectionCheckBox)
+    const bool isOnSelectionCheckBox =
+        index.isValid() && recordModel->columns[index.column()].kind == GridColumn::SelectionCheckBox;
+    if (isOnSelectionCheckBox && dynamic_cast<const QMouseEvent *>(event))
         return event->type() == QEvent::MouseButtonPress ? QItemSelectionModel::Toggle | QItemSelectionModel::Rows
                                                          : QItemSelectionModel::NoUpdate;
     if (!useCtrlKey && event && event->type() == QEvent::MouseButtonPress) {
@@ -752,10 +844,11 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
 
 int Grid::requiredColumnWidth(int column) const
 {
-    const auto *head = static_cast<const SelectAllHeader *>(horizontalHeader());
-    return std::max(head->captionWidth(column), recordModel->columns[column].kind == GridColumn::Text
-                                                    ? sizeHintForColumn(column)
-                                                    : Theme::size(recordModel->columns[column].width));
+    const auto *header = static_cast<const SelectAllHeader *>(horizontalHeader());
+    const auto &definition = recordModel->columns[column];
+    const int contentWidth =
+        definition.kind == GridColumn::Text ? sizeHintForColumn(column) : Theme::size(definition.width);
+    return std::max(header->captionWidth(column), contentWidth);
 }
 
 // Whether the column needs at most a quarter more than its default width. If the columns don't fit into the window
@@ -771,7 +864,8 @@ bool Grid::areColumnWidthsOutdated() const
     for (int i = 0; i < recordModel->columnCount(); ++i) {
         if (isColumnHidden(i) || recordModel->columns[i].width <= 0)
             continue;
-        const int neededWidth = requiredColumnWidth(i), missingWidth = neededWidth - columnWidth(i);
+        const int neededWidth = requiredColumnWidth(i);
+        const int missingWidth = neededWidth - columnWidth(i);
         const bool needsFullWidth =
             scrolls && isSlightWideningEnough(neededWidth, Theme::size(recordModel->columns[i].width));
         if (missingWidth > 0 && (needsFullWidth || recordModel->isNumberColumn(i)))
@@ -782,72 +876,97 @@ bool Grid::areColumnWidthsOutdated() const
     return hasCutText && hasSpareWidth;
 }
 
+// The width of a column while fitColumnWidths() distributes the available width, and the widths that it should get.
+struct Grid::ColumnWidths
+{
+    int index;
+    bool isText;
+    int width;
+    int extraWidthForNumbers; // the part of `width` that exceeds the default width, so that numbers are shown in full
+    int neededWidth;          // the width of the caption and the content
+    int widthWithSortArrow;
+    int defaultWidth;
+};
+
+Grid::ColumnWidths Grid::measureColumn(int column) const
+{
+    const auto &definition = recordModel->columns[column];
+    const int defaultWidth = Theme::size(definition.width);
+    const bool isTextOrNumber = definition.kind == GridColumn::Text;
+    const bool isNumber = isTextOrNumber && recordModel->isNumberColumn(column);
+    // The user needs space to type a text, even if the cells are still empty.
+    const int widthForTyping = definition.createEditor && !isNumber ? defaultWidth : 0;
+    const int neededWidth = std::max(requiredColumnWidth(column), widthForTyping);
+    const int extraWidthForNumbers =
+        isNumber && neededWidth > defaultWidth ? std::max(0, sizeHintForColumn(column) - defaultWidth) : 0;
+    return {.index = column,
+            .isText = isTextOrNumber && !isNumber,
+            .width = std::min(defaultWidth, neededWidth) + extraWidthForNumbers,
+            .extraWidthForNumbers = extraWidthForNumbers,
+            .neededWidth = neededWidth,
+            .widthWithSortArrow =
+                isTextOrNumber ? std::max(horizontalHeader()->sectionSizeHint(column), neededWidth) : defaultWidth,
+            .defaultWidth = defaultWidth};
+}
+
 // Distributes the available width. Numbers are always shown in full, if necessary at the cost of the widest text
 // column. Then each column gets the width that its content needs, beginning with those that lack the least. Then they
 // get space for sort arrows, and then their default width. The rest goes to the last text column, usually the remark.
 void Grid::fitColumnWidths()
 {
-    const int count = recordModel->columnCount();
-    if (areWidthsSetByUser || isFittingColumns || count < 2)
+    if (areWidthsSetByUser || isFittingColumns || recordModel->columnCount() < 2)
         return;
-    struct Column
-    {
-        int index, width, neededWidth, widthWithArrow, defaultWidth;
-    };
-    QList<Column> columns;
-    int availableWidth = viewport()->width(), remarkColumn = -1, widestTextColumn = -1, extraForNumbers = 0;
-    for (int i = 0; i < count; ++i) {
-        const auto &column = recordModel->columns[i];
-        if (isColumnHidden(i) || column.width <= 0)
+    QList<ColumnWidths> columns;
+    int availableWidth = viewport()->width(), extraWidthForNumbers = 0;
+    for (int i = 0; i < recordModel->columnCount(); ++i) {
+        if (isColumnHidden(i) || recordModel->columns[i].width <= 0)
             continue;
-        const int defaultWidth = Theme::size(column.width);
-        const bool isTextOrNumber = column.kind == GridColumn::Text;
-        const bool isNumber = isTextOrNumber && recordModel->isNumberColumn(i), isText = isTextOrNumber && !isNumber;
-        // The user needs space to type a text, even if the cells are still empty.
-        const int neededWidth = std::max(requiredColumnWidth(i), column.createEditor && !isNumber ? defaultWidth : 0),
-                  widthWithArrow =
-                      isTextOrNumber ? std::max(horizontalHeader()->sectionSizeHint(i), neededWidth) : defaultWidth;
-        if (isText || column.kind == GridColumn::Wrapped)
-            remarkColumn = int(columns.size());
-        const int extraWidth =
-            isNumber && neededWidth > defaultWidth ? std::max(0, sizeHintForColumn(i) - defaultWidth) : 0;
-        columns.append(
-            {i, std::min(defaultWidth, neededWidth) + extraWidth, neededWidth, widthWithArrow, defaultWidth});
+        columns.append(measureColumn(i));
         availableWidth -= columns.last().width;
-        extraForNumbers += extraWidth;
-        if (isText && (widestTextColumn < 0 || columns.last().width > columns[widestTextColumn].width))
-            widestTextColumn = int(columns.size()) - 1;
+        extraWidthForNumbers += columns.last().extraWidthForNumbers;
     }
     if (columns.isEmpty())
         return;
-    QList<Column *> columnsByMissingWidth;
+    const auto lastTextColumn = std::find_if(columns.rbegin(), columns.rend(), [this](const ColumnWidths &column) {
+        return column.isText || recordModel->columns[column.index].kind == GridColumn::Wrapped;
+    });
+    auto *remarkColumn = lastTextColumn == columns.rend() ? &columns.last() : &*lastTextColumn;
+    ColumnWidths *widestTextColumn = nullptr;
     for (auto &column : columns)
-        columnsByMissingWidth << &column;
+        if (column.isText && (!widestTextColumn || column.width > widestTextColumn->width))
+            widestTextColumn = &column;
+
     // Makes the widest text column narrower, so that the numbers fit. Doesn't do so if the columns wouldn't fit even
     // without the extra width for numbers, because the user has to scroll anyway.
-    if (widestTextColumn >= 0 && availableWidth + extraForNumbers >= 0) {
-        const int reduction = std::clamp(-availableWidth, 0, columns[widestTextColumn].width / 2);
-        columns[widestTextColumn].width -= reduction;
+    if (widestTextColumn && availableWidth + extraWidthForNumbers >= 0) {
+        const int reduction = std::clamp(-availableWidth, 0, widestTextColumn->width / 2);
+        widestTextColumn->width -= reduction;
         availableWidth += reduction;
     }
-    const auto growColumnsTo = [&](int Column::*targetWidth) {
-        const auto missingWidth = [targetWidth](const Column *column) { return column->*targetWidth - column->width; };
+    QList<ColumnWidths *> columnsByMissingWidth;
+    for (auto &column : columns)
+        columnsByMissingWidth << &column;
+    const auto growColumnsTo = [&](int ColumnWidths::*targetWidth) {
+        const auto missingWidth = [targetWidth](const ColumnWidths *column) {
+            return column->*targetWidth - column->width;
+        };
         std::stable_sort(columnsByMissingWidth.begin(), columnsByMissingWidth.end(),
                          [&](auto *a, auto *b) { return missingWidth(a) < missingWidth(b); });
         for (auto *column : std::as_const(columnsByMissingWidth)) {
-            const int extraWidth = std::clamp(missingWidth(column), 0, std::max(0, availableWidth));
-            column->width += extraWidth;
-            availableWidth -= extraWidth;
+            const int addedWidth = std::clamp(missingWidth(column), 0, std::max(0, availableWidth));
+            column->width += addedWidth;
+            availableWidth -= addedWidth;
         }
     };
-    growColumnsTo(&Column::neededWidth);
-    growColumnsTo(&Column::widthWithArrow);
-    growColumnsTo(&Column::defaultWidth);
+    growColumnsTo(&ColumnWidths::neededWidth);
+    growColumnsTo(&ColumnWidths::widthWithSortArrow);
+    growColumnsTo(&ColumnWidths::defaultWidth);
     if (availableWidth < 0)
         for (auto &column : columns)
             if (isSlightWideningEnough(column.neededWidth, column.defaultWidth))
                 column.width = column.neededWidth;
-    columns[remarkColumn < 0 ? columns.size() - 1 : remarkColumn].width += std::max(0, availableWidth);
+    remarkColumn->width += std::max(0, availableWidth);
+
     isFittingColumns = true;
     for (const auto &column : std::as_const(columns))
         setColumnWidth(column.index, column.width);
@@ -867,16 +986,16 @@ void Grid::fitRowHeights()
 {
     if (!hasMultilineCells || recordModel->rowCount() == 0)
         return;
-    const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
-    const int least = verticalHeader()->defaultSectionSize();
+    const auto *cellDelegate = static_cast<GridCellDelegate *>(itemDelegate());
+    const int defaultHeight = verticalHeader()->defaultSectionSize();
     for (int row = std::max(0, rowAt(0)); row < recordModel->rowCount(); ++row) {
         if (rowViewportPosition(row) > viewport()->height())
             break;
         if (rowsWithFittedHeight.contains(row))
             continue;
-        int height = least;
+        int height = defaultHeight;
         for (int column = 0; column < recordModel->columnCount(); ++column)
-            height = std::max(height, cells->heightFor(recordModel->index(row, column), columnWidth(column)));
+            height = std::max(height, cellDelegate->heightFor(recordModel->index(row, column), columnWidth(column)));
         rowsWithFittedHeight.insert(row);
         setRowHeight(row, height);
     }

@@ -92,7 +92,10 @@ public:
     // Whether the user has selected the current row. False if it became the current one automatically, for example with
     // Enter in the row above.
     bool isCurrentRowSelectedByUser() const { return currentRowReason == SelectedByUser; }
-    void setCurrentRowSelectedByUser(bool chosen) { currentRowReason = chosen ? SelectedByUser : ReachedAutomatically; }
+    void setCurrentRowSelectedByUser(bool isSelectedByUser)
+    {
+        currentRowReason = isSelectedByUser ? SelectedByUser : ReachedAutomatically;
+    }
 
     // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell still has to
     // be filled. A frame shows the cell that receives typed text. Enter goes down to the next cell to fill. When the
@@ -101,8 +104,10 @@ public:
     // Shift+Tab. So no value is replaced by mistake.
     std::function<bool(const QVariant &row, const QByteArray &field)> isCellToFillFunction;
     bool isCellForUserToFill(const QModelIndex &cell) const;
+    // The order in which empty cells are filled: downwards after Enter, or row by row after Tab.
+    enum FillOrder { ColumnByColumn, RowByRow };
     // Returns false if no cell is left to fill.
-    bool selectCellToFill(bool inSameColumn = true);
+    bool selectCellToFill(FillOrder order = ColumnByColumn);
     // Returns the cell that receives typed text: the current one, or if it can't be edited, another one in its row.
     QModelIndex cellReceivingTypedText() const;
 
@@ -156,24 +161,36 @@ protected:
 
 private:
     bool isEditable(const QModelIndex &cell) const { return recordModel->flags(cell) & Qt::ItemIsEditable; }
+    bool mustKeepCellOpen(const QVariantList &newRows) const;
+    QSet<QString> openBranchKeys() const;
+    void reopenBranches(const QSet<QString> &keys);
+    void selectReplacingRows(const QVariantList &selectedRows, const QSet<QString> &oldKeys,
+                             QSet<QString> &selectedKeys, QString &currentKey) const;
+    void restoreSelection(const QSet<QString> &selectedKeys, const QString &currentKey,
+                          const QModelIndex &oldCurrentCell);
     QItemSelection selectionOfRows(const QSet<QString> &keys) const;
     bool rejectTypingIfNotEditable() const;
     bool moveToNextCellToFill(int step);
     bool selectNextEditableCell(int step);
+    QModelIndex findEditableCell(int step) const;
     void updateInputMethodEnabled();
     QLineEdit *unfocusedEditor() const;
     bool toggleCellCheckBox(const QModelIndex &cell);
     void saveCodeWhenValidated(SuggestDataInput *editor);
     void notifyRowActivated(const QModelIndex &cell);
+    struct ColumnWidths;
+    ColumnWidths measureColumn(int column) const;
     void fitColumnWidths();
     int requiredColumnWidth(int column) const;
     bool areColumnWidthsOutdated() const;
     void fitRowHeights();
 
     RecordModel *recordModel;
-    QPersistentModelIndex pressedCell; // the cell that was last pressed with the mouse
+    // The cell that was last pressed with the mouse. It becomes invalid when the rows are replaced, and is then found
+    // again by its key and column.
+    QPersistentModelIndex pressedCell;
     int pressedColumn = -1;
-    QString pressedRowKey;
+    QString pressedRowKey; // empty if the user has pressed an arrow, a checkbox or a link in the cell
     std::optional<QVariantList> rowsReceivedWhileEditing; // rows that have arrived while the user was typing
     bool isReplacingRows = false;
     bool isSelectionCausedByRemoval = false; // the selected row wasn't chosen by the user

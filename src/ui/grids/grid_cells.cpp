@@ -34,8 +34,8 @@ QString elidedNamesAsLines(QString names, const QFontMetrics &metrics, int width
 
 int textMargin() { return Theme::size(Theme::Gap); }
 
-// Returns the area for formatted text in a cell. The text has its own margin, which is subtracted, so that it is
-// aligned with the texts of other cells.
+// Returns the area for formatted text in a cell. A formatted document has a margin of its own, which is subtracted. So
+// its text is aligned with the texts of other cells.
 QRect richTextRect(const QRect &cell)
 {
     const int extraMargin = textMargin() - int(UntrustedHtmlDocument({}, {}).documentMargin());
@@ -90,55 +90,72 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
     // If the text is aligned to the right, the icon is placed directly beside it. At the left edge of the cell, it
     // would seem to belong to the previous column.
     if (!option->icon.isNull() && option->displayAlignment & Qt::AlignRight) {
-        const auto needed =
+        const auto contentSize =
             option->widget->style()->sizeFromContents(QStyle::CT_ItemViewItem, option, {}, option->widget);
-        option->rect.setLeft(std::max(option->rect.left(), option->rect.right() + 1 - needed.width()));
+        option->rect.setLeft(std::max(option->rect.left(), option->rect.right() + 1 - contentSize.width()));
     }
 }
 
 QSize GridCellDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
-    const auto text = GridDelegate::sizeHint(option, index);
-    return recordModel->isTree && index.column() == 0 ? text + QSize(branchArrowRect({}, index).right(), 0) : text;
+    const auto textSize = GridDelegate::sizeHint(option, index);
+    const bool hasArrow = recordModel->isTree && index.column() == 0;
+    return hasArrow ? textSize + QSize(branchArrowRect({}, index).right(), 0) : textSize;
+}
+
+// Whether the row is an entry of a receivable account that hasn't been audited: see ArAccount::isEntryAudited(). Other
+// records don't have the field "auditTag".
+static bool isUnauditedEntry(const QVariant &row)
+{
+    const auto auditTag = value(row, "auditTag");
+    return auditTag.isValid() && auditTag.toString() != u"1";
 }
 
 void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     GridDelegate::paint(painter, option, index);
     const auto kind = recordModel->columns[index.column()].kind;
-    if (kind == GridColumn::RichText) {
-        painter->save();
-        const auto messageArea = richTextRect(option.rect);
-        painter->translate(messageArea.topLeft());
-        UntrustedHtmlDocument(recordModel->text(recordModel->row(index.row()), index.column()), option.font,
-                              messageArea.width())
-            .drawContents(painter, QRectF(QPointF(), messageArea.size()));
-        painter->restore();
-    }
-    // A red dot marks the entries of a receivable account that haven't been audited: see ArAccount::isEntryAudited().
-    const auto auditTag =
-        kind == GridColumn::SelectionCheckBox ? value(recordModel->row(index.row()), "auditTag") : QVariant();
-    const bool isNotAudited = auditTag.isValid() && auditTag.toString() != u"1";
-    const bool isBranch = recordModel->isTree && index.column() == 0 && recordModel->isBranch(index.row());
-    if (!isNotAudited && !isBranch)
-        return;
+    if (kind == GridColumn::RichText)
+        paintRichText(painter, option, index);
+    if (kind == GridColumn::SelectionCheckBox && isUnauditedEntry(recordModel->row(index.row())))
+        paintRedDot(painter, option.rect);
+    if (recordModel->isTree && index.column() == 0 && recordModel->isBranch(index.row()))
+        paintBranchArrow(painter, option.rect, index);
+}
 
+void GridCellDelegate::paintRichText(QPainter *painter, const QStyleOptionViewItem &option,
+                                     const QModelIndex &index) const
+{
+    painter->save();
+    const auto messageArea = richTextRect(option.rect);
+    painter->translate(messageArea.topLeft());
+    UntrustedHtmlDocument(recordModel->text(recordModel->row(index.row()), index.column()), option.font,
+                          messageArea.width())
+        .drawContents(painter, QRectF(QPointF(), messageArea.size()));
+    painter->restore();
+}
+
+void GridCellDelegate::paintRedDot(QPainter *painter, const QRect &cell)
+{
+    const double diameter = Theme::size(6);
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
-    if (isNotAudited) {
-        const double side = Theme::size(6);
-        painter->setPen(Qt::NoPen);
-        painter->setBrush(Theme::colour(Theme::Error));
-        painter->drawEllipse(QRectF(option.rect.right() - 1.5 * side, option.rect.center().y() - side / 2, side, side));
-    }
-    if (isBranch) {
-        const QPointF middle = QRectF(branchArrowRect(option.rect, index)).center();
-        const double half = Theme::size(4);
-        painter->setPen(QPen(Theme::colour(Theme::TextMuted), Theme::size(1.5), Qt::SolidLine, Qt::RoundCap));
-        painter->translate(middle);
-        painter->rotate(recordModel->isOpen(index.row()) ? 90 : 0);
-        painter->drawPolyline(QPolygonF{{-half / 2, -half}, {half / 2, 0}, {-half / 2, half}});
-    }
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(Theme::colour(Theme::Error));
+    painter->drawEllipse(QRectF(cell.right() - 1.5 * diameter, cell.center().y() - diameter / 2, diameter, diameter));
+    painter->restore();
+}
+
+void GridCellDelegate::paintBranchArrow(QPainter *painter, const QRect &cell, const QModelIndex &index) const
+{
+    const double halfHeight = Theme::size(4);
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(QPen(Theme::colour(Theme::TextMuted), Theme::size(1.5), Qt::SolidLine, Qt::RoundCap));
+    painter->translate(QRectF(branchArrowRect(cell, index)).center());
+    painter->rotate(recordModel->isOpen(index.row()) ? 90 : 0); // the arrow of an open branch points down
+    painter->drawPolyline(
+        QPolygonF{{-halfHeight / 2, -halfHeight}, {halfHeight / 2, 0}, {-halfHeight / 2, halfHeight}});
     painter->restore();
 }
 
@@ -159,6 +176,7 @@ bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, con
     const auto text = index.data().toString();
     const bool isTextCut = option.fontMetrics.horizontalAdvance(text) > option.rect.width() - 2 * textMargin();
     QToolTip::showText(event->globalPos(), isTextCut ? text : QString(), view);
+    // Qt shows a tooltip below the mouse. To move it, its window is found by the name of Qt's private class.
     const auto windows = QApplication::topLevelWidgets();
     const auto toolTip = std::find_if(windows.begin(), windows.end(),
                                       [](const QWidget *window) { return window->inherits("QTipLabel"); });
@@ -203,7 +221,7 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
 {
     if (const auto *field = qobject_cast<DropField *>(editor); field && field->isValidationPending())
         return;
-    const auto value = editorValue(editor);
+    const auto editedValue = editorValue(editor);
     // The editor is closed now, so the table gets its error. A button that the user has clicked finds the error there.
     const auto error = errorAfterLeavingField(editor);
     auto *table = Control::tableOfCellEditor(editor);
@@ -213,12 +231,15 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
         rejectFieldAfterLeaving(table, error);
     else
         showToast(error, ToastKind::Error);
-    // If the text is an invalid date or number, doesn't change the cell. Otherwise, the cell would become empty.
-    if (!error.isEmpty() && value.typeId() != QMetaType::QString)
+    // Doesn't change the cell for an invalid date or number, because the cell would become empty. An invalid text is
+    // kept.
+    const bool isDateOrNumber = editedValue.typeId() != QMetaType::QString;
+    if (!error.isEmpty() && isDateOrNumber)
         return;
     const auto *lineEdit = qobject_cast<QLineEdit *>(editor);
-    const bool isEdited = value != editor->property("initialValue") || (lineEdit && lineEdit->isModified());
-    if (isEdited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))
+    const bool isEdited = editedValue != editor->property("initialValue") || (lineEdit && lineEdit->isModified());
+    const bool isEmptyNumber = editedValue.typeId() == QMetaType::Double && std::isnan(editedValue.toDouble());
+    if (isEdited && !isEmptyNumber)
         GridDelegate::setModelData(editor, model, index);
 }
 
@@ -237,14 +258,19 @@ int GridCellDelegate::heightFor(const QModelIndex &index, int width) const
     const auto text = index.data().toString();
     const QFontMetrics metrics{QFont()};
     const int textWidth = width - 2 * textMargin();
+    const int verticalMargins = Theme::size(8);
     switch (recordModel->columns[index.column()].kind) {
     case GridColumn::OneNamePerLine:
-        return (int(text.count(u';')) + 1) * metrics.lineSpacing() + Theme::size(8);
-    case GridColumn::Wrapped:
-        return metrics.boundingRect(0, 0, textWidth, 10000, Qt::TextWordWrap, text).height() + Theme::size(8);
-    case GridColumn::RichText:
-        return int(
-            std::ceil(UntrustedHtmlDocument(text, QFont(), richTextRect({0, 0, width, 0}).width()).size().height()));
+        return (int(text.count(u';')) + 1) * metrics.lineSpacing() + verticalMargins;
+    case GridColumn::Wrapped: {
+        constexpr int unlimitedHeight = 10000;
+        return metrics.boundingRect(0, 0, textWidth, unlimitedHeight, Qt::TextWordWrap, text).height() +
+               verticalMargins;
+    }
+    case GridColumn::RichText: {
+        const UntrustedHtmlDocument document(text, QFont(), richTextRect({0, 0, width, 0}).width());
+        return int(std::ceil(document.size().height()));
+    }
     default:
         return 0;
     }
@@ -261,13 +287,13 @@ void SelectAllHeader::paintSection(QPainter *painter, const QRect &rect, int sec
     GridHeader::paintSection(painter, rect, section);
     if (recordModel->columns.value(section).kind != GridColumn::SelectionCheckBox)
         return;
-    const auto *selection = view->selectionModel();
-    const int rows = recordModel->rowCount();
+    const int rowCount = recordModel->rowCount();
+    const bool areAllSelected = rowCount > 0 && view->selectionModel()->selectedRows().size() == rowCount;
     QStyleOptionButton box;
     box.initFrom(view);
     const int boxSize = style()->pixelMetric(QStyle::PM_IndicatorWidth);
     box.rect = {rect.x() + textMargin(), rect.center().y() - boxSize / 2, boxSize, boxSize};
-    box.state |= rows > 0 && selection->selectedRows().size() == rows ? QStyle::State_On : QStyle::State_Off;
+    box.state |= areAllSelected ? QStyle::State_On : QStyle::State_Off;
     style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &box, painter, view);
 }
 

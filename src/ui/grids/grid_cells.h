@@ -27,12 +27,16 @@ public:
     // Whether the arrow that opens and closes a branch is at this point of the cell.
     bool isOnBranchArrow(const QRect &cell, const QModelIndex &index, QPoint point) const;
     QString linkAt(const QRect &cell, const QModelIndex &index, QPoint point) const;
+    // Returns the height that the content of a cell needs if it can have several lines, otherwise 0.
     int heightFor(const QModelIndex &index, int width) const;
 
 protected:
     void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override;
 
 private:
+    void paintRichText(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const;
+    static void paintRedDot(QPainter *painter, const QRect &cell);
+    void paintBranchArrow(QPainter *painter, const QRect &cell, const QModelIndex &index) const;
     QRect branchArrowRect(const QRect &cell, const QModelIndex &index) const;
 
     const RecordModel *recordModel;

@@ -19,11 +19,12 @@ int rowHeightForDensity(TableDensity density)
 
 QColor alternatingColour(int row) { return Theme::colour(row % 2 ? Theme::RowAlternate : Theme::Surface); }
 
-QColor blend(const QColor &a, const QColor &b, double share)
+// Mixes two colours. `share` is the share of the second one, from 0 to 1.
+QColor blend(const QColor &first, const QColor &second, double share)
 {
     const auto blendChannel = [share](float x, float y) { return x * (1 - share) + y * share; };
-    return QColor::fromRgbF(blendChannel(a.redF(), b.redF()), blendChannel(a.greenF(), b.greenF()),
-                            blendChannel(a.blueF(), b.blueF()));
+    return QColor::fromRgbF(blendChannel(first.redF(), second.redF()), blendChannel(first.greenF(), second.greenF()),
+                            blendChannel(first.blueF(), second.blueF()));
 }
 
 // Returns the colour that a field defines by its name, such as "c_0xCC6666", if its value is "T".
@@ -36,6 +37,8 @@ std::optional<QRgb> parseColourFromFieldName(QByteArrayView field, const QVarian
     return valid && rgb <= 0xFFFFFF ? std::optional(rgb) : std::nullopt;
 }
 
+// Returns the colour that the server has defined for a record. If there are several, the lowest number wins, so that
+// the order of the fields doesn't matter.
 std::optional<QRgb> colourFromRecord(const QVariant &record)
 {
     std::optional<QRgb> lowest;
@@ -50,8 +53,8 @@ std::optional<QRgb> colourFromRecord(const QVariant &record)
         }
     } else if (record.typeId() == QMetaType::QVariantMap) {
         const auto &map = *static_cast<const QVariantMap *>(record.constData());
-        for (auto i = map.lowerBound("c_0x"); i != map.end() && i.key().startsWith(u"c_0x"); ++i)
-            keepLowest(parseColourFromFieldName(i.key().toLatin1(), *i));
+        for (auto field = map.lowerBound("c_0x"); field != map.end() && field.key().startsWith(u"c_0x"); ++field)
+            keepLowest(parseColourFromFieldName(field.key().toLatin1(), *field));
     }
     return lowest;
 }
@@ -76,55 +79,76 @@ GridDelegate::GridDelegate(QAbstractItemView *view, TableDensity density)
     view->installEventFilter(this);
 }
 
-void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, const QModelIndex &index) const
+static bool isSheet(const QAbstractItemView *view)
+{
+    return view->selectionBehavior() == QAbstractItemView::SelectItems;
+}
+
+// Returns the colour that fills a cell. `rowBackground` is the row's own colour if `hasOwnColour` is true, otherwise
+// one of the two alternating colours.
+QColor GridDelegate::fillColour(const QStyleOptionViewItem &option, const QModelIndex &index,
+                                const QColor &rowBackground, bool hasOwnColour) const
+{
+    if (!(option.state & QStyle::State_Enabled)) {
+        const QColor disabled = Theme::colour(Theme::Disabled);
+        return hasOwnColour ? blend(rowBackground, disabled, 0.6) : disabled;
+    }
+    if (option.state & QStyle::State_Selected)
+        return Theme::colour(Theme::Selection);
+    // With MultiSelection, the arrow keys don't select the row to which they go. So it looks like a hovered one.
+    const bool isUnselectedCurrentRow =
+        view->selectionMode() == QAbstractItemView::MultiSelection && index.row() == view->currentIndex().row();
+    if (index.row() == hoveredRow || isUnselectedCurrentRow)
+        return hasOwnColour ? blend(rowBackground, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
+    return rowBackground;
+}
+
+void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &cell, const QModelIndex &index) const
 {
     const QVariant modelColour = index.data(Qt::BackgroundRole);
     const QColor rowBackground =
         modelColour.isValid() ? qvariant_cast<QBrush>(modelColour).color() : alternatingColour(index.row());
     const bool hasOwnColour = rowBackground != alternatingColour(0) && rowBackground != alternatingColour(1);
-    const bool enabled = given.state & QStyle::State_Enabled;
-    const bool selected = given.state & QStyle::State_Selected;
-    const bool isSheet = view->selectionBehavior() == QAbstractItemView::SelectItems;
-    const bool allowsSeveralRows = view->selectionMode() != QAbstractItemView::SingleSelection && !isSheet;
-    const bool isCurrentRow = index.row() == view->currentIndex().row();
+    const bool isEnabled = cell.state & QStyle::State_Enabled;
+    const bool isSelected = cell.state & QStyle::State_Selected;
+    const QColor fill = fillColour(cell, index, rowBackground, hasOwnColour);
+    painter->fillRect(cell.rect, fill);
 
-    QColor fill = rowBackground;
-    if (!enabled)
-        fill =
-            hasOwnColour ? blend(rowBackground, Theme::colour(Theme::Disabled), 0.6) : Theme::colour(Theme::Disabled);
-    else if (selected)
-        fill = Theme::colour(Theme::Selection);
-    else if (index.row() == hoveredRow || (isCurrentRow && view->selectionMode() == QAbstractItemView::MultiSelection))
-        fill = hasOwnColour ? blend(rowBackground, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
-    painter->fillRect(given.rect, fill);
-
+    const auto drawHorizontalLine = [&](QPoint start, const QColor &colour) {
+        painter->fillRect(QRect(start, QSize(cell.rect.width(), 1)), colour);
+    };
     // If the row is selected, its own colour is still shown as a bar at the left.
-    if (selected && hasOwnColour && !isSheet && view->visualRect(index).left() <= 0)
-        painter->fillRect(QRect(given.rect.topLeft(), QSize(Theme::size(4), given.rect.height())), rowBackground);
+    const bool isAtLeftEdge = view->visualRect(index).left() <= 0;
+    if (isSelected && hasOwnColour && !isSheet(view) && isAtLeftEdge)
+        painter->fillRect(QRect(cell.rect.topLeft(), QSize(Theme::size(4), cell.rect.height())), rowBackground);
     const QColor lineColour = Theme::colour(Theme::Line);
-    painter->fillRect(QRect(given.rect.bottomLeft(), QSize(given.rect.width(), 1)), lineColour);
+    drawHorizontalLine(cell.rect.bottomLeft(), lineColour);
     // Marks the current row with lines above and below it, for users of the keyboard. If only one row can be selected,
     // and this is the one, the selection is sufficient.
-    if (isCurrentRow && !isSheet && view->hasFocus() && (allowsSeveralRows || !selected))
-        for (const QPoint start : {given.rect.topLeft(), given.rect.bottomLeft()})
-            painter->fillRect(QRect(start, QSize(given.rect.width(), 1)), Theme::colour(Theme::Accent));
+    const bool isCurrentRow = index.row() == view->currentIndex().row();
+    const bool isSelectionSufficient = isSelected && view->selectionMode() == QAbstractItemView::SingleSelection;
+    if (isCurrentRow && !isSheet(view) && view->hasFocus() && !isSelectionSufficient) {
+        drawHorizontalLine(cell.rect.topLeft(), Theme::colour(Theme::Accent));
+        drawHorizontalLine(cell.rect.bottomLeft(), Theme::colour(Theme::Accent));
+    }
     if (density == TableDensity::Sheet)
-        painter->fillRect(QRect(given.rect.topRight(), QSize(1, given.rect.height())), lineColour);
+        painter->fillRect(QRect(cell.rect.topRight(), QSize(1, cell.rect.height())), lineColour);
 
-    QStyleOptionViewItem option = given;
-    initStyleOption(&option, index);
-    option.state &= ~(QStyle::State_Selected | QStyle::State_MouseOver | QStyle::State_HasFocus);
-    option.backgroundBrush = {};
-    option.features &= ~QStyleOptionViewItem::Alternate;
-    if (enabled && hasOwnColour && !selected && !index.data(Qt::ForegroundRole).isValid())
-        option.palette.setColor(QPalette::Text, Theme::textColourOn(fill));
+    // The style draws only the content of the cell, without its own background, selection and focus frame.
+    QStyleOptionViewItem content = cell;
+    initStyleOption(&content, index);
+    content.state &= ~(QStyle::State_Selected | QStyle::State_MouseOver | QStyle::State_HasFocus);
+    content.backgroundBrush = {};
+    content.features &= ~QStyleOptionViewItem::Alternate;
+    if (isEnabled && hasOwnColour && !isSelected && !index.data(Qt::ForegroundRole).isValid())
+        content.palette.setColor(QPalette::Text, Theme::textColourOn(fill));
     // A disabled list is still readable, because its texts aren't as pale as those of other disabled widgets.
-    option.palette.setColor(QPalette::Disabled, QPalette::Text, Theme::colour(Theme::TextMuted));
-    option.widget->style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, option.widget);
+    content.palette.setColor(QPalette::Disabled, QPalette::Text, Theme::colour(Theme::TextMuted));
+    content.widget->style()->drawControl(QStyle::CE_ItemViewItem, &content, painter, content.widget);
 
     // In a sheet, the current cell has a frame, even if the focus is on a button.
-    if (isSheet && index == view->currentIndex())
-        drawCurrentCellFrame(*painter, given.rect, view->hasFocus());
+    if (isSheet(view) && index == view->currentIndex())
+        drawCurrentCellFrame(*painter, cell.rect, view->hasFocus());
 }
 
 void drawCurrentCellFrame(QPainter &painter, const QRect &cell, bool hasFocus)
@@ -150,21 +174,28 @@ void GridDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
 bool GridDelegate::eventFilter(QObject *object, QEvent *event)
 {
     if (object == view) {
-        // Returns the focus to a cell that is still open because its text is invalid. The user may have left it with a
-        // click on the header, for example.
-        const auto returnToInvalidCell = [this] {
-            if (isUnfocusedInvalidCellOpen(view))
-                focusFirstInvalidField(viewport);
-        };
         if (event->type() == QEvent::FocusIn && isUnfocusedInvalidCellOpen(view))
-            QMetaObject::invokeMethod(this, returnToInvalidCell, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(this, &GridDelegate::returnToInvalidCell, Qt::QueuedConnection);
         return false;
     }
-    if (object != viewport)
-        return filterEditorEvent(static_cast<QWidget *>(object), event);
-    if ((event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) &&
-        focusFirstInvalidField(viewport))
-        return true;
+    if (object == viewport)
+        return filterViewportEvent(event);
+    return filterEditorEvent(static_cast<QWidget *>(object), event);
+}
+
+// Returns the focus to a cell that is still open because its text is invalid. The user may have left it with a click on
+// the header, for example.
+void GridDelegate::returnToInvalidCell()
+{
+    if (isUnfocusedInvalidCellOpen(view))
+        focusFirstInvalidField(viewport);
+}
+
+bool GridDelegate::filterViewportEvent(QEvent *event)
+{
+    const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    if (isPress && focusFirstInvalidField(viewport))
+        return true; // the user has to correct the text first
     if (event->type() == QEvent::MouseMove)
         setHoveredRow(view->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
     else if (event->type() == QEvent::Leave || event->type() == QEvent::Wheel)
@@ -185,7 +216,8 @@ bool GridDelegate::filterEditorEvent(QWidget *editor, QEvent *event)
             return focusFirstInvalidField(viewport);
     }
     const bool isTextField = qobject_cast<QLineEdit *>(editor) || qobject_cast<DropField *>(editor);
-    if (!isTextField || (key != Qt::Key_Return && key != Qt::Key_Enter))
+    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+    if (!isTextField || !isEnter)
         return QStyledItemDelegate::eventFilter(editor, event);
     // Enter closes the cell editor immediately. Qt would do that later, and the next keys would be typed into the old
     // cell.
@@ -196,23 +228,27 @@ bool GridDelegate::filterEditorEvent(QWidget *editor, QEvent *event)
 
 void GridDelegate::setHoveredRow(int row)
 {
-    const auto repaint = [this](int row) {
-        if (row < 0 || !view->model())
-            return;
-        const QRect cell = view->visualRect(view->model()->index(row, 0, view->rootIndex()));
-        view->viewport()->update(0, cell.top(), view->viewport()->width(), cell.height());
-    };
     if (row == hoveredRow)
         return;
-    repaint(std::exchange(hoveredRow, row));
-    repaint(row);
+    const int previousRow = hoveredRow;
+    hoveredRow = row;
+    repaintRow(previousRow);
+    repaintRow(hoveredRow);
+}
+
+void GridDelegate::repaintRow(int row)
+{
+    if (row < 0 || !view->model())
+        return;
+    const QRect cell = view->visualRect(view->model()->index(row, 0, view->rootIndex()));
+    viewport->update(0, cell.top(), viewport->width(), cell.height());
 }
 
 bool isUnfocusedInvalidCellOpen(const QAbstractItemView *view)
 {
-    const auto cells = view->viewport()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly);
-    return std::ranges::any_of(cells, [focused = view->window()->focusWidget()](const auto *cell) {
-        return cell != focused && !Control::inputError(cell).isEmpty();
+    const auto editors = view->viewport()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly);
+    return std::ranges::any_of(editors, [focused = view->window()->focusWidget()](const auto *editor) {
+        return editor != focused && !Control::inputError(editor).isEmpty();
     });
 }
 
@@ -238,53 +274,65 @@ void GridHeader::setMaxDisplayedLines(int lines)
 
 void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section) const
 {
-    const bool hovered = isEnabled() && sectionsClickable() && rect.contains(viewport()->mapFromGlobal(QCursor::pos()));
-    painter->fillRect(rect, Theme::colour(hovered ? Theme::Hover : Theme::Surface));
+    const bool isHovered =
+        isEnabled() && sectionsClickable() && rect.contains(viewport()->mapFromGlobal(QCursor::pos()));
+    painter->fillRect(rect, Theme::colour(isHovered ? Theme::Hover : Theme::Surface));
     painter->fillRect(QRect(rect.bottomLeft(), QSize(rect.width(), 1)), Theme::colour(Theme::Outline));
     const int gap = Theme::size(Theme::Gap);
-    if (visualIndex(section) < count() - 1)
+    const bool isLastColumn = visualIndex(section) >= count() - 1;
+    if (!isLastColumn)
         painter->fillRect(QRect(rect.right(), rect.top() + gap, 1, rect.height() - 2 * gap),
                           Theme::colour(Theme::Line));
 
     QRect captionArea = rect.adjusted(gap, 0, -gap, 0);
-    if (isSortIndicatorShown() && sortIndicatorSection() == section) {
-        const double side = Theme::size(sortArrowSize);
-        const QRectF arrow(captionArea.right() - side, rect.center().y() - side / 2 + 1, side, side * 0.8);
-        const bool up = sortIndicatorOrder() == Qt::AscendingOrder;
-        const double tip = up ? arrow.top() : arrow.bottom();
-        const double base = up ? arrow.bottom() : arrow.top();
-        painter->save();
-        painter->setRenderHint(QPainter::Antialiasing);
-        painter->setPen(Qt::NoPen);
-        painter->setBrush(Theme::colour(Theme::Accent));
-        painter->drawPolygon(QPolygonF{{arrow.left(), base}, {arrow.right(), base}, {arrow.center().x(), tip}});
-        painter->restore();
-        captionArea.setRight(int(arrow.left()) - gap / 2);
-    }
+    if (isSortIndicatorShown() && sortIndicatorSection() == section)
+        captionArea.setRight(paintSortArrow(painter, captionArea) - gap / 2);
 
-    const QVariant ownAlignment = model()->headerData(section, Qt::Horizontal, Qt::TextAlignmentRole);
-    const QVariant alignment =
-        ownAlignment.isValid() ? ownAlignment : model()->index(0, section).data(Qt::TextAlignmentRole);
-    const int horizontalAlignment =
-        (alignment.isValid() ? alignment.toInt() : int(Qt::AlignLeft)) & Qt::AlignHorizontal_Mask;
     // In a sheet, the caption of the current column is highlighted.
-    const auto *sheet = qobject_cast<QAbstractItemView *>(parentWidget());
-    const bool isCurrentColumn = sheet && sheet->selectionBehavior() == QAbstractItemView::SelectItems &&
-                                 sheet->currentIndex().column() == section;
+    const auto *table = qobject_cast<QAbstractItemView *>(parentWidget());
+    const bool isCurrentColumn = table && isSheet(table) && table->currentIndex().column() == section;
     painter->setFont(Theme::font(Theme::Secondary, true));
     painter->setPen(Theme::colour(!isEnabled()      ? Theme::TextDisabled
                                   : isCurrentColumn ? Theme::Accent
                                                     : Theme::TextMuted));
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
-    if (maxDisplayedLines == 1)
-        return painter->drawText(captionArea, horizontalAlignment | Qt::AlignVCenter,
-                                 painter->fontMetrics().elidedText(text, Qt::ElideRight, captionArea.width()));
+    if (maxDisplayedLines == 1) {
+        painter->drawText(captionArea, horizontalAlignment(section) | Qt::AlignVCenter,
+                          painter->fontMetrics().elidedText(text, Qt::ElideRight, captionArea.width()));
+        return;
+    }
     // If the caption has too many lines, only the first ones are painted.
     const int height = std::min(painter->boundingRect(captionArea, Qt::TextWordWrap, text).height(),
                                 maxDisplayedLines * painter->fontMetrics().lineSpacing());
     captionArea.adjust(0, (captionArea.height() - height) / 2, 0, 0);
     captionArea.setHeight(height);
-    painter->drawText(captionArea, horizontalAlignment | Qt::TextWordWrap, text);
+    painter->drawText(captionArea, horizontalAlignment(section) | Qt::TextWordWrap, text);
+}
+
+// Paints the arrow at the right end of the caption's area, and returns its left edge.
+int GridHeader::paintSortArrow(QPainter *painter, const QRect &captionArea) const
+{
+    const double width = Theme::size(sortArrowSize);
+    const QRectF arrow(captionArea.right() - width, captionArea.center().y() - width / 2 + 1, width, width * 0.8);
+    const bool pointsUp = sortIndicatorOrder() == Qt::AscendingOrder;
+    const double tip = pointsUp ? arrow.top() : arrow.bottom();
+    const double base = pointsUp ? arrow.bottom() : arrow.top();
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(Theme::colour(Theme::Accent));
+    painter->drawPolygon(QPolygonF{{arrow.left(), base}, {arrow.right(), base}, {arrow.center().x(), tip}});
+    painter->restore();
+    return int(arrow.left());
+}
+
+// Returns the alignment that the model defines for the caption, otherwise that of the first cell below it.
+int GridHeader::horizontalAlignment(int section) const
+{
+    QVariant alignment = model()->headerData(section, Qt::Horizontal, Qt::TextAlignmentRole);
+    if (!alignment.isValid())
+        alignment = model()->index(0, section).data(Qt::TextAlignmentRole);
+    return (alignment.isValid() ? alignment.toInt() : int(Qt::AlignLeft)) & Qt::AlignHorizontal_Mask;
 }
 
 int GridHeader::captionWidth(int section) const

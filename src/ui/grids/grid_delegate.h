@@ -9,7 +9,7 @@
 class QAbstractItemView;
 class QTableView;
 
-// The look of a table: normal rows, or lower rows with lines between the columns (Sheet).
+// The look of a table. A Sheet has lower rows, and lines between the columns.
 enum class TableDensity { Normal, Sheet };
 
 // A function with which a screen chooses the colour of a row. `plain` is the colour that the row would have without it.
@@ -36,13 +36,18 @@ protected:
     bool eventFilter(QObject *, QEvent *) override;
 
 private:
+    QColor fillColour(const QStyleOptionViewItem &option, const QModelIndex &index, const QColor &rowBackground,
+                      bool hasOwnColour) const;
+    bool filterViewportEvent(QEvent *event);
     bool filterEditorEvent(QWidget *editor, QEvent *event);
+    void returnToInvalidCell();
     void setHoveredRow(int row);
+    void repaintRow(int row);
 
     QAbstractItemView *view;
     QWidget *viewport;
     TableDensity density;
-    int hoveredRow = -1;
+    int hoveredRow = -1; // the row below the mouse; -1 if there is none
 };
 
 // Draws the frame that marks the cell in which the user types.
@@ -68,6 +73,9 @@ protected:
     QSize sectionSizeFromContents(int section) const override;
 
 private:
+    int paintSortArrow(QPainter *painter, const QRect &captionArea) const;
+    int horizontalAlignment(int section) const;
+
     TableDensity density;
     int maxDisplayedLines = 1;
 };

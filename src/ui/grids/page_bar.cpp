@@ -25,10 +25,11 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     , recordLabel(new ElidedLabel)
 {
     grid->installEventFilter(this);
-    const auto makePageButton = [this](std::function<int()> page) {
+    const auto makePageButton = [this](std::function<int()> pageToOpen) {
         auto *button = new QPushButton;
         setStyleClass(button, "page");
-        connect(button, &QPushButton::clicked, this, [this, page = std::move(page)] { goToPage(page()); });
+        connect(button, &QPushButton::clicked, this,
+                [this, pageToOpen = std::move(pageToOpen)] { goToPage(pageToOpen()); });
         return button;
     };
     firstPageButton = makePageButton([] { return 1; });
@@ -42,7 +43,8 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     nextButton->setIcon(icon("right"));
 
     Row row{noMargin, stretch, recordLabel, firstPageButton, previousPageButton};
-    for (int i = 0; i < 4; ++i) {
+    constexpr int numberedButtonCount = 4;
+    for (int i = 0; i < numberedButtonCount; ++i) {
         pageButtons.append(makePageButton([this, i] { return pageButtons[i]->text().toInt(); }));
         pageButtons[i]->setCheckable(true);
         row->addWidget(pageButtons[i]);
@@ -67,12 +69,14 @@ void PageBar::showTotalRecords(bool show) { recordLabel->setVisible(show); }
 
 void PageBar::goToPage(int page)
 {
-    if (page > 0 && (totalPage <= 0 || page <= totalPage)) {
-        onUserPageChange();
-        isPageChangedByUser = true;
-        fetchPage(page);
-    } else
-        updateButtons();
+    const bool isPageCountKnown = totalPage > 0;
+    if (page <= 0 || (isPageCountKnown && page > totalPage)) {
+        updateButtons(); // the clicked button must not stay checked
+        return;
+    }
+    onUserPageChange();
+    isPageChangedByUser = true;
+    fetchPage(page);
 }
 
 void PageBar::fetchPage(int page, bool areRowsOutdated)
@@ -82,21 +86,19 @@ void PageBar::fetchPage(int page, bool areRowsOutdated)
     if (!fetchRows)
         return;
     areShownRowsOutdated |= areRowsOutdated;
-    // Keys that are already queued for an earlier request wait for this one instead.
-    const auto inputPause = std::make_shared<std::shared_ptr<void>>();
-    if (const auto previousPause = inputPauseTokenDuringFetch.lock())
-        inputPause->swap(*previousPause);
-    inputPauseTokenDuringFetch = inputPause;
-    fetchRows(page, pageSize, {this, latestRequest(releaseAfter(inputPause, [this, page](const Container &answer) {
-                                   handlePageReply(page, answer);
-                               }))});
+    const auto inputPause = std::make_shared<InputPauseToken>();
+    if (const auto previousPause = inputPauseDuringFetch.lock())
+        inputPause->swap(*previousPause); // keys that are queued for the earlier request wait for this one instead
+    inputPauseDuringFetch = inputPause;
+    const auto handleReply = [this, page](const Container &answer) { handlePageReply(page, answer); };
+    fetchRows(page, pageSize, {this, latestRequest(releaseAfter(inputPause, handleReply))});
 }
 
 void PageBar::queueAllKeysDuringFetch()
 {
-    const auto inputPause = inputPauseTokenDuringFetch.lock();
+    const auto inputPause = inputPauseDuringFetch.lock();
     if (!inputPause || *inputPause)
-        return;
+        return; // no page is being fetched, or the input is already paused
     *inputPause = TypeAhead::pauseInput(grid, TypeAhead::DiscardKeys);
     connect(qApp, &QApplication::focusChanged, this, createEarlyRelease(inputPause), Qt::SingleShotConnection);
 }
@@ -106,27 +108,31 @@ bool PageBar::eventFilter(QObject *object, QEvent *event)
 {
     static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space,  Qt::Key_Up,      Qt::Key_Down,
                                       Qt::Key_Home,   Qt::Key_End,   Qt::Key_PageUp, Qt::Key_PageDown};
-    const auto inputPause = inputPauseTokenDuringFetch.lock();
-    if (inputPause && event->type() == QEvent::KeyPress && (areShownRowsOutdated || grid->rows().isEmpty())) {
-        const auto &key = *static_cast<QKeyEvent *>(event);
-        if (key.matches(QKeySequence::SelectAll) || std::ranges::find(rowKeys, key.key()) != std::end(rowKeys)) {
-            *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys);
-            QTimer::singleShot(1000, this, &PageBar::blockWindowIfKeysWait);
-            return true;
-        }
-    }
-    return QFrame::eventFilter(object, event);
+    const auto inputPause = inputPauseDuringFetch.lock();
+    if (event->type() != QEvent::KeyPress || !inputPause)
+        return QFrame::eventFilter(object, event);
+    const bool areRowsMissing = areShownRowsOutdated || grid->rows().isEmpty();
+    const auto &key = *static_cast<QKeyEvent *>(event);
+    const bool isRowKey =
+        key.matches(QKeySequence::SelectAll) || std::ranges::find(rowKeys, key.key()) != std::end(rowKeys);
+    if (!areRowsMissing || !isRowKey)
+        return QFrame::eventFilter(object, event);
+    *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys);
+    QTimer::singleShot(1000, this, &PageBar::blockWindowIfKeysWait);
+    return true;
 }
 
 // Shows that the window is busy, and lets the user stop waiting for a slow server.
 void PageBar::blockWindowIfKeysWait()
 {
-    const auto inputPause = inputPauseTokenDuringFetch.lock();
-    if (inputPause && *inputPause && TypeAhead::isInputPaused())
-        *inputPause = Service::createWindowBlockingToken({this, [this] {
-                                                              if (const auto pause = inputPauseTokenDuringFetch.lock())
-                                                                  pause->reset();
-                                                          }});
+    const auto inputPause = inputPauseDuringFetch.lock();
+    if (!inputPause || !*inputPause || !TypeAhead::isInputPaused())
+        return;
+    const auto stopWaiting = [this] {
+        if (const auto pause = inputPauseDuringFetch.lock())
+            pause->reset();
+    };
+    *inputPause = Service::createWindowBlockingToken({this, stopWaiting});
 }
 
 void PageBar::clear()
@@ -152,7 +158,9 @@ void PageBar::handlePageReply(int page, const Container &answer)
     recordLabel->setText(answer.totalRows > 0 ? Language::text("list_counted", answer.totalRows) : QString());
     areShownRowsOutdated = false;
     showRows(answer.results);
-    if (std::exchange(currentPage, page) != page)
+    const bool isOtherPage = page != currentPage;
+    currentPage = page;
+    if (isOtherPage)
         grid->scrollToTop();
     const bool wasPageChangedByUser = std::exchange(isPageChangedByUser, false);
     if (wasPageChangedByUser && isAncestorOf(window()->focusWidget()))
@@ -165,18 +173,19 @@ void PageBar::updateButtons()
     // If the grid is narrow, for example because a form is beside it, the buttons for the previous and the next page
     // are hidden.
     const bool isNarrow = grid->isVisible() && grid->width() < Theme::size(450);
-    const auto window = computeVisiblePageButtons(currentPage, totalPage, isNarrow ? 3 : int(pageButtons.size()));
+    const int maxNumberedButtons = isNarrow ? 3 : int(pageButtons.size());
+    const auto visible = computeVisiblePageButtons(currentPage, totalPage, maxNumberedButtons);
     for (int i = 0; i < pageButtons.size(); ++i) {
-        const int page = window.first + i;
+        const int page = visible.first + i;
         pageButtons[i]->setText(QString::number(page));
         pageButtons[i]->setChecked(page == currentPage);
-        pageButtons[i]->setVisible(page <= window.last);
+        pageButtons[i]->setVisible(page <= visible.last);
     }
     lastPageButton->setText(QString::number(totalPage));
-    firstPageButton->setVisible(window.begin);
-    previousPageButton->setVisible(window.previous && !isNarrow);
-    nextButton->setVisible(window.next && !isNarrow);
-    lastPageButton->setVisible(window.end);
+    firstPageButton->setVisible(visible.begin);
+    previousPageButton->setVisible(visible.previous && !isNarrow);
+    nextButton->setVisible(visible.next && !isNarrow);
+    lastPageButton->setVisible(visible.end);
     inputPage->setVisible(totalPage > pageButtons.size());
 }
 
@@ -187,20 +196,27 @@ VisiblePageButtons computeVisiblePageButtons(int currentPage, int totalPage, int
     if (totalPage <= showPages)
         return {.first = 1, .last = totalPage};
     // The current page is in the middle of the shown ones, unless it is near the first or the last page.
-    const double halfWindow = showPages / 2.0;
-    int first = int(currentPage - halfWindow + 1);
-    if (currentPage - halfWindow < 0)
+    const double halfOfShownPages = showPages / 2.0;
+    int first = int(currentPage - halfOfShownPages + 1);
+    if (currentPage - halfOfShownPages < 0)
         first = 1;
-    else if (currentPage + halfWindow > totalPage)
+    else if (currentPage + halfOfShownPages > totalPage)
         first = totalPage - showPages + 1;
     const int last = first + showPages - 1;
-    return {first, last, first > 1, first > 2, last < totalPage - 1, last < totalPage};
+    return {.first = first,
+            .last = last,
+            .begin = first > 1,
+            .previous = first > 2,
+            .next = last < totalPage - 1,
+            .end = last < totalPage};
 }
 
 std::optional<int> parsePageNumber(const QString &text, int totalPage)
 {
     bool isNumber = false;
     const double page = text.toDouble(&isNumber);
-    return isNumber && !std::isnan(page) ? std::optional(int(std::clamp(page, 1.0, double(std::max(1, totalPage)))))
-                                         : std::nullopt;
+    if (!isNumber || std::isnan(page))
+        return {};
+    const double lastPage = std::max(1, totalPage);
+    return int(std::clamp(page, 1.0, lastPage));
 }

@@ -63,8 +63,9 @@ private:
     // The user has clicked a page button, so the grid gets the focus when the page is shown.
     bool isPageChangedByUser = false;
     bool areShownRowsOutdated = false; // the requested rows aren't an update of the shown ones, but other rows
-    // Contains a token that pauses the input, if keys have to wait. Exists until the reply to the latest request.
-    std::weak_ptr<std::shared_ptr<void>> inputPauseTokenDuringFetch;
+    // Exists until the reply to the latest request. The token is null unless keys have to wait for this reply.
+    using InputPauseToken = std::shared_ptr<void>;
+    std::weak_ptr<InputPauseToken> inputPauseDuringFetch;
     StaleReplyFilter latestRequest;
     QPushButton *firstPageButton, *previousPageButton, *nextButton, *lastPageButton;
     QList<QPushButton *> pageButtons;

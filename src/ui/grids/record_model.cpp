@@ -14,6 +14,15 @@ namespace {
 const QString checked = QStringLiteral("checked"), unchecked = QStringLiteral("unchecked"),
               indeterminate = QStringLiteral("indeterminate");
 
+// Returns the state of a checkbox: see GridColumn::CheckBox and TriStateCheckBox.
+Qt::CheckState checkState(const QVariant &fieldValue)
+{
+    const auto state = fieldValue.toString();
+    if (state == u"T" || state == u"true" || state == checked)
+        return Qt::Checked;
+    return state == indeterminate ? Qt::PartiallyChecked : Qt::Unchecked;
+}
+
 } // namespace
 
 QVariant localizedValue(const QVariant &row, QByteArrayView field)
@@ -21,8 +30,8 @@ QVariant localizedValue(const QVariant &row, QByteArrayView field)
     const auto bar = field.indexOf('|');
     if (bar < 0)
         return value(row, field);
-    const auto chinese = value(row, field.first(bar)), other = value(row, field.sliced(bar + 1));
-    return LanguageUtil::localizedName(chinese.toString(), other.toString());
+    const auto chinese = value(row, field.first(bar)), english = value(row, field.sliced(bar + 1));
+    return LanguageUtil::localizedName(chinese.toString(), english.toString());
 }
 
 bool hasNumericType(const QVariant &value)
@@ -93,9 +102,11 @@ QVariantList RecordModel::rows() const
 
 int RecordModel::findRowByKey(const QString &key) const
 {
+    if (key.isEmpty())
+        return -1;
     const auto matchingNode = std::find_if(displayedNodes.begin(), displayedNodes.end(),
                                            [&](const Node *node) { return keyOf(node->record) == key; });
-    return key.isEmpty() || matchingNode == displayedNodes.end() ? -1 : int(matchingNode - displayedNodes.begin());
+    return matchingNode == displayedNodes.end() ? -1 : int(matchingNode - displayedNodes.begin());
 }
 
 void RecordModel::addRow(const QVariant &value, int before)
@@ -114,18 +125,17 @@ void RecordModel::addRow(const QVariant &value, int before)
 
 int RecordModel::countVisibleDescendants(int row) const
 {
-    const auto *node = displayedNodes[row];
-    const auto isBelow = [node](const Node *other) {
-        while (other && other != node)
-            other = other->parent;
-        return other != nullptr;
+    const auto *branch = displayedNodes[row];
+    if (!branch->isOpen)
+        return 0;
+    const auto isDescendant = [branch](const Node *node) {
+        while (node && node != branch)
+            node = node->parent;
+        return node != nullptr;
     };
-    // The descendants of a node are directly below it, so the first row that isn't a descendant marks the end of the
-    // branch.
-    const auto endOfBranch = node->open
-                                 ? std::partition_point(displayedNodes.begin() + row + 1, displayedNodes.end(), isBelow)
-                                 : displayedNodes.begin() + row + 1;
-    return int(endOfBranch - displayedNodes.begin()) - row - 1;
+    // The descendants are directly below the branch, so the first row that isn't a descendant marks its end.
+    const auto firstRowBelow = displayedNodes.begin() + row + 1;
+    return int(std::partition_point(firstRowBelow, displayedNodes.end(), isDescendant) - firstRowBelow);
 }
 
 void RecordModel::removeRow(int row)
@@ -139,9 +149,10 @@ void RecordModel::removeRow(int row)
     nodes.erase(std::find_if(nodes.begin(), nodes.end(), [node](const auto &other) { return other.get() == node; }));
     endRemoveRows();
     if (parent && parent->children.empty()) {
-        parent->open = false;
-        const auto above = std::find(displayedNodes.begin(), displayedNodes.end(), parent) - displayedNodes.begin();
-        Q_EMIT dataChanged(index(int(above), 0), index(int(above), columnCount() - 1));
+        parent->isOpen = false;
+        const auto parentRow =
+            int(std::find(displayedNodes.begin(), displayedNodes.end(), parent) - displayedNodes.begin());
+        Q_EMIT dataChanged(index(parentRow, 0), index(parentRow, columnCount() - 1));
     }
 }
 
@@ -164,7 +175,7 @@ int RecordModel::level(int row) const
 int RecordModel::parentRow(int row) const
 {
     const auto *parent = displayedNodes[row]->parent;
-    while (row >= 0 && displayedNodes[row] != parent)
+    while (row >= 0 && displayedNodes[row] != parent) // the parent is above its children
         --row;
     return row;
 }
@@ -187,36 +198,42 @@ void RecordModel::appendVisibleNodes(const Nodes &nodes, std::vector<Node *> &vi
 {
     for (const auto &node : nodes) {
         visibleNodes.push_back(node.get());
-        if (node->open)
+        if (node->isOpen)
             appendVisibleNodes(node->children, visibleNodes);
+    }
+}
+
+void RecordModel::closeDescendants(Node &node)
+{
+    for (auto &child : node.children) {
+        if (!child->isOpen)
+            continue;
+        child->isOpen = false;
+        closeDescendants(*child);
     }
 }
 
 void RecordModel::setBranchOpen(int row, bool open)
 {
     auto *node = displayedNodes[row];
-    if (node->open == open || !isTree || !isBranch(*node))
+    if (node->isOpen == open || !isTree || !isBranch(*node))
         return;
+    const int firstChildRow = row + 1;
     if (open) {
         createChildNodes(*node);
-        std::vector<Node *> added;
-        appendVisibleNodes(node->children, added);
-        beginInsertRows({}, row + 1, row + int(added.size()));
-        node->open = true;
-        displayedNodes.insert(displayedNodes.begin() + row + 1, added.begin(), added.end());
+        std::vector<Node *> addedNodes;
+        appendVisibleNodes(node->children, addedNodes);
+        beginInsertRows({}, firstChildRow, row + int(addedNodes.size()));
+        node->isOpen = true;
+        displayedNodes.insert(displayedNodes.begin() + firstChildRow, addedNodes.begin(), addedNodes.end());
         endInsertRows();
     } else {
         const int count = countVisibleDescendants(row);
-        beginRemoveRows({}, row + 1, row + count);
-        displayedNodes.erase(displayedNodes.begin() + row + 1, displayedNodes.begin() + row + 1 + count);
-        // Closes the open branches inside this one, too.
-        const std::function<void(Node &)> close = [&close](Node &node) {
-            for (auto &child : node.children)
-                if (std::exchange(child->open, false))
-                    close(*child);
-        };
-        node->open = false;
-        close(*node);
+        beginRemoveRows({}, firstChildRow, row + count);
+        const auto firstChild = displayedNodes.begin() + firstChildRow;
+        displayedNodes.erase(firstChild, firstChild + count);
+        node->isOpen = false;
+        closeDescendants(*node);
         endRemoveRows();
     }
     Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
@@ -225,7 +242,7 @@ void RecordModel::setBranchOpen(int row, bool open)
 void RecordModel::setChildren(int row, const QVariantList &children)
 {
     auto *node = displayedNodes[row];
-    const bool wasOpen = node->open;
+    const bool wasOpen = node->isOpen;
     if (wasOpen)
         setBranchOpen(row, false);
     node->children = makeNodes(children, node);
@@ -237,12 +254,30 @@ void RecordModel::setChildren(int row, const QVariantList &children)
         Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
 }
 
-void RecordModel::setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &mark)
+void RecordModel::setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &state)
 {
-    ::setValue(node.record, field, mark);
+    ::setValue(node.record, field, state);
     createChildNodes(node);
     for (auto &child : node.children)
-        setCheckStateOfBranch(*child, field, mark);
+        setCheckStateOfBranch(*child, field, state);
+}
+
+// Sets the checkboxes of all branches that contain the node: "checked" or "unchecked" if all children are the same,
+// otherwise "indeterminate".
+void RecordModel::updateCheckStateOfParents(const Node &node, const QByteArray &field)
+{
+    for (auto *parent = node.parent; parent; parent = parent->parent) {
+        const auto areAllChildren = [&](const QString &state) {
+            return std::all_of(parent->children.begin(), parent->children.end(),
+                               [&](const auto &child) { return value(child->record, field).toString() == state; });
+        };
+        auto parentState = indeterminate;
+        if (areAllChildren(checked))
+            parentState = checked;
+        else if (areAllChildren(unchecked))
+            parentState = unchecked;
+        ::setValue(parent->record, field, parentState);
+    }
 }
 
 bool RecordModel::toggle(const QModelIndex &cell)
@@ -250,26 +285,15 @@ bool RecordModel::toggle(const QModelIndex &cell)
     const auto &column = columns[cell.column()];
     auto *node = displayedNodes[cell.row()];
     const auto checkValue = value(node->record, column.field);
-    const auto state = checkValue.toString();
     if (column.kind == GridColumn::CheckBox && checkValue.typeId() == QMetaType::Bool)
         return setData(cell, !checkValue.toBool());
     if (column.kind == GridColumn::CheckBox)
-        return setData(cell, state == u"T" ? "F" : "T");
+        return setData(cell, checkValue.toString() == u"T" ? "F" : "T");
     if (column.kind != GridColumn::TriStateCheckBox)
         return false;
 
-    setCheckStateOfBranch(*node, column.field, state == checked ? unchecked : checked);
-    for (auto *parent = node->parent; parent; parent = parent->parent) {
-        const auto allChildrenAre = [&](const QString &mark) {
-            return std::all_of(parent->children.begin(), parent->children.end(), [&](const auto &child) {
-                return value(child->record, column.field).toString() == mark;
-            });
-        };
-        ::setValue(parent->record, column.field,
-                   allChildrenAre(checked)     ? checked
-                   : allChildrenAre(unchecked) ? unchecked
-                                               : indeterminate);
-    }
+    setCheckStateOfBranch(*node, column.field, checkValue.toString() == checked ? unchecked : checked);
+    updateCheckStateOfParents(*node, column.field);
     Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
     Q_EMIT edited(cell.row(), column.field);
     return true;
@@ -302,24 +326,26 @@ static QByteArrayView chineseDescriptionField(QByteArrayView field)
 // loaded.
 QString RecordModel::localizedText(const QVariant &row, int column) const
 {
-    const auto chineseField = chineseDescriptionField(columns[column].field);
     const auto shownText = text(row, column);
-    if (chineseField.isEmpty() || columns[column].text || shownText != value(row, chineseField).toString())
+    const auto chineseField = chineseDescriptionField(columns[column].field);
+    const bool isChineseDescription =
+        !chineseField.isEmpty() && !columns[column].text && shownText == value(row, chineseField).toString();
+    if (!isChineseDescription)
         return shownText;
-    return LangFacadeService::translate(shownText, {this, [this, column] {
-                                                        if (!this->displayedNodes.empty())
-                                                            Q_EMIT const_cast<RecordModel *>(this)->dataChanged(
-                                                                index(0, column), index(rowCount() - 1, column));
-                                                    }});
+    const auto updateColumn = [this, column] {
+        if (!displayedNodes.empty())
+            Q_EMIT const_cast<RecordModel *>(this)->dataChanged(index(0, column), index(rowCount() - 1, column));
+    };
+    return LangFacadeService::translate(shownText, {this, updateColumn});
 }
 
 // Returns the values of the `rowNameFields`, in the same format as in their columns.
 QString RecordModel::rowName(const QVariant &row) const
 {
     QStringList names;
-    for (const auto &name : rowNameFields) {
-        const auto column = std::ranges::find(columns, name, &GridColumn::field);
-        names << (column == columns.end() ? valueToText(localizedValue(row, name))
+    for (const auto &field : rowNameFields) {
+        const auto column = std::ranges::find(columns, field, &GridColumn::field);
+        names << (column == columns.end() ? valueToText(localizedValue(row, field))
                                           : text(row, int(column - columns.begin())));
     }
     names.removeAll({});
@@ -335,7 +361,7 @@ bool RecordModel::isNumberColumn(int column) const
     bool isNumber = false;
     for (size_t row = 0; row < std::min<size_t>(displayedNodes.size(), 20); ++row) {
         const auto value = cellValue(displayedNodes[row]->record, column);
-        isNumber = ::hasNumericType(value) || value.toString().startsWith(u'￥');
+        isNumber = ::hasNumericType(value) || value.toString().startsWith(u'￥'); // an amount as a text: "￥12.00"
         if (value.isValid() && !value.isNull())
             break;
     }
@@ -358,19 +384,15 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
     case Qt::EditRole:
         return value(row, column.field);
     case Qt::CheckStateRole:
-        if (isCheckBox) {
-            const auto state = value(row, column.field).toString();
-            return state == u"T" || state == u"true" || state == checked ? Qt::Checked
-                   : state == indeterminate                              ? Qt::PartiallyChecked
-                                                                         : Qt::Unchecked;
-        }
-        return {};
+        if (!isCheckBox)
+            return {};
+        return checkState(value(row, column.field));
     case Qt::DecorationRole:
         if (column.icon)
             return column.icon(row);
-        return isTree && index.column() == 0 && treeIconFunction
-                   ? treeIconFunction(row, displayedNodes[index.row()]->open)
-                   : QVariant();
+        if (isTree && index.column() == 0 && treeIconFunction)
+            return treeIconFunction(row, isOpen(index.row()));
+        return {};
     case Qt::TextAlignmentRole:
         return int((isNumberColumn(index.column()) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     case Qt::BackgroundRole:
@@ -395,9 +417,9 @@ QVariant RecordModel::headerData(int section, Qt::Orientation orientation, int r
         return {};
     if (role == Qt::DisplayRole)
         return captionWithoutColon(columns[section].title);
-    return role == Qt::TextAlignmentRole
-               ? QVariant(int((isNumberColumn(section) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter))
-               : QVariant();
+    if (role == Qt::TextAlignmentRole)
+        return int((isNumberColumn(section) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+    return {};
 }
 
 Qt::ItemFlags RecordModel::flags(const QModelIndex &index) const
@@ -414,10 +436,12 @@ bool RecordModel::hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) c
 {
     if (!columns[column].text)
         return false;
-    for (const auto &node : nodes)
-        if (const auto fieldValue = value(node->record, columns[column].field); !valueToText(fieldValue).isEmpty())
+    for (const auto &node : nodes) {
+        const auto fieldValue = value(node->record, columns[column].field);
+        if (!valueToText(fieldValue).isEmpty())
             return DateUtils::toDateTime(fieldValue).isValid() &&
                    cellValue(node->record, column).typeId() == QMetaType::QString;
+    }
     return false;
 }
 
@@ -425,8 +449,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
 {
     if (sortColumn < 0 || sortColumn >= columns.size())
         return;
-    const int column = sortColumn;
-    struct Key
+    struct NodeToSort
     {
         double number; // also used for dates
         std::optional<QCollatorSortKey> text;
@@ -437,34 +460,38 @@ void RecordModel::sortNodes(Nodes &nodes) const
     collator.setNumericMode(true);
     collator.setCaseSensitivity(Qt::CaseInsensitive);
     // Sorts by the dates themselves; sorted as texts, 01-02 would always come before 12-31.
-    const bool sortsByField = hasDatesBehindDisplayedTexts(nodes, column);
-    const auto dateOrText = [this, column](const QVariant &row) -> QVariant {
-        const auto fieldValue = value(row, columns[column].field);
+    const bool sortsByField = hasDatesBehindDisplayedTexts(nodes, sortColumn);
+    const auto dateOrText = [this](const QVariant &row) -> QVariant {
+        const auto fieldValue = value(row, columns[sortColumn].field);
         const auto date = DateUtils::toDateTime(fieldValue);
-        return date.isValid() || valueToText(fieldValue).isEmpty() ? date : cellValue(row, column);
+        return date.isValid() || valueToText(fieldValue).isEmpty() ? date : cellValue(row, sortColumn);
     };
-    std::vector<Key> keys;
-    keys.reserve(nodes.size());
+    std::vector<NodeToSort> nodesToSort;
+    nodesToSort.reserve(nodes.size());
     for (auto &node : nodes) {
-        const auto value = sortsByField ? dateOrText(node->record) : cellValue(node->record, column);
-        Key key{0, {}, std::move(node)};
+        const auto value = sortsByField ? dateOrText(node->record) : cellValue(node->record, sortColumn);
+        NodeToSort added{0, {}, std::move(node)};
         if (value.typeId() == QMetaType::QDateTime)
-            key.number = value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : beforeAllDates;
+            added.number =
+                value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : beforeAllDates;
         else if (::hasNumericType(value))
-            key.number = std::isnan(value.toDouble()) ? beforeAllNumbers : value.toDouble();
+            added.number = std::isnan(value.toDouble()) ? beforeAllNumbers : value.toDouble();
         else
-            key.text = collator.sortKey(text(key.node->record, column));
-        keys.push_back(std::move(key));
+            added.text = collator.sortKey(text(added.node->record, sortColumn));
+        nodesToSort.push_back(std::move(added));
     }
-    std::stable_sort(keys.begin(), keys.end(), [order = sortOrder](const Key &left, const Key &right) {
-        const auto &[a, b] = order == Qt::AscendingOrder ? std::tie(left, right) : std::tie(right, left);
-        if (a.text && b.text)
-            return *a.text < *b.text;
-        if (a.text || b.text)
-            return !a.text; // numbers come before texts
-        return a.number < b.number;
+    const auto isLess = [](const NodeToSort &left, const NodeToSort &right) {
+        if (left.text && right.text)
+            return *left.text < *right.text;
+        if (left.text || right.text)
+            return !left.text; // numbers come before texts
+        return left.number < right.number;
+    };
+    std::stable_sort(nodesToSort.begin(), nodesToSort.end(), [&](const NodeToSort &left, const NodeToSort &right) {
+        return sortOrder == Qt::AscendingOrder ? isLess(left, right) : isLess(right, left);
     });
-    std::transform(keys.begin(), keys.end(), nodes.begin(), [](Key &key) { return std::move(key.node); });
+    std::transform(nodesToSort.begin(), nodesToSort.end(), nodes.begin(),
+                   [](NodeToSort &sorted) { return std::move(sorted.node); });
     for (auto &node : nodes)
         if (!node->children.empty())
             sortNodes(node->children);
@@ -476,9 +503,9 @@ void RecordModel::sort(int column, Qt::SortOrder order)
     sortOrder = order;
     Q_EMIT layoutAboutToBeChanged();
     const auto oldIndexes = persistentIndexList();
-    std::vector<const Node *> nodes;
+    std::vector<const Node *> nodesOfOldIndexes;
     for (const auto &index : oldIndexes)
-        nodes.push_back(displayedNodes[index.row()]);
+        nodesOfOldIndexes.push_back(displayedNodes[index.row()]);
     sortNodes(topNodes);
     displayedNodes.clear();
     appendVisibleNodes(topNodes, displayedNodes);
@@ -488,7 +515,7 @@ void RecordModel::sort(int column, Qt::SortOrder order)
             newRows.insert(displayedNodes[row], int(row));
         QModelIndexList newIndexes;
         for (qsizetype i = 0; i < oldIndexes.size(); ++i)
-            newIndexes.append(index(newRows.value(nodes[i]), oldIndexes[i].column()));
+            newIndexes.append(index(newRows.value(nodesOfOldIndexes[i]), oldIndexes[i].column()));
         changePersistentIndexList(oldIndexes, newIndexes);
     }
     Q_EMIT layoutChanged();

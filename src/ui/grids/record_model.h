@@ -26,8 +26,8 @@ struct GridColumn
     int width = 80;     // in points: see Theme::Size
     Kind kind = Text;
     QString format{}; // the format of a date; if empty, "YYYY-MM-DD"
-    // Optional. Returns a text, number or date to show instead of the field's value. If the field contains a date and
-    // this returns a text, the column is still sorted by date.
+    // Optional. Returns a text, number or date to show instead of the field's value. A column of dates is sorted by the
+    // field's value, even if this function returns texts.
     std::function<QVariant(const QVariant &row)> text{};
     std::function<QIcon(const QVariant &row)> icon{};
     std::function<QWidget *(QWidget *parent, const QVariant &row)> createEditor{};
@@ -94,7 +94,7 @@ public:
     int level(int row) const;
     int parentRow(int row) const; // -1 if the row has no parent
     bool isBranch(int row) const { return isBranch(*displayedNodes[row]); }
-    bool isOpen(int row) const { return displayedNodes[row]->open; }
+    bool isOpen(int row) const { return displayedNodes[row]->isOpen; }
     void setBranchOpen(int row, bool open);
     void setChildren(int row, const QVariantList &children);
     // Toggles the checkbox of a cell. Returns false if the cell has none.
@@ -129,8 +129,8 @@ private:
         QVariant record;
         Node *parent = nullptr;
         Nodes children{};
-        bool areChildrenCreated = false;
-        bool open = false;
+        bool areChildrenCreated = false; // otherwise the children are only in the record's field "children"
+        bool isOpen = false;
     };
 
     Nodes makeNodes(const QVariantList &rows, Node *parent) const;
@@ -142,10 +142,12 @@ private:
     int countVisibleDescendants(int row) const;
     bool hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) const;
     void sortNodes(Nodes &nodes) const;
-    void setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &mark);
+    static void closeDescendants(Node &node);
+    void setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &state);
+    static void updateCheckStateOfParents(const Node &node, const QByteArray &field);
 
     Nodes topNodes;
-    std::vector<Node *> displayedNodes;
+    std::vector<Node *> displayedNodes;           // by row number; without the rows of closed branches
     mutable QHash<int, bool> isNumberColumnCache; // by column
     int sortColumn = -1;
     Qt::SortOrder sortOrder = Qt::AscendingOrder;

@@ -52,10 +52,10 @@ protected:
             return GridDelegate::eventFilter(object, event);
         if (focusFirstInvalidField(sheet->viewport()))
             return true;
-        QKeyEvent copy(key->type(), key->key(), key->modifiers());
+        QKeyEvent keyForSheet(key->type(), key->key(), key->modifiers());
         Q_EMIT commitData(input);
         Q_EMIT closeEditor(input, NoHint);
-        QCoreApplication::sendEvent(sheet, &copy);
+        QCoreApplication::sendEvent(sheet, &keyForSheet);
         return true;
     }
 
@@ -99,30 +99,14 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     setVerticalScrollMode(ScrollPerPixel);
     TypeAhead::protectAmountField(this);
 
-    // The columns that don't scroll are a separate table. It covers the row headers, which only reserve the space: they
-    // are as wide as these columns.
-    auto *rowHeaderView = verticalHeader();
-    rowHeaderView->show();
-    rowHeaderView->setFont(Theme::font(Theme::Secondary));
-    rowHeaderView->setSectionResizeMode(QHeaderView::Fixed);
-    const auto updateFixedColumns = [=, this] {
-        int width = 0;
-        for (int column = 0; column < this->model()->columnCount(); ++column) {
-            const bool isFixed = column < fixedWidths.size();
-            setColumnHidden(column, isFixed);
-            if (!fixedColumnsTable)
-                continue;
-            fixedColumnsTable->setColumnHidden(column, !isFixed);
-            if (isFixed) {
-                fixedColumnsTable->setColumnWidth(column, Theme::size(fixedWidths[column]));
-                width += fixedColumnsTable->columnWidth(column);
-            }
-        }
-        if (fixedColumnsTable)
-            rowHeaderView->setFixedWidth(width);
+    verticalHeader()->show();
+    verticalHeader()->setFont(Theme::font(Theme::Secondary));
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    const auto updateColumns = [this, fixedWidths] {
+        updateFixedColumns(fixedWidths);
         fitColumnWidthsToContent();
     };
-    connect(model, &QAbstractItemModel::modelReset, this, updateFixedColumns);
+    connect(model, &QAbstractItemModel::modelReset, this, updateColumns);
     // If a new value is too long for its column, the column gets wider. It never gets narrower, because that would be
     // distracting while the user is typing.
     connect(model, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
@@ -133,15 +117,36 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headerClicked);
     if (fixedColumnsTable)
         connect(fixedColumnsTable->horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headerClicked);
-    updateFixedColumns();
+    updateColumns();
+}
+
+// The columns that don't scroll are a separate table. It covers the row headers, which only reserve the space: they are
+// as wide as these columns.
+void SheetTable::updateFixedColumns(const QList<int> &fixedWidths)
+{
+    for (int column = 0; column < model()->columnCount(); ++column)
+        setColumnHidden(column, column < fixedWidths.size());
+    if (!fixedColumnsTable)
+        return;
+    int totalWidth = 0;
+    for (int column = 0; column < model()->columnCount(); ++column) {
+        const bool isFixed = column < fixedWidths.size();
+        fixedColumnsTable->setColumnHidden(column, !isFixed);
+        if (isFixed) {
+            fixedColumnsTable->setColumnWidth(column, Theme::size(fixedWidths[column]));
+            totalWidth += fixedColumnsTable->columnWidth(column);
+        }
+    }
+    verticalHeader()->setFixedWidth(totalWidth);
 }
 
 void SheetTable::fitColumnWidthsToContent()
 {
     horizontalHeader()->setResizeContentsPrecision(0); // only the visible rows determine the widths of the columns
+    const int minimumWidth = Theme::size(64);
     for (int column = 0; column < model()->columnCount(); ++column)
         if (!isColumnHidden(column))
-            setColumnWidth(column, std::max({Theme::size(64), horizontalHeader()->sectionSizeHint(column),
+            setColumnWidth(column, std::max({minimumWidth, horizontalHeader()->sectionSizeHint(column),
                                              sizeHintForColumn(column)}));
 }
 
@@ -167,17 +172,17 @@ void SheetTable::selectFirstCell()
 
 void SheetTable::selectRows(int from, int to)
 {
-    const auto selected = selectionModel()->selection();
+    const auto previousSelection = selectionModel()->selection();
     if (!currentIndex().isValid())
         return;
-    int left = currentIndex().column(), right = left;
-    for (const auto &range : selected) {
-        left = std::min(left, range.left());
-        right = std::max(right, range.right());
+    int leftColumn = currentIndex().column(), rightColumn = leftColumn;
+    for (const auto &range : previousSelection) {
+        leftColumn = std::min(leftColumn, range.left());
+        rightColumn = std::max(rightColumn, range.right());
     }
-    selectionModel()->select(
-        {model()->index(std::max(0, from), left), model()->index(std::min(model()->rowCount() - 1, to), right)},
-        QItemSelectionModel::ClearAndSelect);
+    const auto firstCell = model()->index(std::max(0, from), leftColumn);
+    const auto lastCell = model()->index(std::min(model()->rowCount() - 1, to), rightColumn);
+    selectionModel()->select({firstCell, lastCell}, QItemSelectionModel::ClearAndSelect);
     setFocus();
 }
 
@@ -196,14 +201,17 @@ QString SheetTable::itemIdAt(QPoint position) const
 
 bool SheetTable::writeNumber(const QModelIndex &cell, const QString &text)
 {
-    if (!cell.isValid() || editTriggers() == NoEditTriggers || !(model()->flags(cell) & Qt::ItemIsEditable))
+    const bool isReadOnly = editTriggers() == NoEditTriggers;
+    if (!cell.isValid() || isReadOnly || !(model()->flags(cell) & Qt::ItemIsEditable))
         return false;
-    if (text.isEmpty())
-        return model()->setData(cell, {});
+    if (text.isEmpty()) {
+        const QVariant noValue;
+        return model()->setData(cell, noValue);
+    }
     // A value that was copied from another program may have more decimals, and is rounded.
-    auto pastedFormat = amountFormat;
-    pastedFormat.floatFigure = 9;
-    const auto number = normalizeTypedAmount(text, pastedFormat);
+    auto formatWithMoreDecimals = amountFormat;
+    formatWithMoreDecimals.floatFigure = 9;
+    const auto number = normalizeTypedAmount(text, formatWithMoreDecimals);
     return number && model()->setData(cell, formatAmount(*number, amountFormat).toDouble());
 }
 
@@ -228,10 +236,13 @@ void SheetTable::copyFirstSelectedRowDown()
         return;
     const auto &range = selection.first();
     const int sourceRow = range.height() == 1 ? range.top() - 1 : range.top();
-    for (int column = range.left(); column <= range.right(); ++column)
-        if (const auto number = model()->index(sourceRow, column).data().toString(); !number.isEmpty())
-            for (int row = sourceRow + 1; row <= range.bottom(); ++row)
-                writeNumber(model()->index(row, column), number);
+    for (int column = range.left(); column <= range.right(); ++column) {
+        const auto number = model()->index(sourceRow, column).data().toString();
+        if (number.isEmpty())
+            continue;
+        for (int row = sourceRow + 1; row <= range.bottom(); ++row)
+            writeNumber(model()->index(row, column), number);
+    }
 }
 
 void SheetTable::copy() const
@@ -258,30 +269,36 @@ void SheetTable::paste()
     auto clipboardLines = QApplication::clipboard()->text().remove(u'\r').split(u'\n');
     if (clipboardLines.last().isEmpty())
         clipboardLines.removeLast();
-    if (clipboardLines.size() == 1 && !clipboardLines[0].contains(u'\t'))
-        return writeNumber(selectedIndexes(), clipboardLines[0].trimmed());
+    const bool isSingleValue = clipboardLines.size() == 1 && !clipboardLines[0].contains(u'\t');
+    if (isSingleValue) {
+        writeNumber(selectedIndexes(), clipboardLines[0].trimmed());
+        return;
+    }
+    const int firstRow = selection.first().top(), firstColumn = selection.first().left();
     QStringList rejectedTexts;
-    for (int row = 0; row < clipboardLines.size(); ++row) {
-        const auto cells = clipboardLines[row].split(u'\t');
-        for (int column = 0; column < cells.size(); ++column) {
-            const auto text = cells[column].trimmed();
-            const auto &selectedRange = selection.first();
-            if (!text.isEmpty() &&
-                !writeNumber(model()->index(selectedRange.top() + row, selectedRange.left() + column), text))
+    for (int line = 0; line < clipboardLines.size(); ++line) {
+        const auto cellTexts = clipboardLines[line].split(u'\t');
+        for (int i = 0; i < cellTexts.size(); ++i) {
+            const auto text = cellTexts[i].trimmed();
+            if (!text.isEmpty() && !writeNumber(model()->index(firstRow + line, firstColumn + i), text))
                 rejectedTexts += text;
         }
     }
-    if (!rejectedTexts.isEmpty())
-        showRejectedValueToast(rejectedTexts.size() > 5 ? rejectedTexts.first(5).join(", ") + u'…'
-                                                        : rejectedTexts.join(", "));
+    constexpr int maxShownTexts = 5;
+    if (rejectedTexts.size() > maxShownTexts)
+        showRejectedValueToast(rejectedTexts.first(maxShownTexts).join(", ") + u'…');
+    else if (!rejectedTexts.isEmpty())
+        showRejectedValueToast(rejectedTexts.join(", "));
 }
 
 bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
 {
-    const bool isByUser = trigger & editTriggers() & (AnyKeyPressed | EditKeyPressed | DoubleClicked);
-    if (isByUser && trigger == AnyKeyPressed && !static_cast<QKeyEvent *>(event)->text().at(0).isPrint())
+    // Qt also calls this function for other triggers, such as a click, with which this table opens no cell.
+    const bool canTriggerEdit = trigger & editTriggers() & (AnyKeyPressed | EditKeyPressed | DoubleClicked);
+    const bool isTyping = canTriggerEdit && trigger == AnyKeyPressed;
+    if (isTyping && !static_cast<QKeyEvent *>(event)->text().at(0).isPrint())
         return false;
-    if (isByUser && index.isValid() && !(model()->flags(index) & Qt::ItemIsEditable)) {
+    if (canTriggerEdit && index.isValid() && !(model()->flags(index) & Qt::ItemIsEditable)) {
         Q_EMIT readOnlyEditAttempted(index);
         // The typed digit has opened a window, for which the rest of the number isn't meant.
         if (trigger == AnyKeyPressed && !hasFocus())
@@ -289,13 +306,14 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
         return false;
     }
     const auto selected = selectedIndexes();
-    if (isByUser && state() != EditingState) {
+    if (canTriggerEdit && state() != EditingState) {
         editedCell = index;
         cellsReceivingTypedValue = selected.contains(index) ? selected : QModelIndexList{index};
     }
     const bool hasOpened = QTableView::edit(index, trigger, event);
-    if (auto *input = indexWidget(index); hasOpened && input && trigger == AnyKeyPressed)
-        input->setProperty("isOpenedByTyping", true);
+    auto *editor = indexWidget(index);
+    if (hasOpened && editor && trigger == AnyKeyPressed)
+        editor->setProperty("isOpenedByTyping", true);
     return hasOpened;
 }
 
@@ -308,30 +326,31 @@ QVariant SheetTable::inputMethodQuery(Qt::InputMethodQuery query) const
 void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     const bool isSingleCell = cellsReceivingTypedValue.size() == 1 && currentIndex() == editedCell;
-    const bool isAccepted = hint != QAbstractItemDelegate::RevertModelCache;
-    QTableView::closeEditor(editor, isAccepted ? QAbstractItemDelegate::NoHint : hint);
-    if (isSingleCell && hint == QAbstractItemDelegate::SubmitModelCache)
+    const bool isCancelled = hint == QAbstractItemDelegate::RevertModelCache;
+    QTableView::closeEditor(editor, isCancelled ? hint : QAbstractItemDelegate::NoHint);
+    if (isSingleCell && hint == QAbstractItemDelegate::SubmitModelCache) // Enter
         moveCurrentCell(enterDirection, 1);
-    else if (isSingleCell &&
-             (hint == QAbstractItemDelegate::EditNextItem || hint == QAbstractItemDelegate::EditPreviousItem))
-        moveCurrentCell(Qt::Horizontal, hint == QAbstractItemDelegate::EditNextItem ? 1 : -1);
+    else if (isSingleCell && hint == QAbstractItemDelegate::EditNextItem) // Tab
+        moveCurrentCell(Qt::Horizontal, 1);
+    else if (isSingleCell && hint == QAbstractItemDelegate::EditPreviousItem) // Shift+Tab
+        moveCurrentCell(Qt::Horizontal, -1);
     Q_EMIT uncommittedInputChanged();
 }
 
+// Moves to the next cell or, if `step` is -1, to the previous one. At the end of a row, moves on to the next row.
+// Returns false if there is no further cell.
 bool SheetTable::moveCurrentCell(Qt::Orientation direction, int step)
 {
     int row = currentIndex().row(), column = currentIndex().column();
     if (direction == Qt::Vertical) {
         row += step;
     } else {
-        const auto isOutsideRow = [&] {
-            return column < 0 || column >= model()->columnCount() || isColumnHidden(column);
-        };
         column += step;
-        if (isOutsideRow()) {
+        const bool isInsideRow = column >= 0 && column < model()->columnCount() && !isColumnHidden(column);
+        if (!isInsideRow) {
             row += step;
             column = step > 0 ? 0 : model()->columnCount() - 1;
-            while (column < model()->columnCount() && isColumnHidden(column))
+            while (column < model()->columnCount() && isColumnHidden(column)) // the fixed columns at the left
                 ++column;
         }
     }
@@ -362,14 +381,24 @@ void SheetTable::keyPressEvent(QKeyEvent *event)
                                                 {Qt::Key_Left, MoveLeft},     {Qt::Key_Right, MoveRight},
                                                 {Qt::Key_PageUp, MovePageUp}, {Qt::Key_PageDown, MovePageDown},
                                                 {Qt::Key_Home, MoveHome},     {Qt::Key_End, MoveEnd}};
-    if (event->modifiers() == Qt::ShiftModifier && selectionMode() == ContiguousSelection &&
-        moves.contains(event->key()))
-        return extendSelectionTo(moveCursor(moves[event->key()], {}));
-    if (event->matches(QKeySequence::Copy))
-        return copy();
-    if (event->matches(QKeySequence::Paste))
-        return paste();
-    switch (state() == EditingState ? 0 : event->key()) {
+    const bool canExtendSelection = event->modifiers() == Qt::ShiftModifier && selectionMode() == ContiguousSelection;
+    if (canExtendSelection && moves.contains(event->key())) {
+        extendSelectionTo(moveCursor(moves[event->key()], Qt::NoModifier));
+        return;
+    }
+    if (event->matches(QKeySequence::Copy)) {
+        copy();
+        return;
+    }
+    if (event->matches(QKeySequence::Paste)) {
+        paste();
+        return;
+    }
+    if (state() == EditingState) {
+        QTableView::keyPressEvent(event);
+        return;
+    }
+    switch (event->key()) {
     case Qt::Key_Delete:
     case Qt::Key_Backspace:
         for (const auto cells = selectedIndexes(); const auto &cell : cells)
@@ -392,10 +421,13 @@ void SheetTable::keyPressEvent(QKeyEvent *event)
 void SheetTable::mousePressEvent(QMouseEvent *event)
 {
     const auto previousCell = currentIndex();
-    if (event->modifiers() == Qt::ShiftModifier && selectionMode() == ContiguousSelection)
-        return extendSelectionTo(indexAt(event->position().toPoint()));
+    if (event->modifiers() == Qt::ShiftModifier && selectionMode() == ContiguousSelection) {
+        extendSelectionTo(indexAt(event->position().toPoint()));
+        return;
+    }
     QTableView::mousePressEvent(event);
-    if (previousCell.isValid() && indexAt(event->position().toPoint()) == previousCell)
+    const bool isClickedAgain = previousCell.isValid() && indexAt(event->position().toPoint()) == previousCell;
+    if (isClickedAgain) // otherwise, currentChanged() has emitted the signal
         Q_EMIT cellSelected(previousCell);
 }
 

@@ -54,7 +54,9 @@ protected:
     void updateGeometries() override;
     void keyboardSearch(const QString &) override {} // Qt would go to a cell that begins with the typed digit
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
-    void inputMethodEvent(QInputMethodEvent *) override {} // such text may still be in the queue of typed input
+    // Ignores text from an input method. It can still arrive, although inputMethodQuery() disables input methods, if
+    // the user has typed it before the sheet was opened.
+    void inputMethodEvent(QInputMethodEvent *) override {}
 
 private:
     friend class SheetDelegate;
@@ -67,6 +69,7 @@ private:
     void showRejectedValueToast(const QString &text);
     void copy() const;
     void paste();
+    void updateFixedColumns(const QList<int> &fixedWidths);
     void fitColumnWidthsToContent();
 
     QPersistentModelIndex editedCell;
