@@ -25,9 +25,10 @@ void ActionList::bindToSelection(ListView *list, const char *defaultAction)
 {
     bindToSelection(list->grid, defaultAction);
     connect(this, &ActionList::actionFinished, list, [list](const QString &caption, Outcome outcome) {
-        const bool isSuccessKnown = outcome == Successful;
-        const bool isRowAdded = actionsThatAddRow.contains(caption);
-        list->reloadAfterChange(isSuccessKnown, isRowAdded);
+        if (actionsThatAddRow.contains(caption))
+            list->reloadAfterChange(ListView::RowAdded);
+        else
+            list->reloadAfterChange(outcome == Successful ? ListView::RowChangedOrRemoved : ListView::PossiblyFailed);
     });
 }
 

@@ -7,6 +7,8 @@
 #include "ui/panels/dialog.h"
 #include "ui/theme/theme.h"
 
+static constexpr int maxShownChanges = 5000;
+
 QList<GridColumn> ChangeLog::columns()
 {
     return {{"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, DateUtils::dateAndTimeMask},
@@ -18,17 +20,17 @@ QList<GridColumn> ChangeLog::columns()
 
 void ChangeLog::load(const QString &entity, const QString &id, const Callback<QVariantList> &rows)
 {
-    LogFacadeService::listLogInfo(entity, id, 0, 5000, {UserManager::sessionContext(), [rows](const Container &answer) {
-                                                            rows(answer.results);
-                                                        }});
+    const auto passRows = [rows](const Container &answer) { rows(answer.results); };
+    LogFacadeService::listLogInfo(entity, id, 0, maxShownChanges, {UserManager::sessionContext(), passRows});
 }
 
 void ChangeLog::open(const QString &entity, const QString &id)
 {
     auto *window = new AbstractWnd("log");
-    auto *list = new ListView(
-        {.source = [=](const Callback<Container> &show) { LogFacadeService::listLogInfo(entity, id, 0, 5000, show); },
-         .columns = columns()});
+    const auto fetchChanges = [=](const Callback<Container> &show) {
+        LogFacadeService::listLogInfo(entity, id, 0, maxShownChanges, show);
+    };
+    auto *list = new ListView({.source = fetchChanges, .columns = columns()});
     list->setMinimumSize(Theme::size(660), Theme::size(360));
     Column{list}.attachTo(window->content());
     window->showCloseButton(true);

@@ -24,31 +24,35 @@ static bool isEmptySearchValue(const QVariant &value)
     }
 }
 
-void addCondition(ListQuery &query, const QString &condition, const QVariant &value)
+// Returns the value to insert for a placeholder, which is "?", "?%" or "%?%".
+static QVariant placeholderValue(const QString &placeholder, const QVariant &searchValue)
+{
+    const bool isText = searchValue.typeId() == QMetaType::QString;
+    const auto text = searchValue.toString().trimmed();
+    if (placeholder != u"?") // searches for a part of a text: "%?%" becomes "%Zhou%"
+        return QString(placeholder).replace(u'?', text);
+    // A plain "?" is compared exactly, so its value is a number or code. An input method may have typed wide
+    // characters: ７０３ is room 703.
+    return isText ? QVariant(text.normalized(QString::NormalizationForm_KC)) : searchValue;
+}
+
+void addCondition(ListQuery &query, const QString &conditionTemplate, const QVariant &value)
 {
     if (isEmptySearchValue(value))
         return;
-    const bool isText = value.typeId() == QMetaType::QString;
-    const auto text = value.toString().trimmed();
-    static const QRegularExpression fieldNamePattern(QStringLiteral("^\\w+$")), placeholder(QStringLiteral("%?\\?%?"));
-    if (fieldNamePattern.match(condition).hasMatch()) {
-        query.fields[condition] = isText ? QVariant(text) : value;
+    static const QRegularExpression fieldNamePattern(QStringLiteral("^\\w+$"));
+    const bool isFieldName = fieldNamePattern.match(conditionTemplate).hasMatch();
+    if (isFieldName) {
+        const bool isText = value.typeId() == QMetaType::QString;
+        query.fields[conditionTemplate] = isText ? QVariant(value.toString().trimmed()) : value;
         return;
     }
+    static const QRegularExpression placeholderPattern(QStringLiteral("%?\\?%?"));
     QVariantList values;
-    for (auto found = placeholder.globalMatch(condition); found.hasNext();) {
-        const auto matchedText = found.next().captured();
-        // "?%" or "%?%" searches for a part of a text. A plain "?" is compared exactly, so its value is a number or
-        // code. An input method may have typed full-width characters there, which are replaced by normal ones.
-        if (matchedText != u"?")
-            values << QString(matchedText).replace(u'?', text);
-        else if (isText)
-            values << text.normalized(QString::NormalizationForm_KC);
-        else
-            values << value;
-    }
-    query.condition += (query.condition.isEmpty() ? "(" : " AND (") +
-                       bindSqlValues(QString(condition).replace(placeholder, QStringLiteral("?")), values) + u')';
+    for (auto placeholders = placeholderPattern.globalMatch(conditionTemplate); placeholders.hasNext();)
+        values << placeholderValue(placeholders.next().captured(), value);
+    const auto sql = QString(conditionTemplate).replace(placeholderPattern, QStringLiteral("?"));
+    query.condition += (query.condition.isEmpty() ? "(" : " AND (") + bindSqlValues(sql, values) + u')';
 }
 
 ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields)
@@ -57,8 +61,8 @@ ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields)
     for (const auto &search : fields) {
         const auto *checkBox = qobject_cast<QAbstractButton *>(search.field);
         const bool isUnchecked = checkBox && !checkBox->isChecked();
-        const bool isHidden = search.rules.isShown && search.field->isHidden();
-        if (!search.conditionTemplate.isEmpty() && !isUnchecked && !isHidden)
+        const bool isHiddenByRule = search.rules.isShown && search.field->isHidden();
+        if (!search.conditionTemplate.isEmpty() && !isUnchecked && !isHiddenByRule)
             addCondition(query, search.conditionTemplate,
                          search.field->metaObject()->userProperty().read(search.field));
     }
@@ -75,16 +79,17 @@ void ListCallback::operator()(const QVariantList &rows) const
 
 ListCallback createColumnRenamingCallback(const ListCallback &answer)
 {
-    return Callback<Container>{answer, [show = Callback<Container>(answer)](Container page) {
-                                   for (auto &row : page.results)
-                                       row = convertRowKeysToFieldNames(row);
-                                   show(page);
-                               }};
+    const auto renameAndShow = [show = Callback<Container>(answer)](Container page) {
+        for (auto &row : page.results)
+            row = convertRowKeysToFieldNames(row);
+        show(page);
+    };
+    return Callback<Container>{answer, renameAndShow};
 }
 
 void fetchList(const QString &list, const ListQuery &query, const ListCallback &answer, const Callback<Fault> &failed)
 {
-    if (query.pageSize > 0)
+    if (query.pageSize > 0) // fetches one page of the list
         FCommonFacadeService::findBizObjBySyslistMetaCode(
             list, QString::number(query.page), QString::number(query.pageSize), query.condition, answer, failed);
     else

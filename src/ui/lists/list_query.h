@@ -32,8 +32,8 @@ struct SearchFieldDefinition
 // A query for one page of a list.
 struct ListQuery
 {
-    QString condition{};
-    QVariantMap fields{};
+    QString condition{};        // SQL
+    QVariantMap fields{};       // the search values by field name, for methods that expect them in a record
     int page = 0, pageSize = 0; // a size of 0 means all rows
     QByteArray sortedBy{};      // the field to sort by
     bool descending = false;
@@ -51,11 +51,14 @@ struct ListQuery
     }
 };
 
-void addCondition(ListQuery &query, const QString &condition, const QVariant &value);
+// Adds a condition for a search value, unless the value is empty. `conditionTemplate` is an SQL condition or the name
+// of a field: see SearchFieldDefinition.
+void addCondition(ListQuery &query, const QString &conditionTemplate, const QVariant &value);
 ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields);
 
-// The callback that receives the rows of a list, either one page or all of them. It can be passed to every remote
-// method that returns rows, because it converts to the type of callback that the method expects.
+// The callback that receives the rows of a list, either one page (a Container) or all of them (a QVariantList or a list
+// of records). It can be passed to every remote method that returns rows, because it converts to the type of callback
+// that the method expects.
 class ListCallback
 {
 public:

@@ -48,62 +48,21 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
     , fields(new FieldTable(this, createFieldTableFields(searchFields)))
 {
     auto *searchButton = createPushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
-    bool isForm = searchFields.size() > maxFieldsInLine, hasFieldBesidePrevious = false;
+    bool needsForm = searchFields.size() > maxFieldsInLine;
     for (const auto &search : searchFields) {
         if (search.initialValue)
             fields->set(formFieldName(search), search.initialValue());
         initialValues << fields->value(formFieldName(search));
         hasSearchButton |= !isLocalFilter(search) && !search.searchesOnEdit;
-        isForm |= search.rules.takesWholeRow;
-        hasFieldBesidePrevious |= search.rules.isBesidePreviousField;
-        auto *lineEdit = qobject_cast<QLineEdit *>(search.field);
-        if (lineEdit)
-            lineEdit->installEventFilter(this);
-        if (lineEdit && !isLocalFilter(search))
-            connect(lineEdit, &QLineEdit::returnPressed, this, &ListSearchBar::searchRequested);
-        if (lineEdit && (isLocalFilter(search) || search.searchesOnEdit)) {
-            // Searches or filters when the user pauses, and not after each letter.
-            auto *typingTimer = new QTimer(this);
-            typingTimer->setSingleShot(true);
-            typingTimer->setInterval(isLocalFilter(search) ? 200 : 1000);
-            connect(lineEdit, &QLineEdit::textEdited, typingTimer, qOverload<>(&QTimer::start));
-            connect(typingTimer, &QTimer::timeout, this,
-                    isLocalFilter(search) ? &ListSearchBar::filterChanged : &ListSearchBar::typingPaused);
-        }
+        needsForm |= search.rules.takesWholeRow;
+        if (auto *lineEdit = qobject_cast<QLineEdit *>(search.field))
+            connectLineEdit(lineEdit, search);
     }
-    connect(fields, &FieldTable::edited, this, [this](const QByteArray &name) {
-        const auto search =
-            std::find_if(this->searchFields.begin(), this->searchFields.end(),
-                         [&](const SearchFieldDefinition &search) { return formFieldName(search) == name; });
-        if (isLocalFilter(*search))
-            Q_EMIT filterChanged();
-        else if (search->searchesOnEdit)
-            Q_EMIT searchRequested();
-    });
-    if (!isForm) {
+    connect(fields, &FieldTable::edited, this, &ListSearchBar::handleEditedField);
+    if (needsForm)
+        createForm(searchButton);
+    else
         Row{noMargin, createSearchRow(searchButton)}.attachTo(this);
-    } else {
-        auto *resetBtn = createPushButton("reset_label", this, [this] {
-            reset();
-            fields->focusFirstField(); // the user will probably enter the next search
-        });
-        Row buttons{noMargin, resetBtn, searchButton};
-        if (advancedFieldsButton) {
-            setText(advancedFieldsButton, "more");
-            advancedFieldsButton->setCheckable(true);
-            buttons->insertWidget(0, advancedFieldsButton);
-            resetBtn->hide();
-            connect(advancedFieldsButton, &QPushButton::toggled, this, [this, resetBtn](bool isOpen) {
-                resetBtn->setVisible(isOpen);
-                fields->updateVisibility();
-            });
-        }
-        const int fieldsPerLine = hasFieldBesidePrevious ? 2 : 3;
-        Row{noMargin,
-            {fields->formForDialog(fieldsPerLine), 1},
-            Column{noMargin, stretch, buttons, fixedSpace(Theme::size(FormLayout::fullWidthFormMeasures.verticalGap))}}
-            .attachTo(this);
-    }
     if (hasSearchButton)
         setDefaultButton(searchButton);
     else
@@ -118,15 +77,68 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
     });
 }
 
-QLayout *ListSearchBar::createSearchRow(QPushButton *button)
+void ListSearchBar::connectLineEdit(QLineEdit *lineEdit, const SearchFieldDefinition &search)
+{
+    lineEdit->installEventFilter(this);
+    if (!isLocalFilter(search))
+        connect(lineEdit, &QLineEdit::returnPressed, this, &ListSearchBar::searchRequested);
+    if (!isLocalFilter(search) && !search.searchesOnEdit)
+        return;
+    // Searches or filters when the user pauses, and not after each letter.
+    auto *typingTimer = new QTimer(this);
+    typingTimer->setSingleShot(true);
+    typingTimer->setInterval(isLocalFilter(search) ? 200 : 1000);
+    connect(lineEdit, &QLineEdit::textEdited, typingTimer, qOverload<>(&QTimer::start));
+    connect(typingTimer, &QTimer::timeout, this,
+            isLocalFilter(search) ? &ListSearchBar::filterChanged : &ListSearchBar::typingPaused);
+}
+
+void ListSearchBar::handleEditedField(const QByteArray &name)
+{
+    const auto search = std::find_if(searchFields.begin(), searchFields.end(),
+                                     [&](const SearchFieldDefinition &field) { return formFieldName(field) == name; });
+    if (isLocalFilter(*search))
+        Q_EMIT filterChanged();
+    else if (search->searchesOnEdit)
+        Q_EMIT searchRequested();
+}
+
+// Places the fields in several lines, with the buttons at their right.
+void ListSearchBar::createForm(QPushButton *searchButton)
+{
+    auto *resetBtn = createPushButton("reset_label", this, [this] {
+        reset();
+        fields->focusFirstField(); // the user will probably enter the next search
+    });
+    Row buttons{noMargin, resetBtn, searchButton};
+    if (advancedFieldsButton) {
+        setText(advancedFieldsButton, "more");
+        advancedFieldsButton->setCheckable(true);
+        buttons->insertWidget(0, advancedFieldsButton);
+        resetBtn->hide();
+        connect(advancedFieldsButton, &QPushButton::toggled, this, [this, resetBtn](bool isOpen) {
+            resetBtn->setVisible(isOpen);
+            fields->updateVisibility();
+        });
+    }
+    const bool hasFieldBesidePrevious = std::ranges::any_of(
+        searchFields, [](const SearchFieldDefinition &search) { return search.rules.isBesidePreviousField; });
+    const int fieldsPerLine = hasFieldBesidePrevious ? 2 : 3;
+    Row{noMargin,
+        {fields->formForDialog(fieldsPerLine), 1},
+        Column{noMargin, stretch, buttons, fixedSpace(Theme::size(FormLayout::fullWidthFormMeasures.verticalGap))}}
+        .attachTo(this);
+}
+
+QLayout *ListSearchBar::createSearchRow(QPushButton *searchButton)
 {
     Row row{noMargin};
-    bool isLineFull = false;
+    bool hasTextField = false; // a text field fills the rest of the line
     for (const auto &search : searchFields) {
         if (auto *text = qobject_cast<QLineEdit *>(search.field)) {
             setPlaceholder(text, search.caption);
             row->addWidget(text, 1);
-            isLineFull = true;
+            hasTextField = true;
             continue;
         }
         if (search.caption) {
@@ -142,8 +154,8 @@ QLayout *ListSearchBar::createSearchRow(QPushButton *button)
         else
             search.field->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     }
-    row->addWidget(button);
-    if (!isLineFull)
+    row->addWidget(searchButton);
+    if (!hasTextField)
         row->addStretch();
     return row;
 }
@@ -169,23 +181,27 @@ void ListSearchBar::opened()
 bool ListSearchBar::updateUneditedDefaults(const std::function<bool(const SearchFieldDefinition &search)> &isIncluded)
 {
     bool isChanged = false;
-    for (int i = 0; i < searchFields.size(); ++i)
-        if (const auto name = formFieldName(searchFields[i]);
-            searchFields[i].initialValue && isIncluded(searchFields[i]) && fields->value(name) == initialValues[i]) {
-            fields->set(name, searchFields[i].initialValue());
-            const auto currentValue = fields->value(name);
-            isChanged |= currentValue != initialValues[i];
-            initialValues[i] = currentValue;
-        }
+    for (int i = 0; i < searchFields.size(); ++i) {
+        const auto &search = searchFields[i];
+        const auto name = formFieldName(search);
+        const bool isUnedited = fields->value(name) == initialValues[i];
+        if (!search.initialValue || !isIncluded(search) || !isUnedited)
+            continue;
+        fields->set(name, search.initialValue());
+        const auto newValue = fields->value(name);
+        isChanged |= newValue != initialValues[i];
+        initialValues[i] = newValue;
+    }
     return isChanged;
 }
 
 void ListSearchBar::reset(ResetMode mode)
 {
-    for (int i = 0; i < searchFields.size(); ++i)
-        if (mode == ResetAllFields || !isLocalFilter(searchFields[i]))
-            fields->set(formFieldName(searchFields[i]),
-                        searchFields[i].initialValue ? searchFields[i].initialValue() : initialValues[i]);
+    for (int i = 0; i < searchFields.size(); ++i) {
+        const auto &search = searchFields[i];
+        if (mode == ResetAllFields || !isLocalFilter(search))
+            fields->set(formFieldName(search), search.initialValue ? search.initialValue() : initialValues[i]);
+    }
     fields->updateVisibility();
     fields->clearErrors();
 }

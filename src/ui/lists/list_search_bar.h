@@ -43,9 +43,12 @@ protected:
     bool eventFilter(QObject *field, QEvent *event) override;
 
 private:
-    QLayout *createSearchRow(QPushButton *button);
+    void connectLineEdit(QLineEdit *lineEdit, const SearchFieldDefinition &search);
+    void handleEditedField(const QByteArray &name);
+    void createForm(QPushButton *searchButton);
+    QLayout *createSearchRow(QPushButton *searchButton);
     bool updateUneditedDefaults(const std::function<bool(const SearchFieldDefinition &search)> &isIncluded);
 
-    QVariantList initialValues;
+    QVariantList initialValues; // of the `searchFields`, in the same order
     QPropertyNotifier bizDate;
 };

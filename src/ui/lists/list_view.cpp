@@ -83,6 +83,17 @@ ListView::ListView(const Table &table, QWidget *parent)
     , pages(new PageBar(grid, table.pageSize))
     , statusLabel(new ElidedLabel)
 {
+    setUpGrid();
+    setUpPageBar();
+    if (searchBar)
+        connectSearchBar();
+    createLayout();
+    setStyleClass(statusLabel, "muted");
+    callNowAndOnLanguageChange(this, [this] { updateStatusText(); });
+}
+
+void ListView::setUpGrid()
+{
     grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     grid->setColumns(table.columns);
     grid->setRowIdentity(table.identity);
@@ -90,6 +101,21 @@ ListView::ListView(const Table &table, QWidget *parent)
     if (table.allowsMultiSelection)
         grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     grid->exportFunction = [this] { exportAll(); };
+    connect(grid, &Grid::rowSelectionChanged, this, [this] {
+        if (table.allowsMultiSelection || table.startsUnselected)
+            updateStatusText();
+    });
+    if (table.sortsOnServer)
+        connect(grid->horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
+                [this](int column, Qt::SortOrder order) {
+                    requestedQuery.sortedBy = column < 0 ? QByteArray() : table.columns[column].field;
+                    requestedQuery.descending = order == Qt::DescendingOrder;
+                    reload();
+                });
+}
+
+void ListView::setUpPageBar()
+{
     pages->showRows = [this](const QVariantList &rows) { showRows(rows); };
     pages->fetchRows = [this](int page, int size, const Callback<Container> &show) {
         requestedQuery.page = page;
@@ -98,7 +124,7 @@ ListView::ListView(const Table &table, QWidget *parent)
         // still selected.
         if (isSearchedByUser)
             pages->queueAllKeysDuringFetch();
-        this->table.source(requestedQuery, {this, [show](const Container &answer) { show(answer); }});
+        table.source(requestedQuery, {this, [show](const Container &answer) { show(answer); }});
     };
     pages->onUserPageChange = [this] {
         // The user wants another page of the rows that are displayed. So the page is requested with the query of these
@@ -107,39 +133,34 @@ ListView::ListView(const Table &table, QWidget *parent)
         isAwaitingNewQueryRows = true;
         isSearchedByUser = false;
     };
-    pages->showTotalRecords(false);
+    pages->showTotalRecords(false); // the status text contains the number
     if (table.pageSize <= 0)
         pages->hide();
-    connect(grid, &Grid::rowSelectionChanged, this, [this] {
-        if (this->table.allowsMultiSelection || this->table.startsUnselected)
-            updateStatusText();
-    });
-    if (table.sortsOnServer)
-        connect(grid->horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
-                [this](int column, Qt::SortOrder order) {
-                    requestedQuery.sortedBy = column < 0 ? QByteArray() : this->table.columns[column].field;
-                    requestedQuery.descending = order == Qt::DescendingOrder;
-                    reload();
-                });
+}
 
+void ListView::connectSearchBar()
+{
+    connect(searchBar, &ListSearchBar::searchRequested, this, &ListView::submitSearch);
+    connect(searchBar, &ListSearchBar::typingPaused, this, qOverload<>(&ListView::search));
+    connect(searchBar, &ListSearchBar::initialValuesChanged, this, [this](const ListQuery &before) {
+        const bool showsInitialSearch = isRowsLoaded && requestedQuery == before;
+        if (!showsInitialSearch)
+            return;
+        setNextQuery(typedQuery());
+        needsReload = true;
+    });
+    connect(searchBar, &ListSearchBar::filterChanged, this, [this] {
+        refilterLoadedRows();
+        selectInitialRow();
+    });
+}
+
+void ListView::createLayout()
+{
     Column column{noMargin};
-    setFocusProxy(grid);
-    if (searchBar) {
+    if (searchBar)
         column->addWidget(searchBar);
-        setFocusProxy(table.search.first().field);
-        connect(searchBar, &ListSearchBar::searchRequested, this, &ListView::submitSearch);
-        connect(searchBar, &ListSearchBar::typingPaused, this, qOverload<>(&ListView::search));
-        connect(searchBar, &ListSearchBar::initialValuesChanged, this, [this](const ListQuery &before) {
-            if (!isRowsLoaded || !(requestedQuery == before))
-                return;
-            setNextQuery(typedQuery());
-            needsReload = true;
-        });
-        connect(searchBar, &ListSearchBar::filterChanged, this, [this] {
-            refilterLoadedRows();
-            selectInitialRow();
-        });
-    }
+    setFocusProxy(searchBar ? table.search.first().field : grid);
     Row bodyRow{noMargin, {grid, 3}};
     body = bodyRow.operator->();
     column->addLayout(bodyRow, 1);
@@ -147,8 +168,6 @@ ListView::ListView(const Table &table, QWidget *parent)
     footer = footerRow.operator->();
     column->addLayout(footerRow);
     column.attachTo(this);
-    setStyleClass(statusLabel, "muted");
-    callNowAndOnLanguageChange(this, [this] { updateStatusText(); });
 }
 
 bool ListView::event(QEvent *event)
@@ -164,8 +183,8 @@ bool ListView::event(QEvent *event)
 
 void ListView::opened()
 {
-    const bool neededReload = std::exchange(needsReload, false);
-    if (neededReload || table.loadsWhenOpened) {
+    if (needsReload || table.loadsWhenOpened) {
+        needsReload = false;
         selectsNextRowIfRemoved = grid->selectedItem().isValid(); // the selected row may have been removed
         reload();
     }
@@ -173,7 +192,7 @@ void ListView::opened()
     // is done later, because some screens start a search when they open.
     const auto showHint = [this] {
         if (searchBar && searchBar->hasSearchButton && !isDetailList && !isRowsLoaded && !isAwaitingNewQueryRows)
-            this->showTextBelowList(Language::text("list_not_searched"));
+            showTextBelowList(Language::text("list_not_searched"));
     };
     QMetaObject::invokeMethod(this, showHint, Qt::QueuedConnection);
 }
@@ -181,8 +200,10 @@ void ListView::opened()
 void ListView::submitSearch()
 {
     const auto startSearch = [this] {
-        if (table.requiresCondition && !typedQuery().hasConditions())
-            return showFieldHint(table.search.first().field, Language::text("list_nothing_typed"));
+        if (table.requiresCondition && !typedQuery().hasConditions()) {
+            showFieldHint(table.search.first().field, Language::text("list_nothing_typed"));
+            return;
+        }
         isSearchedByUser = true;
         search();
     };
@@ -227,13 +248,14 @@ void ListView::reload()
         search();
 }
 
-void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
+void ListView::reloadAfterChange(RowChange change)
 {
-    needsReload = !openFlag();
+    const bool isOpen = openFlag();
+    needsReload = !isOpen;
     // An added row may move the selected one to the next page, which doesn't mean that it was removed.
-    selectsNextRowIfRemoved = openFlag() && isSuccessKnown && !isAdded;
-    selectsAddedRow = openFlag() && isAdded && !table.startsUnselected;
-    if (!openFlag())
+    selectsNextRowIfRemoved = isOpen && change == RowChangedOrRemoved;
+    selectsAddedRow = isOpen && change == RowAdded && !table.startsUnselected;
+    if (!isOpen)
         return;
     isReloadingAfterChange = true;
     reload();
@@ -284,13 +306,17 @@ void ListView::bindToOtherListSelection(ListView *list, const QString &condition
     connect(list->grid, &Grid::rowSelectionChanged, this, [=, this] {
         ListQuery query;
         addCondition(query, condition, value(list->selected().value(0), field));
-        if (!query.hasConditions())
-            return clear();
+        if (!query.hasConditions()) {
+            clear();
+            return;
+        }
         const LookupScope background(this); // the user can go on to other rows without waiting for the details
-        if (query == requestedQuery)
-            return reload();
-        clear(); // so that the details of the previous row aren't shown beside the new one
-        search(query);
+        if (query == requestedQuery) {
+            reload();
+        } else {
+            clear(); // so that the details of the previous row aren't shown beside the new one
+            search(query);
+        }
     });
 }
 
@@ -300,7 +326,8 @@ void ListView::showRows(const QVariantList &rows)
     isRowsLoaded = true;
     loadedQuery = requestedQuery;
     setSortable(table.sortsOnServer || pages->pageCount() <= 1);
-    const bool needsNewSelection = std::exchange(isAwaitingNewQueryRows, false) || grid->model()->rowCount() == 0;
+    const bool needsNewSelection = isAwaitingNewQueryRows || grid->model()->rowCount() == 0;
+    isAwaitingNewQueryRows = false;
     if (needsNewSelection && table.startsUnselected)
         grid->clearSelection();
     const auto keysBefore = grid->rowKeys();
@@ -344,10 +371,15 @@ void ListView::setSortable(bool sortable)
         header->setSortIndicator(-1, Qt::AscendingOrder);
 }
 
-QVariantList ListView::computeDisplayedRows(const QVariantList &rows, bool arranges) const
+QVariantList ListView::rowsPassingFilters(const QVariantList &rows) const
 {
-    const auto filteredRows = searchBar ? searchBar->filterRows(rows) : rows;
-    return table.filterOrSortRows && arranges ? table.filterOrSortRows(filteredRows) : filteredRows;
+    return searchBar ? searchBar->filterRows(rows) : rows;
+}
+
+QVariantList ListView::computeDisplayedRows(const QVariantList &rows) const
+{
+    const auto filteredRows = rowsPassingFilters(rows);
+    return table.filterOrSortRows ? table.filterOrSortRows(filteredRows) : filteredRows;
 }
 
 void ListView::refilterLoadedRows()
@@ -363,12 +395,13 @@ void ListView::refilterLoadedRows()
 void ListView::updateSelectionAndFocusAfterAction()
 {
     const auto currentCell = grid->currentIndex();
-    const bool mayRowBeRemoved = std::exchange(selectsNextRowIfRemoved, false);
     const bool isSelectedRowGone =
-        mayRowBeRemoved && currentCell.isValid() && !grid->selectedItem().isValid() && !table.startsUnselected;
-    const bool isAfterAction = std::exchange(isReloadingAfterChange, false);
+        selectsNextRowIfRemoved && currentCell.isValid() && !grid->selectedItem().isValid() && !table.startsUnselected;
+    const bool isAfterAction = isReloadingAfterChange;
+    selectsNextRowIfRemoved = isReloadingAfterChange = false;
     auto *focused = window()->focusWidget();
-    if (isSelectedRowGone && isAfterAction && (focused == grid || qobject_cast<QAbstractButton *>(focused))) {
+    const bool isFocusOnGridOrButton = focused == grid || qobject_cast<QAbstractButton *>(focused);
+    if (isSelectedRowGone && isAfterAction && isFocusOnGridOrButton) {
         grid->selectRowAfterRemoval(currentCell.row());
         recordButtonChange(focused, ButtonChange::AppliesToOtherRow);
         focusAfterAction(grid);
@@ -376,8 +409,8 @@ void ListView::updateSelectionAndFocusAfterAction()
         grid->selectRow(currentCell.row());
     } else if (isAfterAction && focused && focused->isAncestorOf(this)) {
         // The button of the action is disabled now, so its container has the focus, where nothing can be typed. The
-        // search field gets the focus instead, because the user will probably search for the next record.
-        // A list without search fields gets the focus itself.
+        // first search field gets the focus instead, because the user will probably search for the next record. If
+        // there is none, the grid gets it.
         setFocus(Qt::OtherFocusReason);
         focusAfterAction(window()->focusWidget());
     }
@@ -395,12 +428,15 @@ static int countLeafRows(const QVariantList &rows)
 void ListView::updateStatusText()
 {
     const auto rows = grid->rows(), selectedRows = selected();
-    if (rows.isEmpty())
-        return showTextBelowList(isRowsLoaded ? Language::text(table.emptyText) : QString());
+    if (rows.isEmpty()) {
+        showTextBelowList(isRowsLoaded ? Language::text(table.emptyText) : QString());
+        return;
+    }
     QStringList statusTexts;
     if (table.rowCountTextKey || pages->isVisibleTo(this))
         statusTexts << Language::text(table.rowCountTextKey ? table.rowCountTextKey : "list_counted",
                                       pages->pageCount() > 1 ? pages->totalRecordCount() : countLeafRows(rows));
+    // By default, one row is always selected, so a single one doesn't mean that the user wants to know its totals.
     const bool summarizesSelection = selectedRows.size() > (table.startsUnselected ? 0 : 1);
     if (summarizesSelection)
         statusTexts << Language::text("list_selected", selectedRows.size());
@@ -428,7 +464,7 @@ void ListView::exportAll()
     }
     const int limit = maxExportedRows();
     TheAlert::Options options;
-    options.secondForCancel = 4;
+    options.secondForCancel = 4; // the message disappears by itself
     TheAlert::show(Language::text("now_get_all_info_sys", limit), Language::infoAlert(), TheAlert::OK, nullptr, {},
                    options);
     auto exportQuery = loadedQuery;
@@ -447,12 +483,15 @@ void ListView::exportPagesFrom(const ListQuery &pageQuery, const QVariantList &e
 {
     const auto handlePage = [=, this](const Container &answer) {
         const auto rows = earlierRows + answer.results;
-        if (!answer.results.isEmpty() && rows.size() < std::min(pageQuery.pageSize, answer.totalRows)) {
+        const bool areRowsMissing = rows.size() < std::min(pageQuery.pageSize, answer.totalRows);
+        if (areRowsMissing && !answer.results.isEmpty()) {
             auto nextPage = pageQuery;
             ++nextPage.page;
-            return exportPagesFrom(nextPage, rows);
+            exportPagesFrom(nextPage, rows);
+            return;
         }
-        grid->exportFile(computeDisplayedRows(rows, pageQuery.sortedBy.isEmpty()));
+        // If the server has sorted the rows for the export, they keep this order.
+        grid->exportFile(pageQuery.sortedBy.isEmpty() ? computeDisplayedRows(rows) : rowsPassingFilters(rows));
     };
     table.source(pageQuery, {this, latestExportRequest(handlePage)});
 }

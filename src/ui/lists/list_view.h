@@ -100,11 +100,13 @@ public:
     void search(const ListQuery &query);
     // Fetches the shown page again. If no page has been loaded yet, does the same as search().
     void reload();
-    // Reloads the list after an action on its rows, such as deleting one. If the selected row doesn't exist any more,
-    // the next one is selected. Pass `isSuccessKnown = false` if the action may have failed. No other row is selected
-    // then, because the user might repeat the action on the wrong row. Pass `isAdded = true` to select a new row. If
-    // the list is hidden, it is reloaded when it is shown again.
-    void reloadAfterChange(bool isSuccessKnown = true, bool isAdded = false);
+    // What an action has done, which determines the row to select afterwards:
+    // - RowChangedOrRemoved: the same row or, if it doesn't exist any more, the next one.
+    // - RowAdded: the new row.
+    // - PossiblyFailed: the same row or none. The user might repeat the action, and must not do that on another row.
+    enum RowChange { RowChangedOrRemoved, RowAdded, PossiblyFailed };
+    // Reloads the list after an action on its rows. If the list is hidden, it is reloaded when it is shown again.
+    void reloadAfterChange(RowChange change = RowChangedOrRemoved);
     // Calls `filterOrSortRows` again and shows the result, without a request to the server.
     void refilterLoadedRows();
     // Removes all rows and ignores replies that haven't arrived yet.
@@ -141,6 +143,10 @@ protected:
     bool event(QEvent *event) override;
 
 private:
+    void setUpGrid();
+    void setUpPageBar();
+    void connectSearchBar();
+    void createLayout();
     // Returns the query for the current values of the search fields, which may have been edited since the last search.
     ListQuery typedQuery() const;
     void setNextQuery(const ListQuery &query);
@@ -148,14 +154,16 @@ private:
     void selectInitialRow();
     void updateSelectionAndFocusAfterAction();
     void exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows);
-    QVariantList computeDisplayedRows(const QVariantList &rows, bool arranges = true) const;
+    QVariantList rowsPassingFilters(const QVariantList &rows) const;
+    QVariantList computeDisplayedRows(const QVariantList &rows) const;
     void updateStatusText();
     void setSortable(bool sortable);
 
     const Table table;
     PageBar *pages;
     ElidedLabel *statusLabel;
-    QBoxLayout *body, *footer;
+    QBoxLayout *body;                      // the grid, and details beside it
+    QBoxLayout *footer;                    // the status text and the page buttons
     ListQuery requestedQuery, loadedQuery; // the query of the last request, and that of the last reply
     QVariantList loadedRows;
     bool isRowsLoaded = false;

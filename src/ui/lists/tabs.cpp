@@ -28,6 +28,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
         if (!currentWidget()->isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::OtherFocusReason);
     };
+    // A click on the button of the current page moves the focus there, too.
     connect(buttons, &SingleChoiceButtonBar::selectionFinished, this, [this, focusCurrentPage](int tab) {
         if (tab == currentIndex())
             focusCurrentPage();
@@ -41,8 +42,9 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
 
 void Tabs::open(int tab)
 {
-    if (!std::exchange(isPageCreated[tab], true)) {
-        auto *placeholder = widget(tab), *page = tabDefinitions[tab].make();
+    if (!isPageCreated[tab]) {
+        isPageCreated[tab] = true;
+        auto *placeholder = widget(tab), *page = tabDefinitions[tab].createPage();
         // The page needs no margins, because the screen around it already has some.
         if (page->layout())
             page->layout()->setContentsMargins({});

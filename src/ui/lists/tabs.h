@@ -20,7 +20,7 @@ public:
     struct Tab
     {
         QString caption;
-        std::function<QWidget *()> make;
+        std::function<QWidget *()> createPage;
     };
     explicit Tabs(const QList<Tab> &tabs, QWidget *parent = nullptr);
 
