@@ -42,9 +42,9 @@ private Q_SLOTS:
         zoom.fitTo({100, 1000}, {100, 630});
         QCOMPARE(zoom.factor, 0.63);
         auto zoomedOut = zoom;
-        zoomedOut.changeByOneStep(false);
+        zoomedOut.zoomOut();
         QCOMPARE(zoomedOut.factor, 0.5);
-        zoom.changeByOneStep(true);
+        zoom.zoomIn();
         QCOMPARE(zoom.factor, 0.75);
         zoom.setFromText("150%");
         QCOMPARE(zoom.factor, 1.5);

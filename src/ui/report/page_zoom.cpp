@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
-static double clampZoom(double factor) { return std::clamp(factor, PageZoom::steps[0], *std::rbegin(PageZoom::steps)); }
+static double clampZoom(double factor)
+{
+    const double smallest = *std::begin(PageZoom::steps), largest = *std::rbegin(PageZoom::steps);
+    return std::clamp(factor, smallest, largest);
+}
 
 PageZoom PageZoom::fromHotelOption(const QString &option)
 {
@@ -12,15 +16,20 @@ PageZoom PageZoom::fromHotelOption(const QString &option)
     return {None, std::round(clampZoom(factor) * 100) / 100};
 }
 
-void PageZoom::changeByOneStep(bool larger)
+void PageZoom::zoomIn()
 {
-    const auto above = std::upper_bound(std::begin(steps), std::end(steps), factor);
-    const auto below = std::lower_bound(std::begin(steps), std::end(steps), factor);
     fit = None;
-    if (larger && above != std::end(steps))
-        factor = *above;
-    if (!larger && below != std::begin(steps))
-        factor = *std::prev(below);
+    const auto nextLarger = std::upper_bound(std::begin(steps), std::end(steps), factor);
+    if (nextLarger != std::end(steps))
+        factor = *nextLarger;
+}
+
+void PageZoom::zoomOut()
+{
+    fit = None;
+    const auto sameOrLarger = std::lower_bound(std::begin(steps), std::end(steps), factor);
+    if (sameOrLarger != std::begin(steps))
+        factor = *std::prev(sameOrLarger);
 }
 
 void PageZoom::setFromText(QString text)
@@ -28,7 +37,8 @@ void PageZoom::setFromText(QString text)
     text = text.section(u'%', 0, 0).trimmed();
     fit = None;
     bool isNumber = false;
-    if (const double percent = text.toDouble(&isNumber); isNumber)
+    const double percent = text.toDouble(&isNumber);
+    if (isNumber)
         factor = clampZoom(percent / 100);
 }
 

@@ -9,6 +9,7 @@
 // The zoom factor of a page; 1 is its actual size.
 struct PageZoom
 {
+    // Which size the page keeps when the window changes. The values are the positions of the buttons in the toolbar.
     enum Fit { None = -1, ActualSize, WholePage, PageWidth } fit = ActualSize;
     double factor = 1;
 
@@ -16,7 +17,9 @@ struct PageZoom
 
     // Returns the zoom that the hotel's option defines, or the actual size if the option isn't a number.
     static PageZoom fromHotelOption(const QString &option);
-    void changeByOneStep(bool larger);
+    // Change the zoom to the next larger or smaller of the `steps`.
+    void zoomIn();
+    void zoomOut();
     // Sets the zoom to the percentage that the user has typed, such as "150" or "150%".
     void setFromText(QString text);
     // Computes the factor for `fit`, so that the page or its width fills the `availableSize`. Does nothing if

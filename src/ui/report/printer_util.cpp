@@ -31,7 +31,7 @@ QPrinter &getPrinter()
         printer.setOutputFileName(pdfOutputFolder() +
                                   QDateTime::currentDateTime().toString("/yyyyMMdd-HHmmss-zzz'.pdf'"));
     } else if (printer.outputFileName().startsWith(pdfOutputFolder() + u'/')) {
-        printer.setOutputFileName({});
+        printer.setOutputFileName({}); // the setting was "PDF" before; prints on paper again
     }
     if (!printerName.isEmpty() && printerName != pdfPrinterName)
         printer.setPrinterName(printerName);
@@ -49,7 +49,8 @@ static bool printReportPage(const ReportDocument &report, const ReportPageItems 
     if (!printer.isValid() || !painter.begin(&printer))
         return false;
     const QSizeF paperSize(painter.viewport().size()), pageSize(report.pageWidth, report.pageHeight);
-    const auto scale = pageSize.scaled(paperSize, Qt::KeepAspectRatio).width() / pageSize.width();
+    const auto sizeOnPaper = pageSize.scaled(paperSize, Qt::KeepAspectRatio);
+    const auto scale = sizeOnPaper.width() / pageSize.width();
     painter.scale(scale, scale);
     drawReportPage(painter, page);
     return painter.end() && printer.printerState() != QPrinter::Error;

@@ -14,10 +14,12 @@ void drawText(QPainter &painter, const ReportPageItem &item)
     auto font = Theme::font(Theme::Body, item.bold);
     font.setPixelSize(qMax(1, qRound(item.size)));
     painter.setFont(font);
-    const int alignment = item.align == u"center"  ? Qt::AlignHCenter
-                          : item.align == u"right" ? Qt::AlignRight
-                                                   : Qt::AlignLeft;
-    painter.drawText(itemRect(item), alignment | Qt::AlignVCenter | Qt::TextWordWrap, item.content);
+    auto alignment = Qt::AlignLeft;
+    if (item.align == u"center")
+        alignment = Qt::AlignHCenter;
+    else if (item.align == u"right")
+        alignment = Qt::AlignRight;
+    painter.drawText(itemRect(item), int(alignment) | Qt::AlignVCenter | Qt::TextWordWrap, item.content);
 }
 
 void drawPicture(QPainter &painter, const ReportPageItem &item)
@@ -29,8 +31,8 @@ void drawPicture(QPainter &painter, const ReportPageItem &item)
     QRectF target({}, scaledSize);
     target.moveCenter(itemRect(item).center());
     // The picture is scaled before it is painted. If QPainter made it much smaller, thin lines would have gaps.
-    const auto pixels = painter.deviceTransform().mapRect(target).size().toSize();
-    painter.drawImage(target, picture.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    const auto sizeInPixels = painter.deviceTransform().mapRect(target).size().toSize();
+    painter.drawImage(target, picture.scaled(sizeInPixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
 }
 
 } // namespace

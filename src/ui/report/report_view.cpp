@@ -51,34 +51,13 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
         connect(button, &QPushButton::clicked, this,
                 [this, targetPage = std::move(targetPage)] { showPage(targetPage()); });
     };
-    for (auto *button : {previousBtn, nextBtn, zoomInBtn, zoomOutBtn})
-        allowRepeatedClicks(button);
     connectPageButton(firstBtn, [] { return 0; });
     connectPageButton(previousBtn, [this] { return pageIndex - 1; });
     connectPageButton(nextBtn, [this] { return pageIndex + 1; });
     connectPageButton(lastBtn, [this] { return report.pageCount - 1; });
-    for (auto *button : {zoomInBtn, zoomOutBtn})
-        connect(button, &QPushButton::clicked, this, [this, larger = button == zoomInBtn] {
-            zoom.changeByOneStep(larger);
-            updatePageView();
-        });
-    connect(fitBar, &SingleChoiceButtonBar::changedByUser, this, [this](int fit) {
-        zoom.fit = PageZoom::Fit(fit);
-        updatePageView();
-    });
-
-    for (const auto step : PageZoom::steps)
-        zoomBox->addItem(QString::number(step * 100) + u'%', step);
-    zoomBox->setEditable(true);
-    zoomBox->setInsertPolicy(QComboBox::NoInsert);
-    zoomBox->setMaxVisibleItems(20);
-    zoomBox->setFixedWidth(Theme::size(100));
-    zoomBox->lineEdit()->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\d.]*%?"), zoomBox));
-    zoomBox->lineEdit()->installEventFilter(this);
-    connect(zoomBox, &QComboBox::activated, this, [this](int step) {
-        zoom = {PageZoom::None, zoomBox->itemData(step).toDouble()};
-        updatePageView();
-    });
+    for (auto *button : {previousBtn, nextBtn, zoomInBtn, zoomOutBtn})
+        allowRepeatedClicks(button);
+    setUpZoomControls();
 
     pageNumberBox->installEventFilter(this);
     setTip(pageNumberBox, "page_go");
@@ -107,11 +86,40 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     Column{bar, {scrollArea, 1}}.attachTo(this);
 }
 
-void ReportView::open(const FetchPages &source, const PageZoom &start)
+void ReportView::setUpZoomControls()
+{
+    connect(zoomInBtn, &QPushButton::clicked, this, [this] {
+        zoom.zoomIn();
+        updatePageView();
+    });
+    connect(zoomOutBtn, &QPushButton::clicked, this, [this] {
+        zoom.zoomOut();
+        updatePageView();
+    });
+    connect(fitBar, &SingleChoiceButtonBar::changedByUser, this, [this](int fit) {
+        zoom.fit = PageZoom::Fit(fit);
+        updatePageView();
+    });
+
+    for (const auto step : PageZoom::steps)
+        zoomBox->addItem(QString::number(step * 100) + u'%', step);
+    zoomBox->setEditable(true);
+    zoomBox->setInsertPolicy(QComboBox::NoInsert);
+    zoomBox->setMaxVisibleItems(20);
+    zoomBox->setFixedWidth(Theme::size(100));
+    zoomBox->lineEdit()->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\d.]*%?"), zoomBox));
+    zoomBox->lineEdit()->installEventFilter(this);
+    connect(zoomBox, &QComboBox::activated, this, [this](int step) {
+        zoom = {PageZoom::None, zoomBox->itemData(step).toDouble()};
+        updatePageView();
+    });
+}
+
+void ReportView::open(const FetchPages &source, const PageZoom &initialZoom)
 {
     setReplacementWidget(nullptr);
     fetchPagesCallback = source;
-    zoom = start;
+    zoom = initialZoom;
     fitBar->setSelectedIndex(zoom.fit);
     report = {};
     latestReplyXml.clear();
@@ -127,31 +135,40 @@ void ReportView::reload()
 {
     ++reportLoadCounter;
     nextReplyReplacesPages = true;
-    fetchPageRange({pageIndex, 0}, [this] {
+    const ReportDocument::PageRange shownAndRemainingPages{.first = pageIndex, .last = 0};
+    fetchPageRange(shownAndRemainingPages, [this] {
         if (pageIndex >= report.pageCount)
             showPage(0);
     });
 }
 
+// Fetches pages, adds them to the report, and then calls `then`. If the server returns no valid pages, `then` isn't
+// called.
 void ReportView::fetchPageRange(const ReportDocument::PageRange &pages, std::function<void()> then)
 {
-    fetchPagesCallback(pages,
-                       {this, [this, then = std::move(then), requestedReport = reportLoadCounter](const QString &xml) {
-                            const auto fetchedPages = ReportDocument::fromXml(xml);
-                            if (requestedReport != reportLoadCounter)
-                                return;
-                            if (!fetchedPages) {
-                                TheAlert::show(Language::text("data_exception_quit"));
-                                return;
-                            }
-                            if (std::exchange(nextReplyReplacesPages, false))
-                                report = {};
-                            latestReplyXml = xml;
-                            report.addPages(*fetchedPages);
-                            updatePageView();
-                            then();
-                            Q_EMIT pageRangeLoaded();
-                        }});
+    const auto handleReply = [this, then = std::move(then), requestedReport = reportLoadCounter](const QString &xml) {
+        if (requestedReport == reportLoadCounter && addFetchedPages(xml)) {
+            then();
+            Q_EMIT pageRangeLoaded();
+        }
+    };
+    fetchPagesCallback(pages, {this, handleReply});
+}
+
+bool ReportView::addFetchedPages(const QString &xml)
+{
+    const auto fetchedPages = ReportDocument::fromXml(xml);
+    if (!fetchedPages) {
+        TheAlert::show(Language::text("data_exception_quit"));
+        return false;
+    }
+    if (nextReplyReplacesPages)
+        report = {};
+    nextReplyReplacesPages = false;
+    latestReplyXml = xml;
+    report.addPages(*fetchedPages);
+    updatePageView();
+    return true;
 }
 
 // The pages get the focus, and not the first button of the toolbar. Otherwise, a key that the user presses before the
@@ -159,32 +176,39 @@ void ReportView::fetchPageRange(const ReportDocument::PageRange &pages, std::fun
 void ReportView::opened() { scrollArea->setFocus(Qt::OtherFocusReason); }
 
 // Shows a page, and fetches it first if necessary. If that fails, the current page stays.
-void ReportView::showPage(int wanted)
+void ReportView::showPage(int newIndex)
 {
-    const auto showFetchedPage = [this, wanted] {
-        pageIndex = wanted;
+    const auto showFetchedPage = [this, newIndex] {
+        pageIndex = newIndex;
         scrollArea->verticalScrollBar()->setValue(0);
         updatePageView();
     };
-    if (const auto pages = report.pageRangeToLoad(wanted))
-        fetchPageRange(*pages, showFetchedPage);
-    else if (wanted >= 0 && wanted < report.pageCount)
+    if (const auto missingPages = report.pageRangeToLoad(newIndex))
+        fetchPageRange(*missingPages, showFetchedPage);
+    else if (newIndex >= 0 && newIndex < report.pageCount)
         showFetchedPage();
 }
 
+int ReportView::findFirstMissingPage() const
+{
+    int index = 0;
+    while (report.pages.contains(index))
+        ++index;
+    return index;
+}
+
+// Fetches the missing pages in several steps, and then calls `then`.
 void ReportView::fetchAllPages(const std::function<void(bool areAllFetched)> &then)
 {
-    const auto findFirstMissingPage = [this] {
-        int first = 0;
-        while (report.pages.contains(first))
-            ++first;
-        return first;
-    };
     const int firstMissingPage = findFirstMissingPage();
-    if (firstMissingPage >= report.pageCount)
-        return then(true);
-    fetchPageRange({firstMissingPage, std::min(firstMissingPage + pagesPerFetch, report.pageCount) - 1}, [=, this] {
-        if (findFirstMissingPage() == firstMissingPage)
+    if (firstMissingPage >= report.pageCount) {
+        then(true);
+        return;
+    }
+    const int lastPageToFetch = std::min(firstMissingPage + pagesPerFetch, report.pageCount) - 1;
+    fetchPageRange({firstMissingPage, lastPageToFetch}, [=, this] {
+        const bool isStillMissing = findFirstMissingPage() == firstMissingPage;
+        if (isStillMissing)
             then(false);
         else
             fetchAllPages(then);
@@ -198,7 +222,8 @@ void ReportView::print(const QString &jobName, int copies, const Callback<bool> 
     if (pages == ShownPage) {
         auto singlePage = report;
         singlePage.pages = {{pageIndex, report.pages[pageIndex]}};
-        return printed(PrinterUtil::print(singlePage, jobName, copies));
+        printed(PrinterUtil::print(singlePage, jobName, copies));
+        return;
     }
     fetchAllPages(
         [=, this](bool areAllFetched) { printed(areAllFetched && PrinterUtil::print(report, jobName, copies)); });
@@ -254,14 +279,18 @@ void ReportView::resizeEvent(QResizeEvent *event)
 // At the end of a page, PageDown opens the next page; at its start, PageUp opens the previous one.
 bool ReportView::changePageByKey(int key)
 {
-    const auto *bar = scrollArea->verticalScrollBar();
-    if (key == Qt::Key_PageDown && bar->value() == bar->maximum() && pageIndex < report.pageCount - 1)
+    const auto *scrollBar = scrollArea->verticalScrollBar();
+    const bool isAtEnd = scrollBar->value() == scrollBar->maximum();
+    const bool isAtStart = scrollBar->value() == scrollBar->minimum();
+    if (key == Qt::Key_PageDown && isAtEnd && pageIndex < report.pageCount - 1) {
         showPage(pageIndex + 1);
-    else if (key == Qt::Key_PageUp && bar->value() == bar->minimum() && pageIndex > 0)
+        return true;
+    }
+    if (key == Qt::Key_PageUp && isAtStart && pageIndex > 0) {
         showPage(pageIndex - 1);
-    else
-        return false;
-    return true;
+        return true;
+    }
+    return false;
 }
 
 // Handles the keys for the pages and for the fields with the zoom and the page number. Enter must not reach the screen
@@ -282,7 +311,7 @@ bool ReportView::eventFilter(QObject *object, QEvent *event)
     if (object == pageNumberBox) {
         pageNumberBox->interpretText();
         showPage(pageNumberBox->value() - 1);
-    } else {
+    } else { // the field with the zoom
         zoom.setFromText(zoomBox->currentText());
         updatePageView();
     }

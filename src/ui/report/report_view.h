@@ -28,7 +28,7 @@ public:
     enum Toolbar { FullToolbar, PagingOnly };
     explicit ReportView(const QList<QWidget *> &buttons = {}, Toolbar bar = FullToolbar, QWidget *parent = nullptr);
 
-    void open(const FetchPages &source, const PageZoom &start = {});
+    void open(const FetchPages &source, const PageZoom &initialZoom = {});
     // Discards the fetched pages, because the report has changed, and fetches the shown page again.
     void reload();
     // Prints all pages or only the shown one with PrinterUtil. Then calls `printed` with true if that succeeded. If
@@ -41,7 +41,7 @@ public:
     const QString &xml() const { return latestReplyXml; }
     // Shows a widget instead of the pages, until another report is opened or null is passed. Until then, the buttons
     // for paging and zoom are disabled.
-    void setReplacementWidget(QWidget *editor);
+    void setReplacementWidget(QWidget *widget);
 
 Q_SIGNALS:
     void pageRangeLoaded();
@@ -53,8 +53,11 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    void showPage(int page);
+    void setUpZoomControls();
+    void showPage(int newIndex);
     void fetchPageRange(const ReportDocument::PageRange &pages, std::function<void()> then);
+    bool addFetchedPages(const QString &xml);
+    int findFirstMissingPage() const;
     void fetchAllPages(const std::function<void(bool areAllFetched)> &then);
     bool changePageByKey(int key);
     void updatePageView();
