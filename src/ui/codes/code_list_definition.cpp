@@ -43,9 +43,9 @@ QVariant SearchableCodeRecords::find(const QString &code) const
     // description, such as a name or a room number, if only one record has it.
     const auto matchesDescription = [&](const Entry &entry) { return entry.hasDescription(key); };
     const bool searchesDescriptions = list.isServerSearch || (list.acceptsMultipleCodes && list.inputHidesCode);
-    return searchesDescriptions && std::ranges::count_if(entries, matchesDescription) == 1
-               ? std::ranges::find_if(entries, matchesDescription)->record
-               : QVariant();
+    if (!searchesDescriptions || std::ranges::count_if(entries, matchesDescription) != 1)
+        return {};
+    return std::ranges::find_if(entries, matchesDescription)->record;
 }
 
 QVariant SearchableCodeRecords::findByExactDescription(const QString &text) const
@@ -57,7 +57,7 @@ QVariant SearchableCodeRecords::findByExactDescription(const QString &text) cons
     for (const auto &entry : entries) {
         if (!entry.hasDescription(key))
             continue;
-        if (matchingRow.isValid())
+        if (matchingRow.isValid()) // there are several
             return {};
         matchingRow = entry.record;
     }
@@ -76,6 +76,13 @@ QVariantList SearchableCodeRecords::findAll(const QString &codes, QStringList *i
     return matchingRows;
 }
 
+QStringList SearchableCodeRecords::findUnlistedCodes(const QString &codes) const
+{
+    QStringList unlistedCodes;
+    findAll(codes, &unlistedCodes);
+    return unlistedCodes;
+}
+
 QVariant SearchableCodeRecords::findBestMatch(const QString &text,
                                               const std::function<bool(const QVariant &)> &isShown) const
 {
@@ -84,21 +91,24 @@ QVariant SearchableCodeRecords::findBestMatch(const QString &text,
         return {};
     if (const auto exactMatch = find(text); exactMatch.isValid())
         return exactMatch;
-    const auto matches = [&](const Entry &entry) {
-        return (list.isServerSearch || std::any_of(entry.searchTexts.begin(), entry.searchTexts.end(),
-                                                   [&key](const QString &text) { return text.startsWith(key); })) &&
-               (!isShown || isShown(entry.record));
-    };
-    const auto firstMatch = std::find_if(entries.begin(), entries.end(), matches);
-    return firstMatch == entries.end() ? QVariant() : firstMatch->record;
+    const auto beginsWithKey = [&key](const QString &searchText) { return searchText.startsWith(key); };
+    for (const auto &entry : entries) {
+        // If the server has done the search, all records match.
+        const bool isMatch = list.isServerSearch || std::ranges::any_of(entry.searchTexts, beginsWithKey);
+        if (isMatch && (!isShown || isShown(entry.record)))
+            return entry.record;
+    }
+    return {};
 }
 
 QVariantList SearchableCodeRecords::categoriesOfRow(const QVariant &row) const
 {
-    QVariantList categories;
     const auto rowEntry =
         std::find_if(entries.begin(), entries.end(), [&row](const Entry &entry) { return entry.record == row; });
-    for (int i = rowEntry == entries.end() ? -1 : rowEntry->parentIndex; i >= 0; i = entries[i].parentIndex)
+    if (rowEntry == entries.end())
+        return {};
+    QVariantList categories;
+    for (int i = rowEntry->parentIndex; i >= 0; i = entries[i].parentIndex)
         categories.prepend(entries[i].record);
     return categories;
 }
@@ -122,11 +132,11 @@ QString joinDescriptions(const CodeListDefinition &list, const QVariantList &row
 
 bool isCodeInLocalTables(const CodeListDefinition &list, const QString &code, const QVariant &row)
 {
-    const auto *table = list.tableIncludingDisabledCodes ? RecordType::findByName(list.tableIncludingDisabledCodes)
-                                                         : RecordType::of(row.metaType());
-    if (list.tableIncludingDisabledCodes && !table) // the name is a catalogue of TranslateTable
-        return findCodeRowByCondition<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE",
-                                                      {list.tableIncludingDisabledCodes, code})
+    const auto *tableName = list.tableIncludingDisabledCodes;
+    const auto *table = tableName ? RecordType::findByName(tableName) : RecordType::of(row.metaType());
+    const bool isCatalogueOfTranslateTable = tableName && !table;
+    if (isCatalogueOfTranslateTable)
+        return findCodeRowByCondition<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE", {tableName, code})
             .has_value();
     if (!codeTableTypes().contains(table))
         return false;

@@ -22,8 +22,8 @@ struct CodeListDefinition
         QVariant (*text)(const QVariant &row) = nullptr;
     };
 
-    const char *key = "code"; // the field that holds the code
-    const char *descript = "descript|descriptEn";
+    const char *key = "code";                     // the field that holds the code
+    const char *descript = "descript|descriptEn"; // the field that holds the description: see localizedValue()
     // Besides the code, these fields are searched for the typed text. A record matches if one of them begins with it.
     std::array<const char *, 2> searchedFields{"descriptEn", "descript"};
     std::array<Column, 5> columns{{{"code", "code", 90}, {"descript|descriptEn", "descript", 230}}};
@@ -101,6 +101,8 @@ public:
     // Returns the records of one code, or of several codes separated by ",". Appends unknown codes to `invalid`, unless
     // that is null.
     QVariantList findAll(const QString &codes, QStringList *invalid = nullptr) const;
+    // Returns those of the codes, separated by ",", that aren't in the list.
+    QStringList findUnlistedCodes(const QString &codes) const;
     // Returns the record with exactly this description, or an invalid value if there are none or several.
     QVariant findByExactDescription(const QString &text) const;
     // Returns the record to highlight while the user types: the one with exactly this code, or else the first one whose

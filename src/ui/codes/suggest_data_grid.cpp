@@ -28,24 +28,25 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
 {
     QList<GridColumn> columns;
     if (list.acceptsMultipleCodes)
-        columns.append({{}, {}, 36, GridColumn::SelectionCheckBox});
-    int width = list.acceptsMultipleCodes ? 36 : 0;
+        columns.append({.width = 36, .kind = GridColumn::SelectionCheckBox});
     for (const auto &column : list.columns) {
-        if (!column.title)
+        if (!column.title) // the array has room for more columns than this list needs
             continue;
         GridColumn gridColumn{column.field, column.title, column.width};
         if (column.text)
             gridColumn.text = column.text;
         columns.append(gridColumn);
-        width += column.width;
     }
+    int totalWidth = 0;
+    for (const auto &column : std::as_const(columns))
+        totalWidth += column.width;
     grid->setColumns(columns);
     grid->setTreeMode(list.hasCategories);
     grid->setRowIdentity(list.key);
     grid->setFrameShape(QFrame::NoFrame);
     grid->setContextMenuPolicy(Qt::NoContextMenu);
     grid->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    grid->preferredSize.setWidth(Theme::size(width + Theme::ScrollBar + 2));
+    grid->preferredSize.setWidth(Theme::size(totalWidth + Theme::ScrollBar + 2));
     if (list.acceptsMultipleCodes)
         grid->setSelectionMode(QAbstractItemView::MultiSelection);
     connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { handleClick(cell.row()); });
@@ -64,9 +65,9 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
     });
     connect(btnReverse, &QPushButton::clicked, this, [this] {
         isSelectedByUser = true;
-        const auto *rows = grid->model();
-        grid->selectionModel()->select({rows->index(0, 0), rows->index(rows->rowCount() - 1, rows->columnCount() - 1)},
-                                       QItemSelectionModel::Toggle);
+        const auto *model = grid->model();
+        const auto lastCell = model->index(model->rowCount() - 1, model->columnCount() - 1);
+        grid->selectionModel()->select({model->index(0, 0), lastCell}, QItemSelectionModel::Toggle);
     });
     const int edge = Theme::size(1), controlsMargin = Theme::size(Theme::Gap);
     Column layout{grid};
@@ -84,10 +85,10 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
     layout.attachTo(this);
 }
 
-void SuggestDataGrid::setSuggestedRecords(const SearchableCodeRecords &rows, bool newIsLoaded)
+void SuggestDataGrid::setSuggestedRecords(const SearchableCodeRecords &records, bool areLoaded)
 {
-    searchableRecords = rows;
-    areRecordsLoaded = newIsLoaded;
+    searchableRecords = records;
+    areRecordsLoaded = areLoaded;
     showRowsPassingFilter();
 }
 
@@ -106,17 +107,7 @@ void SuggestDataGrid::showRowsPassingFilter()
     noRecordsLabel->setVisible(areRecordsLoaded && rows.isEmpty());
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
-    // The list is high enough for all rows, but for nine at most. It gets smaller if it would otherwise cover a button.
-    const auto isCategory = [](const QVariant &row) { return !value(row, "children").toList().isEmpty(); };
-    const bool hasCategories = list.hasCategories && std::ranges::any_of(rows, isCategory);
-    const int visibleLines = std::clamp(int(rows.size()) + (hasCategories ? 3 : 0), 1, 9);
-    const auto heightOf = [this, border = 2](int visibleLines) {
-        return grid->horizontalHeader()->sizeHint().height() +
-               visibleLines * grid->verticalHeader()->defaultSectionSize() + border;
-    };
-    grid->setMinimumHeight(heightOf(std::min(visibleLines, 3)));
-    grid->preferredSize.setHeight(heightOf(visibleLines));
-    grid->updateGeometry();
+    fitHeightToRows(rows);
     noRecordsLabel->move(Theme::size(Theme::Gap),
                          (grid->verticalHeader()->defaultSectionSize() - noRecordsLabel->sizeHint().height()) / 2);
     // If the user has already selected a row, it stays selected when the rows are fetched again.
@@ -124,10 +115,27 @@ void SuggestDataGrid::showRowsPassingFilter()
         highlightMatchingRow(text, isUserTyping);
 }
 
-void SuggestDataGrid::highlightMatchingRow(const QString &newText, bool newIsTyped)
+// Makes the list high enough for all rows, but for nine at most. It gets smaller if it would otherwise cover a button.
+void SuggestDataGrid::fitHeightToRows(const QVariantList &rows)
+{
+    const auto isCategory = [](const QVariant &row) { return !value(row, "children").toList().isEmpty(); };
+    const bool hasCategories = list.hasCategories && std::ranges::any_of(rows, isCategory);
+    const int linesForOpenCategory = hasCategories ? 3 : 0;
+    const int visibleLines = std::clamp(int(rows.size()) + linesForOpenCategory, 1, 9);
+    const auto heightOf = [this](int lines) {
+        constexpr int border = 2;
+        return grid->horizontalHeader()->sizeHint().height() + lines * grid->verticalHeader()->defaultSectionSize() +
+               border;
+    };
+    grid->setMinimumHeight(heightOf(std::min(visibleLines, 3)));
+    grid->preferredSize.setHeight(heightOf(visibleLines));
+    grid->updateGeometry();
+}
+
+void SuggestDataGrid::highlightMatchingRow(const QString &newText, bool isTyped)
 {
     text = newText;
-    isUserTyping = newIsTyped;
+    isUserTyping = isTyped;
     isSelectedByUser = false;
     grid->selectionModel()->clear();
     QVariantList rows = searchableRecords.findAll(text);
@@ -139,16 +147,16 @@ void SuggestDataGrid::highlightMatchingRow(const QString &newText, bool newIsTyp
             grid->expandItem(row, false);
     int firstMatch = -1;
     for (const auto &row : std::as_const(rows)) {
-        for (const auto &category : list.hasCategories ? searchableRecords.categoriesOfRow(row) : QVariantList())
-            if (const int rowNumber = records->findRowWithSameKey(category); rowNumber >= 0)
-                grid->expandItem(rowNumber);
-        if (const int rowNumber = records->findRowWithSameKey(row); rowNumber >= 0) {
-            // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
-            if (!list.acceptsAnyText || !isUserTyping)
-                grid->selectionModel()->select(records->index(rowNumber, 0),
-                                               QItemSelectionModel::Select | QItemSelectionModel::Rows);
-            firstMatch = firstMatch < 0 ? rowNumber : std::min(firstMatch, rowNumber);
-        }
+        if (list.hasCategories)
+            openCategoriesOfRow(row);
+        const int rowNumber = records->findRowWithSameKey(row);
+        if (rowNumber < 0)
+            continue;
+        // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
+        if (!list.acceptsAnyText || !isUserTyping)
+            grid->selectionModel()->select(records->index(rowNumber, 0),
+                                           QItemSelectionModel::Select | QItemSelectionModel::Rows);
+        firstMatch = firstMatch < 0 ? rowNumber : std::min(firstMatch, rowNumber);
     }
     if (firstMatch < 0) {
         grid->scrollToTop();
@@ -158,12 +166,21 @@ void SuggestDataGrid::highlightMatchingRow(const QString &newText, bool newIsTyp
     grid->scrollTo(records->index(firstMatch, 0), QAbstractItemView::PositionAtTop);
 }
 
+void SuggestDataGrid::openCategoriesOfRow(const QVariant &row)
+{
+    const auto categories = searchableRecords.categoriesOfRow(row);
+    for (const auto &category : categories)
+        if (const int rowNumber = grid->model()->findRowWithSameKey(category); rowNumber >= 0)
+            grid->expandItem(rowNumber);
+}
+
 QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems(); }
 
 QVariant SuggestDataGrid::unconfirmedRow(const QString &code) const
 {
     const auto rows = selectedItems();
-    return isSelectedByUser && list.isForMoneyPosting && joinCodes(list, rows) != code ? rows.value(0) : QVariant();
+    const bool isUnconfirmed = isSelectedByUser && joinCodes(list, rows) != code;
+    return list.isForMoneyPosting && isUnconfirmed ? rows.value(0) : QVariant();
 }
 
 void SuggestDataGrid::handleClick(int row)
@@ -215,14 +232,15 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         grid->scrollTo(grid->currentIndex(), QAbstractItemView::PositionAtTop);
         Q_EMIT categoryOpened();
         return true;
-    case Qt::Key_F1:
-        if (auto *line = findChild<QLineEdit *>())
-            line->setFocus();
+    case Qt::Key_F1: // goes to the first field that filters the list
+        if (auto *filterField = findChild<QLineEdit *>())
+            filterField->setFocus();
         return true;
     default:
         return false;
     }
-    QKeyEvent copy(key->type(), key->key(), key->modifiers(), key->text());
-    QCoreApplication::sendEvent(grid, &copy);
+    QKeyEvent keyForGrid(key->type(), key->key(), key->modifiers(), key->text());
+    QCoreApplication::sendEvent(grid, &keyForGrid);
+    // Left and Right open and close categories, but also move the cursor in the field.
     return key->key() != Qt::Key_Left && key->key() != Qt::Key_Right;
 }

@@ -16,9 +16,9 @@ class SuggestDataGrid : public QFrame
 public:
     explicit SuggestDataGrid(const CodeListDefinition &list, QWidget *parent = nullptr);
 
-    // Replaces the rows. If there are none, a message says so, unless `isLoaded` is false because the reply is still
+    // Replaces the rows. If there are none, a message says so, unless `areLoaded` is false because the reply is still
     // pending.
-    void setSuggestedRecords(const SearchableCodeRecords &candidates, bool isLoaded = true);
+    void setSuggestedRecords(const SearchableCodeRecords &records, bool areLoaded = true);
     // Highlights the record with this code. While the user is still typing the text (`isTyped`), also accepts a record
     // whose code or description begins with it. Otherwise, closes all categories except that of the record.
     void highlightMatchingRow(const QString &text, bool isTyped);
@@ -46,6 +46,8 @@ Q_SIGNALS:
 
 private:
     void showRowsPassingFilter();
+    void fitHeightToRows(const QVariantList &rows);
+    void openCategoriesOfRow(const QVariant &row);
     void handleClick(int row);
 
     const CodeListDefinition list;
@@ -54,7 +56,7 @@ private:
     PreferredSizeGrid *grid;
     QLabel *noRecordsLabel;
     QPushButton *btnOk, *btnReverse;
-    QString text;
+    QString text; // the text of the field
     bool areRecordsLoaded = false;
     bool isUserTyping = false;
     bool isSelectedByUser = false;

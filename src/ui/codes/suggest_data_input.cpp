@@ -88,9 +88,10 @@ void SuggestDataInput::setText(const QString &text)
     unknownCodes.clear();
     // If the source searches for the typed text, the rows in the list may belong to another text. In this case, the
     // record is looked up separately, and the list isn't changed.
-    const bool usesOtherRows = mayBeOutdated && source.dependsOnText;
-    setValidValue(text, (usesOtherRows ? SearchableCodeRecords(list, source.rowsForText(text).rows) : searchableRecords)
-                            .findAll(text, &unknownCodes));
+    const bool needsSeparateLookUp = mayBeOutdated && source.dependsOnText;
+    const auto records =
+        needsSeparateLookUp ? SearchableCodeRecords(list, source.rowsForText(text).rows) : searchableRecords;
+    setValidValue(text, records.findAll(text, &unknownCodes));
     reportedValue = {text, selectedRecords};
 }
 
@@ -118,9 +119,10 @@ void SuggestDataInput::setValidValue(const QString &text, const QVariantList &ro
     }
     latestTranslationRequest.discardPending();
     textInput->showDescriptionBesideCode(joinDescriptions(list, rows));
-    if (rows.isEmpty() && !text.isEmpty() && list.translate)
-        list.translate(text, {this, latestTranslationRequest(
-                                        [this](const QString &name) { textInput->showDescriptionBesideCode(name); })});
+    if (rows.isEmpty() && !text.isEmpty() && list.translate) {
+        const auto showName = [this](const QString &name) { textInput->showDescriptionBesideCode(name); };
+        list.translate(text, {this, latestTranslationRequest(showName)});
+    }
     setSelectedItems(rows);
     if (list.acceptsMultipleCodes || list.isForMoneyPosting)
         highlightRowOfCurrentText();
@@ -142,8 +144,10 @@ void SuggestDataInput::highlightRowOfCurrentText()
 
 void SuggestDataInput::emitValidatedIfPending(bool isValid)
 {
-    if (std::exchange(isValidating, false))
-        Q_EMIT validated(isValid);
+    if (!isValidating)
+        return;
+    isValidating = false;
+    Q_EMIT validated(isValid);
 }
 
 // Called when no request is pending any more. If a typed code still has to be validated, validated() is emitted later,
@@ -164,11 +168,12 @@ void SuggestDataInput::showInvalidCodeError(const QString &typed)
 
 void SuggestDataInput::emitIfChanged()
 {
-    const TextAndRecords newValue(text(), selectedRecords);
+    const TextAndRecords newValue{text(), selectedRecords};
     if (newValue == reportedValue)
         return;
     reportedValue = newValue;
-    const ActionCallScope change({}, createSubmitDelayToken(this));
+    // A submit of the form waits for the requests that this change triggers.
+    const ActionCallScope change({.tokenHeldByPendingCalls = createSubmitDelayToken(this)});
     Q_EMIT changedByUser();
 }
 
@@ -185,13 +190,17 @@ void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
     }
     updateListVisibility();
     if (isValidating) {
-        if (!commitTypedCode() && inputPauseTokenDuringFetch) {
+        const bool isAccepted = commitTypedCode();
+        if (!isAccepted && inputPauseTokenDuringFetch) {
             TypeAhead::discardQueuedInput();
             edit->setFocus(Qt::PopupFocusReason);
         }
-    } else if (!areSame && !hasUncommittedText && !text().isEmpty() &&
-               (selectedRecords.isEmpty() || !source.dependsOnText))
-        setText(text());
+    } else if (!areSame && !hasUncommittedText && !text().isEmpty()) {
+        // Finds the records of the current code again. If the rows belong to a search text, they may not contain the
+        // code, so a record that was already found is kept.
+        if (selectedRecords.isEmpty() || !source.dependsOnText)
+            setText(text());
+    }
     inputPauseTokenDuringFetch.reset();
 }
 
@@ -219,38 +228,52 @@ void SuggestDataInput::fetchRows()
         return;
     pendingRequestText = text();
     const auto handleReply = latestRequest([this](const std::optional<SuggestedRecords> &rows) {
-        if (rows) {
-            setSuggestedRecords(*rows);
-            // The server returns nothing if the search text is empty, so the list would be useless.
-            if (list.isServerSearch && !list.createFilterControls && text().isEmpty() &&
-                searchableRecords.topLevelRows().isEmpty())
-                closeDropDown();
-            return;
-        }
-        markRequestFinished();
-        // If the field accepts any text, the user can go on without suggestions.
-        if (inputPauseTokenDuringFetch && !list.acceptsAnyText)
-            TypeAhead::discardQueuedInput();
-        inputPauseTokenDuringFetch.reset();
-        // The request has failed, so the typed code can't be validated. It is accepted without a description.
-        if (isValidating) {
-            emitValidatedIfPending(true);
-            setValidValue(text(), {});
-            emitIfChanged();
-        }
+        if (rows)
+            handleFetchedRows(*rows);
+        else
+            handleFetchFailure();
     });
     const BackgroundCallScope background({this, [this, handleReply](const Fault &fault) {
-                                              // Closes the list, because an empty one would look as if there were no
-                                              // records. When the user opens it again, the records are fetched again.
-                                              if (isDropDownOpen() && !list.acceptsAnyText) {
-                                                  closeDropDown();
-                                                  // If the session has ended, the lock window already tells the user.
-                                                  if (fault.kind != Fault::NoSession)
-                                                      showFieldHint(this, fault.faultString);
-                                              }
+                                              closeDropDownAfterFailure(fault);
                                               handleReply(std::nullopt);
                                           }});
     source.fetch(searchText, {this, [handleReply](const SuggestedRecords &rows) { handleReply(std::optional(rows)); }});
+}
+
+void SuggestDataInput::handleFetchedRows(const SuggestedRecords &rows)
+{
+    setSuggestedRecords(rows);
+    // The server returns nothing if the search text is empty, so the list would be useless.
+    const bool isSearchWithoutText = list.isServerSearch && !list.createFilterControls && text().isEmpty();
+    if (isSearchWithoutText && searchableRecords.topLevelRows().isEmpty())
+        closeDropDown();
+}
+
+void SuggestDataInput::handleFetchFailure()
+{
+    markRequestFinished();
+    // If the field accepts any text, the user can go on without suggestions.
+    if (inputPauseTokenDuringFetch && !list.acceptsAnyText)
+        TypeAhead::discardQueuedInput();
+    inputPauseTokenDuringFetch.reset();
+    // The typed code can't be validated. It is accepted without a description.
+    if (isValidating) {
+        emitValidatedIfPending(true);
+        setValidValue(text(), {});
+        emitIfChanged();
+    }
+}
+
+// Closes the list, because an empty one would look as if there were no records. When the user opens it again, the
+// records are fetched again.
+void SuggestDataInput::closeDropDownAfterFailure(const Fault &fault)
+{
+    if (!isDropDownOpen() || list.acceptsAnyText)
+        return;
+    closeDropDown();
+    // If the session has ended, the lock window already tells the user.
+    if (fault.kind != Fault::NoSession)
+        showFieldHint(this, fault.faultString);
 }
 
 // Whether the loaded records belong to the current text.
@@ -267,8 +290,10 @@ void SuggestDataInput::search(const QString &text)
     if (!edit->hasFocus())
         return;
     // If the field accepts any text, the list opens only when there are suggestions for it.
-    if (!isDropDownOpen() && !list.acceptsAnyText)
-        return openDropDown(DropDown::Automatic);
+    if (!isDropDownOpen() && !list.acceptsAnyText) {
+        openDropDown(DropDown::Automatic); // calls updateSuggestions()
+        return;
+    }
     updateSuggestions();
     updateListVisibility();
 }
@@ -276,7 +301,11 @@ void SuggestDataInput::search(const QString &text)
 void SuggestDataInput::updateSuggestions()
 {
     panel()->highlightMatchingRow(text(), hasUncommittedText);
-    if (hasUncommittedText && hasRowsForCurrentText() && !haveCodeTablesChanged) {
+    if (!hasUncommittedText) {
+        fetchRows();
+        return;
+    }
+    if (hasRowsForCurrentText() && !haveCodeTablesChanged) {
         // The pending request was sent for another text, so its reply isn't needed any more.
         if (source.dependsOnText) {
             latestRequest.discardPending();
@@ -284,9 +313,9 @@ void SuggestDataInput::updateSuggestions()
         }
         return;
     }
-    if (hasUncommittedText && pendingRequestText && !source.dependsOnText)
+    if (pendingRequestText && !source.dependsOnText)
         return; // the whole list is already being fetched
-    if (hasUncommittedText && delay > 0 && source.fetch)
+    if (delay > 0 && source.fetch)
         searchTimer.start(delay);
     else
         fetchRows();
@@ -309,7 +338,7 @@ void SuggestDataInput::fillDropDown()
         runCatchingErrors(preOpenWndFunction);
     lastSearchText = text();
     if (hasUncommittedText)
-        panel()->highlightMatchingRow(lastValidValue.first, false); // opens only the category of this code
+        panel()->highlightMatchingRow(lastValidValue.text, false); // opens only the category of this code
     updateSuggestions();
 }
 
@@ -341,14 +370,15 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const bool isEnter = isOneOf({Qt::Key_Return, Qt::Key_Enter});
     const bool leavesField = holdsFocusUntilLoaded && hasUncommittedText && (isTab || isEnter);
     // The records of a previous search are sufficient if they contain the typed code.
-    const bool needsRecords =
-        !hasRowsForCurrentText() || (leavesField && !text().isEmpty() && searchableRecords.findAll(text()).isEmpty());
+    const bool isTypedCodeMissing = leavesField && !text().isEmpty() && searchableRecords.findAll(text()).isEmpty();
+    const bool needsRecords = !hasRowsForCurrentText() || isTypedCodeMissing;
     if ((isNavigation || leavesField) && needsRecords && isSearching) {
         inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, *key);
-        wasEnterPressed = leavesField && !isTab;
+        wasEnterPressed = leavesField && isEnter;
         return true;
     }
-    const bool wasEnterQueued = std::exchange(wasEnterPressed, false);
+    const bool wasEnterQueued = wasEnterPressed;
+    wasEnterPressed = false;
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
     if (leavesField && isTab) {
@@ -367,10 +397,11 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
 // `wasQueued`: the user pressed the key before the records arrived.
 bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
 {
-    // If the user has opened the list of an empty field, Enter selects its first row.
-    if (isDropDownOpen() && list.acceptsAnyText && !showWhenFocusIn && text().isEmpty() && hasRowsForCurrentText() &&
+    // If the user has opened the list of an empty field that accepts any text, Enter selects the first row.
+    const bool isListOpenedByUser = isDropDownOpen() && !showWhenFocusIn;
+    if (isListOpenedByUser && list.acceptsAnyText && text().isEmpty() && hasRowsForCurrentText() &&
         !panel()->hasUserSelection()) {
-        QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, {});
+        QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
         panel()->transfer_keyDownHandler(&down);
     }
     const bool hasUserSelection = isDropDownOpen() && panel()->hasUserSelection();
@@ -381,30 +412,32 @@ bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
     // If the user types the number of an occupied room, which isn't in the list, Enter must not replace it by another
     // room whose number begins with it.
     const auto typedCode = text().trimmed();
-    const bool mayBePartial =
+    const bool mayBeIncompleteCode =
         hasUncommittedText && hasSuggestion && !hasUserSelection && !searchableRecords.find(typedCode).isValid();
     // The search has found several records, such as guests with the same name, and the user has pressed Enter before
     // they could read them. They have to choose one, so the list stays open. The keys that they have typed for the next
     // field are ignored.
-    if (mayBePartial && list.isServerSearch && searchableRecords.topLevelRows().size() > 1 &&
-        (wasQueued || !recordsUnreadUntil.hasExpired())) {
+    const bool hasSeveralMatches = list.isServerSearch && searchableRecords.topLevelRows().size() > 1;
+    const bool couldReadMatches = !wasQueued && recordsUnreadUntil.hasExpired();
+    if (mayBeIncompleteCode && hasSeveralMatches && !couldReadMatches) {
         requireSelection();
         return true;
     }
-    if (mayBePartial && list.checkUnlistedCodeExists && lastExistenceCheckResult.first != typedCode) {
-        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, key);
+    if (mayBeIncompleteCode && list.checkUnlistedCodeExists && lastExistenceCheck.code != typedCode) {
+        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, key); // this key is handled again after the reply
         list.checkUnlistedCodeExists(typedCode, {this, [this, typedCode](bool exists) {
-                                                     lastExistenceCheckResult = {typedCode, exists};
+                                                     lastExistenceCheck = {typedCode, exists};
                                                      inputPauseTokenDuringFetch.reset();
                                                  }});
         return true;
     }
-    const bool isCompleteCode =
-        mayBePartial &&
-        (list.checkUnlistedCodeExists ? lastExistenceCheckResult.second
-                                      : isCodeInLocalTables(list, typedCode, panel()->selectedItems().first()));
-    if (mayBePartial)
-        lastExistenceCheckResult = {};
+    bool isCompleteCode = false;
+    if (mayBeIncompleteCode) {
+        isCompleteCode = list.checkUnlistedCodeExists
+                             ? lastExistenceCheck.exists
+                             : isCodeInLocalTables(list, typedCode, panel()->selectedItems().first());
+        lastExistenceCheck = {};
+    }
     closeDropDown();
     if (hasUserSelection || (hasUncommittedText && hasSuggestion && !isCompleteCode))
         acceptSelection();
@@ -416,15 +449,17 @@ bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
 void SuggestDataInput::acceptSelection()
 {
     const auto rows = panel()->selectedItems();
-    if (rows.isEmpty() && !list.acceptsMultipleCodes)
-        return commitText();
+    if (rows.isEmpty() && !list.acceptsMultipleCodes) {
+        commitText();
+        return;
+    }
     // The previous value may contain disabled codes, which have no row in the list. They are preserved unless the user
     // has deleted them from the text.
-    QStringList codes, typed;
+    QStringList codes;
     if (list.acceptsMultipleCodes) {
-        searchableRecords.findAll(lastValidValue.first, &codes);
-        searchableRecords.findAll(text(), &typed);
-        codes.removeIf([&](const QString &code) { return !typed.contains(code); });
+        codes = searchableRecords.findUnlistedCodes(lastValidValue.text);
+        const auto typedUnlistedCodes = searchableRecords.findUnlistedCodes(text());
+        codes.removeIf([&](const QString &code) { return !typedUnlistedCodes.contains(code); });
     }
     previousUnlistedCodes = codes.join(u',');
     if (!rows.isEmpty())
@@ -437,8 +472,9 @@ void SuggestDataInput::acceptSelection()
 
 bool SuggestDataInput::commitBeforeShortcut(const QKeyEvent &command)
 {
-    // Function keys don't save the form, so the code needn't be accepted.
-    if (command.key() >= Qt::Key_Escape && command.key() != Qt::Key_Return)
+    // A form is saved with a letter, such as Alt+S, or with Return. For other keys, the code needn't be accepted.
+    const bool isKeyWithoutCharacter = command.key() >= Qt::Key_Escape;
+    if (isKeyWithoutCharacter && command.key() != Qt::Key_Return)
         return true;
     const bool isValid = commitTypedCode();
     if (isValidating)
@@ -454,40 +490,24 @@ bool SuggestDataInput::commitTypedCode()
     // Ticked rows are accepted even if the user leaves the field without Enter.
     if (list.acceptsMultipleCodes && grid && grid->hasUserSelection())
         acceptSelection();
-    // The user has clicked a category, such as bank cards, or moved to a row without accepting it. They don't want the
-    // previous code, such as cash, any more.
-    const auto row = !hasUncommittedText && grid ? grid->unconfirmedRow(text()) : QVariant();
-    if (row.isValid()) {
-        const bool isCategory = !value(row, "children").toList().isEmpty();
-        clearValue();
-        rejectFieldAfterLeaving(this, joinDescriptions(list, {row}) + ": " +
-                                          Language::text(isCategory ? "pay_choose_entry" : "code_needs_enter"));
-        return false;
-    }
     if (!hasUncommittedText)
-        return true;
+        return !rejectUnconfirmedRow();
     auto typedText = text().trimmed();
     unknownCodes.clear();
     // The typed text determines the value, even if another row was highlighted before. So the row that matches the text
     // is highlighted now.
     if (grid)
         grid->highlightMatchingRow(typedText, true);
-    if (typedText == lastValidValue.first) {
+    if (typedText == lastValidValue.text) {
         clearFieldError(this); // the user has corrected a rejected code
         // The records may have been fetched again since the code was validated.
         const auto currentRows = searchableRecords.findAll(typedText);
-        setValidValue(typedText, currentRows.isEmpty() ? lastValidValue.second : currentRows);
+        setValidValue(typedText, currentRows.isEmpty() ? lastValidValue.records : currentRows);
         emitIfChanged();
         return true;
     }
     auto rows = searchableRecords.findAll(typedText, &unknownCodes);
-    // If the search has found only one record, the user doesn't have to select it. But they must have pressed Enter, or
-    // have already seen the record in the list. Otherwise, a click on a button right after typing could charge an
-    // account that the user has never seen.
-    const bool mayAcceptSingleMatch = wasEnterPressed || (acceptsSingleMatch && !isValidating);
-    const bool isSingleMatch =
-        list.isServerSearch && hasRowsForCurrentText() && searchableRecords.topLevelRows().size() == 1;
-    if (mayAcceptSingleMatch && isSingleMatch && !typedText.isEmpty() && rows.isEmpty()) {
+    if (rows.isEmpty() && !typedText.isEmpty() && canAcceptSingleMatch()) {
         rows = searchableRecords.topLevelRows();
         unknownCodes.clear();
     }
@@ -513,6 +533,31 @@ bool SuggestDataInput::commitTypedCode()
     return acceptOrRejectTypedText(typedText, rows);
 }
 
+// For codes under which money is posted. If the user has clicked a category, such as bank cards, or moved to a row
+// without accepting it, they don't want the previous code, such as cash, any more. So the field becomes empty and gets
+// an error. Returns false if there is no such row.
+bool SuggestDataInput::rejectUnconfirmedRow()
+{
+    const auto row = grid ? grid->unconfirmedRow(text()) : QVariant();
+    if (!row.isValid())
+        return false;
+    const bool isCategory = !value(row, "children").toList().isEmpty();
+    clearValue();
+    rejectFieldAfterLeaving(this, joinDescriptions(list, {row}) + ": " +
+                                      Language::text(isCategory ? "pay_choose_entry" : "code_needs_enter"));
+    return true;
+}
+
+// If the search has found only one record, the user doesn't have to select it. But they must have pressed Enter, or
+// have already seen the record in the list. Otherwise, a click on a button right after typing could charge an account
+// that the user has never seen.
+bool SuggestDataInput::canAcceptSingleMatch() const
+{
+    const bool isSingleMatch =
+        list.isServerSearch && hasRowsForCurrentText() && searchableRecords.topLevelRows().size() == 1;
+    return isSingleMatch && (wasEnterPressed || (acceptsSingleMatch && !isValidating));
+}
+
 // Makes the typed text the value of the field, or rejects it. `rows` are the records that it stands for. Returns false
 // if it is rejected.
 bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const QVariantList &rows)
@@ -525,36 +570,47 @@ bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const Q
     if (list.acceptsUnlistedCodes && mayBeCode) {
         // If a typed code is in the list, its upper and lower case letters are corrected.
         auto codes = list.acceptsMultipleCodes ? typedText.split(u',', Qt::SkipEmptyParts) : QStringList{typedText};
-        for (auto &code : codes)
-            if (const auto row = searchableRecords.find(code.trimmed()); row.isValid())
+        for (auto &code : codes) {
+            const auto row = searchableRecords.find(code.trimmed());
+            if (row.isValid())
                 code = joinCodes(list, {row});
+        }
         unknownCodes.clear();
         setValidValue(codes.join(u','), rows);
         emitIfChanged();
         return true;
     }
-    const auto rejected = list.translate && mayBeCode ? QStringList() : unknownCodes;
-    if (!rejected.isEmpty())
+    const auto rejectedCodes = list.translate && mayBeCode ? QStringList() : unknownCodes;
+    const bool isRejected = !rejectedCodes.isEmpty();
+    if (isRejected)
         emitValidatedIfPending(revertsSilently);
-    if (!rejected.isEmpty() && rows.isEmpty()) {
-        // Restores the last valid code. Its records may have been fetched after it was set.
-        const auto [code, records] = list.isForMoneyPosting ? TextAndRecords() : lastValidValue;
-        unknownCodes.clear();
-        setValidValue(code, records.isEmpty() ? searchableRecords.findAll(code) : records);
-        if (isDropDownOpen())
-            updateSuggestions(); // shows the restored code in the list
+    if (isRejected && rows.isEmpty()) {
+        restoreLastValidCode();
     } else {
-        setValidValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? joinCodes(list, rows) : typedText, rows);
+        const bool areAllCodesListed = unknownCodes.isEmpty() && !list.acceptsAnyText;
+        setValidValue(areAllCodesListed ? joinCodes(list, rows) : typedText, rows);
     }
     emitIfChanged();
-    if (rejected.isEmpty() || revertsSilently)
+    if (!isRejected || revertsSilently)
         return true;
-    rejectFieldAfterLeaving(this, Language::text("code_not_in_list", rejected.join(u',')));
+    rejectFieldAfterLeaving(this, Language::text("code_not_in_list", rejectedCodes.join(u',')));
     // If the field still has the focus, keys are ignored for a moment, until the user has noticed the error.
     if (edit->hasFocus())
         TypeAhead::discardQueuedInput(edit);
-    Q_EMIT codeRejected(rejected.first());
+    Q_EMIT codeRejected(rejectedCodes.first());
     return false;
+}
+
+// Restores the code from before the rejected one. A field for money becomes empty: see
+// CodeListDefinition::isForMoneyPosting.
+void SuggestDataInput::restoreLastValidCode()
+{
+    const auto [code, records] = list.isForMoneyPosting ? TextAndRecords() : lastValidValue;
+    unknownCodes.clear();
+    // The records of the code may have been fetched after it was set.
+    setValidValue(code, records.isEmpty() ? searchableRecords.findAll(code) : records);
+    if (isDropDownOpen())
+        updateSuggestions(); // shows the restored code in the list
 }
 
 void SuggestDataInput::clearValue()

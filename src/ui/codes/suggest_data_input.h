@@ -1,5 +1,6 @@
 #pragma once
 
+#include "remote/fault.h"
 #include "ui/codes/suggest_data_grid.h"
 #include "ui/codes/translate_input.h"
 #include "ui/fields/drop_field.h"
@@ -123,7 +124,7 @@ public:
     void invalidateSuggestedRecords();
     QVariantList suggestDatas() const { return searchableRecords.topLevelRows(); }
 
-    // Returns the record whose code is in the field, even if the user hasn't finished typing.
+    // Returns the record whose code is in the field, also while the user is still typing.
     QVariant selectedItem() const { return selectedItems().value(0); }
     QVariantList selectedItems() const
     {
@@ -179,8 +180,14 @@ private:
     bool hasRowsForCurrentText() const;
     void acceptSelection();
     bool handleEnter(const QKeyEvent &key, bool wasQueued);
+    void handleFetchedRows(const SuggestedRecords &rows);
+    void handleFetchFailure();
+    void closeDropDownAfterFailure(const Fault &fault);
     bool commitTypedCode();
+    bool rejectUnconfirmedRow();
+    bool canAcceptSingleMatch() const;
     bool acceptOrRejectTypedText(const QString &typedText, const QVariantList &rows);
+    void restoreLastValidCode();
     void emitValidatedIfPending(bool isValid);
     void markRequestFinished();
     void highlightRowOfCurrentText();
@@ -195,22 +202,31 @@ private:
     QTimer searchTimer;
     StaleReplyFilter latestRequest, latestTranslationRequest;
 
-    using TextAndRecords = std::pair<QString, QVariantList>; // the text and the records of its codes
-    TextAndRecords lastValidValue;                           // the value that is restored when a code is rejected
-    QString lastSearchText;                                  // the text of the last search
-    std::optional<QString> pendingRequestText{};             // the text of the pending request
-    std::optional<QString> searchTextOfLastFetch{};          // the text for which the records were fetched
-    QDeadlineTimer recordsUnreadUntil; // the user needs this time to read the records that have arrived
+    struct TextAndRecords
+    {
+        QString text;
+        QVariantList records; // the records of the codes in the text
+        friend bool operator==(const TextAndRecords &a, const TextAndRecords &b) = default;
+    };
+    TextAndRecords lastValidValue;                  // the value that is restored when a code is rejected
+    QString lastSearchText;                         // the text of the last search
+    std::optional<QString> pendingRequestText{};    // the text of the pending request
+    std::optional<QString> searchTextOfLastFetch{}; // the text for which the records were fetched
+    QDeadlineTimer recordsUnreadUntil;              // the user needs this time to read the records that have arrived
     QVariantList selectedRecords;
     QStringList unknownCodes;
     QString previousUnlistedCodes; // codes that were in the field before, but aren't in the list any more
-    std::pair<QString, bool> lastExistenceCheckResult; // an unlisted text, and whether the server knows the code
-    std::shared_ptr<void> inputPauseTokenDuringFetch;  // while set, keys are queued because the records haven't arrived
-    bool hasUncommittedText = false;                   // the text was edited since the last validation
-    bool isValidating = false;                         // the typed code will be validated when its records arrive
-    bool wasEnterPressed = false;                      // the user has pressed Enter, so a single match is accepted
-    bool haveCodeTablesChanged = false;                // the code tables have changed since the records were fetched
-    TextAndRecords reportedValue;                      // the value when changedByUser() was last emitted
+    struct
+    {
+        QString code;
+        bool exists = false;
+    } lastExistenceCheck;                             // an unlisted code, and whether the server knows it
+    std::shared_ptr<void> inputPauseTokenDuringFetch; // while set, keys are queued because the records haven't arrived
+    bool hasUncommittedText = false;                  // the text was edited since the last validation
+    bool isValidating = false;                        // the typed code will be validated when its records arrive
+    bool wasEnterPressed = false;                     // the user has pressed Enter, so a single match is accepted
+    bool haveCodeTablesChanged = false;               // the code tables have changed since the records were fetched
+    TextAndRecords reportedValue;                     // the value when changedByUser() was last emitted
 };
 
 // A field for the codes of one of the hotel's catalogues: new CodeBaseInput("market_code").

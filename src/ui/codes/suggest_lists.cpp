@@ -28,12 +28,15 @@ Money moneyFromRecordField(const QVariant &row, const char *field)
 struct FilterOption
 {
     const char *value, *text;
-    bool isChecked;
+    bool isCheckedAtStart;
 };
 
-// "V" is a vacant room and "O" an occupied one; "C" stands for clean and "D" for dirty.
+// The values of a room's field "flag": "V" is a vacant room and "O" an occupied one; "C" stands for clean and "D" for
+// dirty.
 constexpr FilterOption roomStateFilterOptions[] = {
     {"VC", "cleanName", true}, {"VD", "dirtyName", true}, {"OC", "inCleanName", false}, {"OD", "inDirtyName", false}};
+// The values of a workstation's field "status": "R" is one in use, "S" a paused one, and "H" one that is no longer
+// used.
 constexpr FilterOption workstationStateFilterOptions[] = {
     {"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}};
 
@@ -45,7 +48,7 @@ QList<QCheckBox *> createCheckBoxes(std::span<const FilterOption> options)
         auto *box = new QCheckBox;
         setText(box, option.text);
         box->setObjectName(option.value);
-        box->setChecked(option.isChecked);
+        box->setChecked(option.isCheckedAtStart);
         boxes.append(box);
     }
     return boxes;
@@ -72,6 +75,19 @@ QWidget *createFilterBar(const QList<QWidget *> &controls)
     return bar;
 }
 
+std::optional<double> numberInText(const QString &text)
+{
+    bool isNumber = false;
+    const double number = text.toDouble(&isNumber);
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+// A missing floor or room number counts as 0.
+std::optional<double> numberOrZeroInText(const QString &text)
+{
+    return text.isEmpty() ? std::optional(0.0) : numberInText(text);
+}
+
 using FloorMatcher = bool (*)(const QVariant &room, const QString &typed);
 
 QWidget *createRoomFilterBar(SuggestDataGrid *panel, FloorMatcher matchesFloor)
@@ -84,9 +100,11 @@ QWidget *createRoomFilterBar(SuggestDataGrid *panel, FloorMatcher matchesFloor)
     const auto applyFilter = [=] {
         // Hides the unchecked states instead of showing only the checked ones, because there may be states without a
         // checkbox.
-        panel->setRowFilter([=, hidden = uncheckedValues(stateBoxes),
-                             typed = floor->text().trimmed()](const QVariant &room) {
-            return !hidden.contains(value(room, "flag").toString()) && (typed.isEmpty() || matchesFloor(room, typed));
+        const auto hiddenStates = uncheckedValues(stateBoxes);
+        const auto typedFloor = floor->text().trimmed();
+        panel->setRowFilter([=](const QVariant &room) {
+            const bool isStateHidden = hiddenStates.contains(value(room, "flag").toString());
+            return !isStateHidden && (typedFloor.isEmpty() || matchesFloor(room, typedFloor));
         });
     };
     QList<QWidget *> controls{floor};
@@ -135,25 +153,27 @@ QVariant availableBalanceOrVisits(const QVariant &row)
     if (tag == CardAccountTag::BASE)
         return QVariant::fromValue(moneyFromRecordField(row, "pay") - moneyFromRecordField(row, "charge") +
                                    moneyFromRecordField(row, "credit") - moneyFromRecordField(row, "freeze"));
-    return tag == CardAccountTag::TIMES
-               ? QVariant::fromValue(moneyFromRecordField(row, "times_pay") - moneyFromRecordField(row, "times_charge"))
-               : QVariant();
+    if (tag == CardAccountTag::TIMES)
+        return QVariant::fromValue(moneyFromRecordField(row, "times_pay") - moneyFromRecordField(row, "times_charge"));
+    return {};
 }
 
 void fetchActivityName(const QString &code, const Callback<QString> &name)
 {
-    const BackgroundCallScope background({name, [name](const Fault &) { name({}); }});
-    MarketActivityFacadeService::findMktactByCode(code, {name, [name](const std::optional<MarketActivity> &activity) {
-                                                             name(activity ? activity->descript : QString());
-                                                         }});
+    const BackgroundCallScope background({name, [name](const Fault &) { name(QString()); }});
+    const auto passName = [name](const std::optional<MarketActivity> &activity) {
+        name(activity ? activity->descript : QString());
+    };
+    MarketActivityFacadeService::findMktactByCode(code, {name, passName});
 }
 
 void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer)
 {
     // If the server doesn't reply in time, assumes that the room exists. Otherwise, the typed number would be replaced
     // by that of another room.
-    const auto reply = callbackWithDefaultOnTimeout(3000, answer, true);
-    const BackgroundCallScope background({answer, [reply](const Fault &) { reply(true); }});
+    static constexpr bool assumedAnswer = true;
+    const auto reply = callbackWithDefaultOnTimeout(3000, answer, assumedAnswer);
+    const BackgroundCallScope background({answer, [reply](const Fault &) { reply(assumedAnswer); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
         code, {answer, [reply](const RoomToopTip &room) { reply(!room.roomType.isEmpty()); }});
 }
@@ -163,7 +183,8 @@ void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels
     const auto filterByType = [=](QVariantList rows) {
         rows.removeIf([&](const QVariant &level) {
             const auto levelType = value(level, "card_type").toString();
-            return !type.isEmpty() && !levelType.isEmpty() && levelType != type;
+            const bool appliesToEveryType = levelType.isEmpty();
+            return !type.isEmpty() && !appliesToEveryType && levelType != type;
         });
         levels(rows);
     };
@@ -181,18 +202,16 @@ QWidget *roomFilter(SuggestDataGrid *panel)
 QWidget *createFloorOrMinRoomNumberFilter(SuggestDataGrid *panel)
 {
     return createRoomFilterBar(panel, [](const QVariant &room, const QString &typed) {
-        bool isNumber = false;
-        const double typedNumber = typed.toDouble(&isNumber);
-        const auto matches = [&](const QString &text, auto compare) {
-            bool isRoomValueValid = text.isEmpty(); // a missing floor or room number counts as 0
-            const double roomValue = isRoomValueValid ? 0 : text.toDouble(&isRoomValueValid);
-            return isNumber && isRoomValueValid && compare(roomValue, typedNumber);
-        };
+        const auto typedNumber = numberInText(typed);
         const bool isFloor = typed.size() <= 2;
-        if (isFloor)
-            return matches(value(room, "floor").toString(), std::equal_to<>());
+        if (isFloor) {
+            const auto floor = numberOrZeroInText(value(room, "floor").toString());
+            return typedNumber && floor && *floor == *typedNumber;
+        }
         const auto code = value(room, "code").toString();
-        return matches(code, std::greater_equal<>()) || (code.size() > typed.size() && code.startsWith(typed));
+        const auto roomNumber = numberOrZeroInText(code);
+        const bool isTypedNumberOrHigher = typedNumber && roomNumber && *roomNumber >= *typedNumber;
+        return isTypedNumberOrHigher || (code.size() > typed.size() && code.startsWith(typed)); // such as 801A for 801
     });
 }
 

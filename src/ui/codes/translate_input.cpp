@@ -34,13 +34,13 @@ void TranslateInput::paintEvent(QPaintEvent *event)
     if (hidesText)
         painter.drawPrimitive(QStyle::PE_PanelLineEdit, frame);
     auto textRect = style()->subElementRect(QStyle::SE_LineEditContents, &frame, this).adjusted(2, 0, 0, 0);
-    for (const auto *button : findChildren<QToolButton *>())
+    for (const auto *button : findChildren<QToolButton *>()) // the description ends before the buttons
         textRect.setRight(std::min(textRect.right(), button->x() - 2));
     if (!hidesText)
         textRect.setLeft(textRect.left() + fontMetrics().horizontalAdvance(text()) + Theme::size(Theme::Gap));
     const auto elidedText = fontMetrics().elidedText(descriptionText, Qt::ElideRight, textRect.width());
-    const auto colour = !isEnabled() ? Theme::TextDisabled : hidesText ? Theme::Text : Theme::TextMuted;
-    painter.setPen(Theme::colour(colour));
+    const auto enabledColour = hidesText ? Theme::Text : Theme::TextMuted;
+    painter.setPen(Theme::colour(isEnabled() ? enabledColour : Theme::TextDisabled));
     // The description has the same baseline as the code.
     const int top = textRect.top() + (textRect.height() - fontMetrics().height() + 1) / 2;
     if (textRect.width() > Theme::size(2 * Theme::Gap))
