@@ -112,7 +112,7 @@ void SuggestDataGrid::showRowsPassingFilter()
                          (grid->verticalHeader()->defaultSectionSize() - noRecordsLabel->sizeHint().height()) / 2);
     // If the user has already selected a row, it stays selected when the rows are fetched again.
     if (!isSelectedByUser || selectedItems().isEmpty())
-        highlightMatchingRow(text, isUserTyping);
+        highlightMatchingRow(text, isUserTyping ? TypedText : CompleteCode);
 }
 
 // Makes the list high enough for all rows, but for nine at most. It gets smaller if it would otherwise cover a button.
@@ -132,10 +132,10 @@ void SuggestDataGrid::fitHeightToRows(const QVariantList &rows)
     grid->updateGeometry();
 }
 
-void SuggestDataGrid::highlightMatchingRow(const QString &newText, bool isTyped)
+void SuggestDataGrid::highlightMatchingRow(const QString &newText, SearchedText kind)
 {
     text = newText;
-    isUserTyping = isTyped;
+    isUserTyping = kind == TypedText;
     isSelectedByUser = false;
     grid->selectionModel()->clear();
     QVariantList rows = searchableRecords.findAll(text);

@@ -19,9 +19,10 @@ public:
     // Replaces the rows. If there are none, a message says so, unless `areLoaded` is false because the reply is still
     // pending.
     void setSuggestedRecords(const SearchableCodeRecords &records, bool areLoaded = true);
-    // Highlights the record with this code. While the user is still typing the text (`isTyped`), also accepts a record
-    // whose code or description begins with it. Otherwise, closes all categories except that of the record.
-    void highlightMatchingRow(const QString &text, bool isTyped);
+    // Highlights the record with this code. For a TypedText, which the user may still continue, also accepts a record
+    // whose code or description begins with it. For a CompleteCode, closes all categories except that of the record.
+    enum SearchedText { CompleteCode, TypedText };
+    void highlightMatchingRow(const QString &text, SearchedText kind);
 
     QVariantList selectedItems() const;
     // Whether the user has selected a row with the mouse or the arrow keys. False if a row is only highlighted because

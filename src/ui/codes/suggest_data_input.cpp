@@ -125,7 +125,7 @@ void SuggestDataInput::setValidValue(const QString &text, const QVariantList &ro
     }
     setSelectedItems(rows);
     if (list.acceptsMultipleCodes || list.isForMoneyPosting)
-        highlightRowOfCurrentText();
+        updateHighlightInClosedList();
     emitValidatedIfPending(true);
 }
 
@@ -136,10 +136,16 @@ QString SuggestDataInput::displayText(const QString &codes) const
     return descriptions.isEmpty() ? codes : descriptions;
 }
 
-void SuggestDataInput::highlightRowOfCurrentText()
+void SuggestDataInput::highlightRowOfText()
+{
+    panel()->highlightMatchingRow(text(),
+                                  hasUncommittedText ? SuggestDataGrid::TypedText : SuggestDataGrid::CompleteCode);
+}
+
+void SuggestDataInput::updateHighlightInClosedList()
 {
     if (grid && !isDropDownOpen())
-        grid->highlightMatchingRow(text(), hasUncommittedText);
+        highlightRowOfText();
 }
 
 void SuggestDataInput::emitValidatedIfPending(bool isValid)
@@ -211,7 +217,7 @@ void SuggestDataInput::invalidateSuggestedRecords()
     searchTextOfLastFetch.reset();
     searchableRecords = SearchableCodeRecords(list);
     if (grid)
-        grid->setSuggestedRecords(searchableRecords, false);
+        grid->setSuggestedRecords(searchableRecords, searchTextOfLastFetch.has_value());
     if (isDropDownOpen() || isValidating) // a typed code is waiting for these records
         fetchRows();
 }
@@ -300,7 +306,7 @@ void SuggestDataInput::search(const QString &text)
 
 void SuggestDataInput::updateSuggestions()
 {
-    panel()->highlightMatchingRow(text(), hasUncommittedText);
+    highlightRowOfText();
     if (!hasUncommittedText) {
         fetchRows();
         return;
@@ -338,7 +344,7 @@ void SuggestDataInput::fillDropDown()
         runCatchingErrors(preOpenWndFunction);
     lastSearchText = text();
     if (hasUncommittedText)
-        panel()->highlightMatchingRow(lastValidValue.text, false); // opens only the category of this code
+        panel()->highlightMatchingRow(lastValidValue.text, SuggestDataGrid::CompleteCode); // opens only its category
     updateSuggestions();
 }
 
@@ -497,7 +503,7 @@ bool SuggestDataInput::commitTypedCode()
     // The typed text determines the value, even if another row was highlighted before. So the row that matches the text
     // is highlighted now.
     if (grid)
-        grid->highlightMatchingRow(typedText, true);
+        grid->highlightMatchingRow(typedText, SuggestDataGrid::TypedText);
     if (typedText == lastValidValue.text) {
         clearFieldError(this); // the user has corrected a rejected code
         // The records may have been fetched again since the code was validated.
@@ -580,6 +586,7 @@ bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const Q
         emitIfChanged();
         return true;
     }
+    // `list.translate` finds the description of a code that isn't in the list, so such a code is valid.
     const auto rejectedCodes = list.translate && mayBeCode ? QStringList() : unknownCodes;
     const bool isRejected = !rejectedCodes.isEmpty();
     if (isRejected)

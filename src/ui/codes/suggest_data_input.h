@@ -169,7 +169,7 @@ protected:
     bool commitBeforeShortcut(const QKeyEvent &command) override;
     void commitText() override;
     void clearValue() override;
-    void handleClosedByEscape() override { highlightRowOfCurrentText(); }
+    void handleClosedByEscape() override { updateHighlightInClosedList(); }
     // Fetches the records for the current text. Call it again if the records also depend on something else that has
     // changed.
     void fetchRows();
@@ -190,7 +190,8 @@ private:
     void restoreLastValidCode();
     void emitValidatedIfPending(bool isValid);
     void markRequestFinished();
-    void highlightRowOfCurrentText();
+    void highlightRowOfText();
+    void updateHighlightInClosedList();
     void setValidValue(const QString &text, const QVariantList &rows);
     void setSelectedItems(const QVariantList &rows);
     void emitIfChanged();

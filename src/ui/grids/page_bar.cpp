@@ -100,6 +100,7 @@ void PageBar::queueAllKeysDuringFetch()
     if (!inputPause || *inputPause)
         return; // no page is being fetched, or the input is already paused
     *inputPause = TypeAhead::pauseInput(grid, TypeAhead::DiscardKeys);
+    // If the user goes on elsewhere, their keys needn't wait.
     connect(qApp, &QApplication::focusChanged, this, createEarlyRelease(inputPause), Qt::SingleShotConnection);
 }
 
@@ -195,7 +196,8 @@ VisiblePageButtons computeVisiblePageButtons(int currentPage, int totalPage, int
         return {.first = 1, .last = 0}; // no buttons, because there is only one page
     if (totalPage <= showPages)
         return {.first = 1, .last = totalPage};
-    // The current page is in the middle of the shown ones, unless it is near the first or the last page.
+    // The current page is in the middle of the shown ones, unless it is near the first or the last page. For example,
+    // page 5 of 9 is shown among 4, 5, 6 and 7.
     const double halfOfShownPages = showPages / 2.0;
     int first = int(currentPage - halfOfShownPages + 1);
     if (currentPage - halfOfShownPages < 0)

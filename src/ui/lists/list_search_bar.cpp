@@ -69,7 +69,7 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
         searchButton->hide();
     // If a new business day begins while the list is open, dates that the user hasn't edited change to the new day. The
     // list is then searched again.
-    bizDate = DateUtils::bizDate.addNotifier([this] {
+    bizDateNotifier = DateUtils::bizDate.addNotifier([this] {
         const LookupScope background(this);
         if (openFlag() &&
             updateUneditedDefaults([](const SearchFieldDefinition &search) { return search.searchesOnEdit; }))

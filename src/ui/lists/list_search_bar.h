@@ -50,5 +50,5 @@ private:
     bool updateUneditedDefaults(const std::function<bool(const SearchFieldDefinition &search)> &isIncluded);
 
     QVariantList initialValues; // of the `searchFields`, in the same order
-    QPropertyNotifier bizDate;
+    QPropertyNotifier bizDateNotifier;
 };
