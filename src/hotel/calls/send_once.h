@@ -216,10 +216,11 @@ private:
     // for example because it was reversed. Discards that request and continues.
     static Callback<Fault> createDiscardEarlierRequestHandler(const PendingRequest &earlier, const Callback<> &next)
     {
-        return {owner(), [=](const Fault &) {
-                    earlier.deleteFromStore();
-                    next();
-                }};
+        const auto discardAndContinue = [=](const Fault &) {
+            earlier.deleteFromStore();
+            next();
+        };
+        return {owner(), discardAndContinue};
     }
 
     // Sends the request without checking earlier ones.
@@ -258,12 +259,13 @@ private:
     Callback<> createResendCallback(const PendingRequest &earlier, const Callback<> &next,
                                     const Callback<Fault> &failed) const
     {
-        return {owner(), [=, *this] {
-                    if (earlier.isStillPending())
-                        resendWithoutChecking(earlier, next, failed);
-                    else
-                        next();
-                }};
+        const auto resendAndContinue = [=, *this] {
+            if (earlier.isStillPending())
+                resendWithoutChecking(earlier, next, failed);
+            else
+                next();
+        };
+        return {owner(), resendAndContinue};
     }
 
     // Repeats the stored call. Its reply doesn't show reliably whether the server has accepted the request, so the
@@ -322,9 +324,9 @@ private:
         const bool hasArrived = fault.kind == Fault::UnexpectedServerError && !sent.onPhone;
         const auto current = PendingRequest::find(sent.subject).value_or(sent);
         const auto reportUnverified = [=](const Fault &) { failed(current.createOutcomeUnknownFault(fault)); };
-        findResultOnServerOrFail(current, found,
-                                 hasArrived ? PendingRequest::toNotReceivedFault(fault) : current.createPendingFault(),
-                                 failed, {owner(), reportUnverified}, WarnIfNoCreator);
+        const auto notFoundFault =
+            hasArrived ? PendingRequest::toNotReceivedFault(fault) : current.createPendingFault();
+        findResultOnServerOrFail(current, found, notFoundFault, failed, {owner(), reportUnverified}, WarnIfNoCreator);
     }
 
     // For requests in the background: searches the server for the result at regular intervals until the reply arrives.

@@ -271,8 +271,9 @@ void CardPayment::applyTerminalResult(const PosSt &result)
         hold->cardNo = result.cardNo;
         hold->authNo = result.authNo;
         hold->curExchgNo = result.referNo;
-        if (const auto until = QDate::fromString("20" + result.validDate, "yyyyMM"); until.isValid())
-            hold->expiryDate = until.startOfDay();
+        const auto expiryDate = QDate::fromString("20" + result.validDate, "yyyyMM");
+        if (expiryDate.isValid())
+            hold->expiryDate = expiryDate.startOfDay();
     } else {
         hold->tag = Accredit::Released;
     }

@@ -694,13 +694,15 @@ void CardPayments::sendSlipSettlementLinks()
         const auto idsInField = [&](const char *field) {
             return slips[field].toString().split(u',', Qt::SkipEmptyParts);
         };
+        constexpr bool alwaysTrue = true;
         const Callback<Fault> failed{login, [this](const Fault &) { retryTimer.start(retryInterval); }};
         const Callback<> done{login, [key] { SealedStore::remove(slipWithoutSettlementStorePath(), key); }};
-        const Callback<> linkSignedSlips{login, [=, signs = idsInField("sign")] {
-                                             const IgnoreFailuresScope backgroundCallScope;
-                                             FyFacadeService::updateSignCloseId(signs, closeId, true, done, failed);
-                                         }};
-        FyFacadeService::updateAccreditCloseId(idsInField("accredit"), closeId, true, linkSignedSlips, failed);
+        const auto linkSignedSlips = [=, signs = idsInField("sign")] {
+            const IgnoreFailuresScope backgroundCallScope;
+            FyFacadeService::updateSignCloseId(signs, closeId, alwaysTrue, done, failed);
+        };
+        FyFacadeService::updateAccreditCloseId(idsInField("accredit"), closeId, alwaysTrue, {login, linkSignedSlips},
+                                               failed);
     }
 }
 

@@ -26,11 +26,11 @@ public:
         : name(channelName)
         , channel(
               channelName, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
-              [this](const QString &error) { reportOutcome(isRequestDelivered ? Unknown : Refused, {}, error); })
+              [this](const QString &error) { reportError(isRequestDelivered ? Unknown : Refused, error); })
     {
         timeoutTimer.setSingleShot(true);
         QObject::connect(&timeoutTimer, &QTimer::timeout, &timeoutTimer,
-                         [this] { reportOutcome(Unknown, {}, Language::text("card_terminal_silent")); });
+                         [this] { reportError(Unknown, Language::text("card_terminal_silent")); });
     }
 
     void startCardTerminalOperation(const QString &operation, const PosSt &request,
@@ -46,7 +46,7 @@ public:
         isRequestDelivered = isStatusQuery; // a status query is about a payment that the terminal has received before
         timeoutTimer.start(isStatusQuery ? outcomeQueryTimeout : cardTerminalOperationTimeout);
         if (!channel.send({name, fields}, [this] { isRequestDelivered = true; }))
-            reportOutcome(isRequestDelivered ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
+            reportError(isRequestDelivered ? Unknown : Refused, Language::text("kestrin_order_check"));
     }
     void queryOutcome(const PosSt &request, const CardTerminalOutcomeHandler &answer) override
     {
@@ -73,9 +73,10 @@ private:
                                    &result.referNo, &result.authNo,    &result.signId};
         for (int position = 3; auto *field : fields) // the fields after the payment's number
             *field = reply.field(position++);
-        reportOutcome(Done, result, {});
+        reportOutcome(Done, result);
     }
-    void reportOutcome(CardTerminalOutcome outcome, const PosSt &result, const QString &why)
+    void reportError(CardTerminalOutcome outcome, const QString &why) { reportOutcome(outcome, PosSt(), why); }
+    void reportOutcome(CardTerminalOutcome outcome, const PosSt &result, const QString &why = {})
     {
         timeoutTimer.stop();
         if (const auto answer = std::exchange(outcomeHandler, nullptr))

@@ -20,7 +20,7 @@ namespace {
 
 // Lets the server assign a voucher number to a payment. Ignores failures, because the payment itself was already
 // posted.
-void askServerToAssignVoucherNumber(const Account &line, const Callback<> &done)
+void askServerToAssignVoucherNumber(const Account &line, const Callback<> &done = {})
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
     if (!line.taNo.isEmpty() || !code || !Deposits::usesServerVoucherNumbers(*code))
@@ -132,9 +132,9 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     request.subject = paymentRequestSubject(record.accnt);
     const auto code = LocalDBUtil::getCodeTransactionByCode(record.taCode).value_or(CodeTransaction());
     // Cash and cheques have another code after the check-in, so `key` contains their name instead.
-    const auto paymentName = LocalDBUtil::cashOrChequeKindOfCode(code);
-    QStringList key{QLatin1String(RecordType::of<T>().name), paymentName.isEmpty() ? record.taCode : paymentName,
-                    amount.toString(), record.cardNo};
+    const auto cashOrCheque = LocalDBUtil::cashOrChequeKindOfCode(code);
+    const auto paymentMethod = cashOrCheque.isEmpty() ? record.taCode : cashOrCheque;
+    QStringList key{QLatin1String(RecordType::of<T>().name), paymentMethod, amount.toString(), record.cardNo};
     if constexpr (!isHold)
         key << record.articleCode;
     request.key = key.join(u' ');
@@ -167,10 +167,11 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
         pricePerNight = std::max(pricePerNight, block.realRate.toDouble() * roomCount);
     }
     const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
-    // The lowest usual deposit is a tenth of the price for a night, for example for the key. The highest one covers the
-    // whole stay and ten more nights, for example for meals and drinks. Guests who stay for free need no deposit.
-    return pricePerNight <= 0 || amount.toDouble() < pricePerNight / 10 ||
-           amount.toDouble() > pricePerNight * double(nights + 10);
+    const bool isStayFree = pricePerNight <= 0;          // then the guest needs no deposit
+    const double lowestUsualAmount = pricePerNight / 10; // for example for the key
+    // Covers the whole stay and ten more nights, for example for meals and drinks.
+    const double highestUsualAmount = pricePerNight * double(nights + 10);
+    return isStayFree || amount.toDouble() < lowestUsualAmount || amount.toDouble() > highestUsualAmount;
 }
 
 bool Deposits::isUnusualAmount(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
@@ -191,9 +192,10 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &paym
     line.pay = paymentKindOf(code) == PaymentKind::Refund ? Money(0) - payment.amount : payment.amount;
     line.genDate = payment.entryStartedAt;
     line.taNo = StringUtils::nullToEmpty(payment.taNo);
-    // This label is always Chinese, because it is stored in the hotel's accounts.
-    const auto card =
-        memberCard.isEmpty() && !payment.cardNo.isEmpty() ? QStringLiteral("卡号:") + payment.cardNo : memberCard;
+    auto card = memberCard;
+    // The label "card number" is always Chinese, because it is stored in the hotel's accounts.
+    if (memberCard.isEmpty() && !payment.cardNo.isEmpty())
+        card = QStringLiteral("卡号:") + payment.cardNo;
     line.taRemark = card.isEmpty() ? payment.remark : (card + u' ' + payment.remark).trimmed();
     line.acceptBank = StringUtils::nullToEmpty(payment.bank);
     const auto bank = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
@@ -281,7 +283,7 @@ QList<Num> Deposits::findLinesOfLostPayments(const QList<Num> &chosen, const QLi
         const auto lines = findLinesOfPayment(open, toRecord<Account>(value(sent.what, "payment")), sent);
         if (lines.isEmpty())
             continue;
-        askServerToAssignVoucherNumber(lines[0], {});
+        askServerToAssignVoucherNumber(lines[0]);
         for (const auto &line : lines) {
             const bool isKnown = recoveredLines.contains(line.id); // the same payment may be stored in two requests
             if (!isKnown && !chosen.contains(line.id))

@@ -10,6 +10,7 @@
 
 using namespace CommissionSta;
 
+static const QDateTime anyTime;
 static constexpr int firstRow = 0, allRows = 10000000; // the page that contains a whole list
 
 const QList<CommissionStateCommand> &CommissionStateCommand::all()
@@ -52,7 +53,7 @@ static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Call
         }
         unchanged();
     };
-    CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, {}, {}, firstRow, allRows,
+    CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, anyTime, anyTime, firstRow, allRows,
                                                    {UserManager::sessionContext(), compareWithServerRecords}, failed);
 }
 
@@ -312,7 +313,7 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
                 return known.cmscode == wanted.cmscode && known.amount == wanted.amount;
             }));
         };
-        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, firstRow, allRows,
+        CmsCoodeFacadeService::listCmsList(searchCriteria, anyTime, anyTime, firstRow, allRows,
                                            {UserManager::sessionContext(), filterMatching}, searchFailed);
     };
     createRecordOnce(request, sendRequest, fetchSimilarCommissions, saved, failed);
@@ -380,7 +381,7 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
             });
             found(paidRecords.size() == ids.size());
         };
-        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, firstRow, allRows, {login, checkAllPaid},
+        CmsCoodeFacadeService::listCmsList(searchCriteria, anyTime, anyTime, firstRow, allRows, {login, checkAllPaid},
                                            searchFailed);
     };
     sendChangeOnce(request, sendRequest, findPayment, paid, failed);

@@ -154,8 +154,8 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
     pending.begun = startedAt;
     pending.text = Language::text("settle_back_of", settlement);
     pending.what = pending.key = settlement.toString();
-    const auto sendRequest = std::bind_front(AccountSubFacadeService::revocationCheckOut,
-                                             FolioOperationParameters{{account}, {}, settlement}.toAccountDto());
+    const FolioOperationParameters parameters{.accounts = {account}, .closeId = settlement};
+    const auto sendRequest = std::bind_front(AccountSubFacadeService::revocationCheckOut, parameters.toAccountDto());
     sendChangeOnce(pending, sendRequest, fetchIsSettlementReversed, done, failed);
 }
 

@@ -26,7 +26,8 @@ inline constexpr Remote<QList<Account>(Num accnt, bool thisRoom, bool openLines)
 // linked rooms.
 inline void listOpenAndSettledLines(Num accnt, const Callback<QList<Account>> &lines, const Callback<Fault> &failed)
 {
-    listAccountByAccnt(accnt, true, false, lines, failed);
+    constexpr bool thisRoom = true, openLines = false;
+    listAccountByAccnt(accnt, thisRoom, openLines, lines, failed);
 }
 inline constexpr Remote<Container(Num accnt, bool thisRoom, bool openLines, Num firstRow, Num pageSize)>
     listAccountByAccntWithPage{destination, "listAccountByAccntWithPage"},

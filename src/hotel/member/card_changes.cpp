@@ -92,7 +92,7 @@ CardEntryQuery CardEntryQuery::forAccount(const CardAccountMaster &account, std:
 CardEntryQuery CardEntryQuery::forPointsChange(const CardBase &card, Money change)
 {
     return {"ListCardPoint_f",
-            bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}),
+            bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}), // here, card_no is the internal number
             {{"produce-apply", change.toDouble()}}};
 }
 
@@ -132,9 +132,11 @@ CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(
                                                                                 const QDateTime &formOpenedAt)
 {
     QVariantList cards;
-    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
-        if (const auto card = guest.masterBase.innerCardId; card > 0)
+    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList) {
+        const auto card = guest.masterBase.innerCardId;
+        if (card > 0)
             cards << card.toId();
+    }
     return {.cardNumber = valueToText(cards.value(0)),
             .description = Language::text("points_nights_of", stay.masterBase.rmno, stay.masterGuest.name),
             .formOpenedAt = formOpenedAt,
@@ -190,22 +192,22 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
 }
 
 // Adds up the main account of the card and the account with the money that the hotel has given back.
-static void checkCardBalanceAgainstMinimum(const CardBase &card, const QString &limit,
-                                           const Callback<QString> &belowLimit)
+static void checkCardBalanceAgainstMinimum(const CardBase &card, const QString &minimum,
+                                           const Callback<QString> &belowMinimum)
 {
-    if (limit.isEmpty())
+    if (minimum.isEmpty())
         return;
     auto *login = UserManager::sessionContext();
     const auto amountIn = [](const std::optional<CardAccountMaster> &account) {
         return account ? account->availableAmount() : Money(0);
     };
     const auto fetchTreatAccount = [=](const std::optional<CardAccountMaster> &baseAccount) {
-        const auto compareAvailableWithLimit = [=](const std::optional<CardAccountMaster> &treatAccount) {
-            if (amountIn(baseAccount) + amountIn(treatAccount) < Money(limit.toDouble()))
-                belowLimit(Num(limit.toDouble()).toString());
+        const auto compareWithMinimum = [=](const std::optional<CardAccountMaster> &treatAccount) {
+            if (amountIn(baseAccount) + amountIn(treatAccount) < Money(minimum.toDouble()))
+                belowMinimum(Num(minimum.toDouble()).toString());
         };
         CardFacadeService::findCardAccountMasterByCardId(card.hotelGroupId.toString(), card.id.toString(),
-                                                         CardAccountTag::TREAT, {login, compareAvailableWithLimit});
+                                                         CardAccountTag::TREAT, {login, compareWithMinimum});
     };
     CardFacadeService::findCardAccountMasterBaseByCardId(card.id.toString(), {login, fetchTreatAccount});
 }

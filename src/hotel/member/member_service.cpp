@@ -5,9 +5,10 @@ void FMemberFacadeService::fetchCardHolder(const QString &cardNo, const Callback
     MemberQueryDto query;
     query.cardNo = cardNo;
     // The query has an empty ID number. Some servers therefore also return all members without one.
-    listByMemberQueryDto({}, {}, query, {found, [found, cardNo](const QList<VipGuestInfoDto> &members) {
-                                             for (const auto &member : members)
-                                                 if (member.cardNo.compare(cardNo, Qt::CaseInsensitive) == 0)
-                                                     return found(member);
-                                         }});
+    const auto passHolder = [found, cardNo](const QList<VipGuestInfoDto> &members) {
+        for (const auto &member : members)
+            if (member.cardNo.compare(cardNo, Qt::CaseInsensitive) == 0)
+                return found(member);
+    };
+    listByMemberQueryDto({}, {}, query, {found, passHolder});
 }
