@@ -311,7 +311,7 @@ static QDateTime latestPossibleRequestArrival(const PendingRequest &sent)
     const bool hasSenderExited = sent.program > 0 && !isMivoProcess(sent.program);
     if (!hasSenderExited)
         return sent.until;
-    // It is unknown when the process has ended: probably before this process has checked the request first.
+    // It is unknown when the sender has ended. Assumes that this was before the first check in this process.
     const auto latestExit = std::max(sent.sentAt, firstCheck);
     return std::min(sent.until, latestExit.addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count()));
 }

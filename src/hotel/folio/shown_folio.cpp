@@ -11,7 +11,7 @@ bool ShownFolio::isOpen() const
     const auto &base = stay.masterBase;
     const bool isStayClosed =
         base.sta == StaySta::DELETED || base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED;
-    // A guest's folio stays open after the check-out, but a house account is closed for good.
+    // After the check-out, charges can still be posted to a guest's folio, but not to a house account.
     const bool isClosedHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT && isStayClosed;
     return !stay.isNew() && !stay.isHistory() && !isClosedHouseAccount;
 }
