@@ -49,18 +49,8 @@ LoginForm::LoginForm()
     , trainingButton(new QPushButton)
     , passwordLoginPanel(new QWidget)
     , tabBtn(new QToolButton)
-    , qrCode(new QrPane(
-          [this](const auto &code, const auto &failure) {
-              // The QR code always logs in to the hotel's real database, never to the training database.
-              LoadConfig::isTrain = false;
-              Service::clearChannelSet();
-              ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), false);
-              const auto shifts = QStringLiteral("1-早班,2-中班,3-晚班,4-夜班"); // morning, afternoon, evening, night
-              const int shift = cashier->currentIndex() < 0 ? 1 : cashier->currentData().toInt();
-              VyFansMainFacadeService::generateQRCode(hotelCodeWithoutSuffix(hotel->code), shifts,
-                                                      QString::number(shift), MachineManager::getIp(), code, failure);
-          },
-          QrCode::loginCodeLifetimeSeconds))
+    , qrCode(new QrPane([this](const auto &code, const auto &failure) { fetchLoginQrCode(code, failure); },
+                        QrCode::loginCodeLifetimeSeconds))
     , scanHint(new QLabel)
 {
     const auto createPageSwitchButton = [this](const char *textKey, const QString &option) {
@@ -86,37 +76,39 @@ LoginForm::LoginForm()
     scanHint->setAlignment(Qt::AlignCenter);
     userCode->setInputMethodHints(Qt::ImhLatinOnly);
     setDefaultButton(loginButton);
-
-    constexpr bool isTraining = true;
-    connect(password, &QLineEdit::returnPressed, this, [this] { doLoginClick(!isTraining); });
-    connect(loginButton, &QPushButton::clicked, this, [this] { doLoginClick(!isTraining); });
-    connect(trainingButton, &QPushButton::clicked, this, [this] { doLoginClick(isTraining); });
-    // Typing cancels a login that is still waiting.
-    for (auto *field : {userCode, password})
-        connect(field, &QLineEdit::textEdited, this, [this] {
-            if (postponedLogin) {
-                postponedLogin.reset();
-                message->clear();
-                sendLoginResultToPhone(loginFailed); // a login by phone is cancelled, too
-            }
-            showRunningLoginOnButtons();
-        });
-    connect(cashier, &QComboBox::activated, this, [this] { isShiftChosen = true; });
-    selectShiftByTimeTimer.setObjectName("shiftClock");
-    selectShiftByTimeTimer.setInterval(5000);
-    connect(&selectShiftByTimeTimer, &QTimer::timeout, this, [this] {
-        if (!isShiftChosen && !postponedLogin && !windowBlockingToken && !cashier->view()->isVisible())
-            selectShiftByTime();
-    });
-    connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::startPendingLoginIfReady);
-
-    const auto createCaptionedColumn = [](const char *caption, QWidget *editor) {
-        Column column{noMargin, caption, editor};
-        column->setSpacing(Theme::size(2));
-        return column;
-    };
     tabBtn->setAutoRaise(true);
     tabBtn->setFocusPolicy(Qt::NoFocus);
+
+    connectPasswordLogin();
+    connectPhoneLogin();
+    createLayout();
+    callNowAndOnLanguageChange(this, [this] {
+        showHotelName();
+        showShiftNames();
+    });
+    showRunningLoginOnButtons();
+}
+
+void LoginForm::connectPasswordLogin()
+{
+    connect(password, &QLineEdit::returnPressed, this, [this] { doLoginClick(Database::Real); });
+    connect(loginButton, &QPushButton::clicked, this, [this] { doLoginClick(Database::Real); });
+    connect(trainingButton, &QPushButton::clicked, this, [this] { doLoginClick(Database::Training); });
+    for (auto *field : {userCode, password})
+        connect(field, &QLineEdit::textEdited, this, &LoginForm::cancelPendingLogin);
+    connect(cashier, &QComboBox::activated, this, [this] { isShiftChosen = true; });
+    shiftUpdateTimer.setObjectName("shiftClock");
+    shiftUpdateTimer.setInterval(5000);
+    connect(&shiftUpdateTimer, &QTimer::timeout, this, [this] {
+        const bool isShiftListOpen = cashier->view()->isVisible();
+        if (!isShiftChosen && !isLoginRunning() && !isShiftListOpen)
+            selectDefaultShift();
+    });
+    connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::startPendingLoginIfReady);
+}
+
+void LoginForm::connectPhoneLogin()
+{
     connect(tabBtn, &QToolButton::clicked, this,
             [this] { showLoginMethod(isPhoneLoginShown() ? ByPassword : ByPhone); });
     connect(qrCode, &QrPane::codeRequestFailed, this, [this] {
@@ -125,6 +117,15 @@ LoginForm::LoginForm()
     });
     connect(qrCode, &QrPane::codeDisplayStarted, scanHint, &QLabel::show);
     qrCode->fetchStatus = [this](const QRCodeRSDto &code) { fetchScanStatus(code); };
+}
+
+void LoginForm::createLayout()
+{
+    const auto createCaptionedColumn = [](const char *caption, QWidget *editor) {
+        Column column{noMargin, caption, editor};
+        column->setSpacing(Theme::size(2));
+        return column;
+    };
     Column{noMargin, createCaptionedColumn("basic:username", userCode),
            createCaptionedColumn("basic:password", password), createCaptionedColumn("basic:cashier", cashier)}
         .attachTo(passwordLoginPanel);
@@ -143,15 +144,18 @@ LoginForm::LoginForm()
            stretch,
            linkRows}
         .attachTo(this);
-    callNowAndOnLanguageChange(this, [this] {
-        showHotelName();
-        const int shift = cashier->currentIndex();
-        cashier->clear();
-        for (const auto &entry : StaticVar::cashiers())
-            cashier->addItem(value(entry, "label").toString(), value(entry, "code").toInt());
-        cashier->setCurrentIndex(shift);
-    });
-    showRunningLoginOnButtons();
+}
+
+void LoginForm::fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callback<Fault> &failed)
+{
+    // The QR code always logs in to the hotel's real database, never to the training database.
+    LoadConfig::isTrain = false;
+    Service::clearChannelSet();
+    ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), false);
+    const auto shifts = QStringLiteral("1-早班,2-中班,3-晚班,4-夜班"); // morning, afternoon, evening, night
+    const int shift = cashier->currentIndex() < 0 ? 1 : cashier->currentData().toInt();
+    VyFansMainFacadeService::generateQRCode(hotelCodeWithoutSuffix(hotel->code), shifts, QString::number(shift),
+                                            MachineManager::getIp(), done, failed);
 }
 
 void LoginForm::opened()
@@ -174,8 +178,8 @@ void LoginForm::opened()
     if (hotel)
         SyncDBUtil::selectHotelDatabase(hotel->code);
     isShiftChosen = false;
-    selectShiftByTime();
-    selectShiftByTimeTimer.start();
+    selectDefaultShift();
+    shiftUpdateTimer.start();
     password->setText(loginManager.isAuto ? loginManager.password : QString());
     userCode->setFocus();
     userCode->selectAll();
@@ -184,9 +188,9 @@ void LoginForm::opened()
 
 void LoginForm::closed()
 {
-    selectShiftByTimeTimer.stop();
+    shiftUpdateTimer.stop();
     windowBlockingToken.reset();
-    postponedLogin.reset();
+    pendingLogin.reset();
     qrCodeConfirmedOnPhone.reset();
     qrCode->stopPolling();
     message->clear();
@@ -201,14 +205,29 @@ void LoginForm::showHotelName()
                                   : BasicLanguage::text(hasRegisteredHotels ? "switch_hotel" : "register_first"));
 }
 
+void LoginForm::showShiftNames()
+{
+    const int shift = cashier->currentIndex();
+    cashier->clear();
+    for (const auto &entry : StaticVar::cashiers())
+        cashier->addItem(value(entry, "label").toString(), value(entry, "code").toInt());
+    cashier->setCurrentIndex(shift);
+}
+
+void LoginForm::selectDefaultShift()
+{
+    const auto &loginManager = LoginManager::getInstance();
+    const int shiftFromCommandLine = loginManager.isAuto ? cashier->findData(loginManager.cashierCode) : -1;
+    if (shiftFromCommandLine >= 0) {
+        cashier->setCurrentIndex(shiftFromCommandLine);
+        isShiftChosen = true;
+    } else {
+        selectShiftByTime();
+    }
+}
+
 void LoginForm::selectShiftByTime()
 {
-    const auto shiftCode = LoginManager::getInstance().isAuto ? LoginManager::getInstance().cashierCode : -1;
-    if (const int shift = cashier->findData(shiftCode); shift >= 0) {
-        cashier->setCurrentIndex(shift);
-        isShiftChosen = true;
-        return;
-    }
     // The hotel's own shift times are known if a user has logged in here before.
     const auto hotelIds = getItem(GROUP_AND_HOTEL_IDS + '_' + selectedHotelCode()).split(u',');
     const auto shiftHours = hotelIds.size() == 2
@@ -229,10 +248,13 @@ void LoginForm::selectServerAddress()
     StaticVar::setServerUrl({});
     if (!hotel || hotel->url.isEmpty())
         return;
-    const auto storedAddress = getServerItem(hotel->code);
-    if (LoginManager::getInstance().isAuto && !LoginManager::getInstance().url.isEmpty())
+    const auto &loginManager = LoginManager::getInstance();
+    const auto storedAddress = getServerItem(hotel->code); // the one selected last time
+    // The vendor's address was only selected because none of the hotel's own ones replied. They may reply again.
+    const bool isStoredAddressPreferred = isSelectedByUser || !ServerUrlUtil::isVendorUrl(storedAddress);
+    if (loginManager.isAuto && !loginManager.url.isEmpty())
         setServerAddress(hotel->url);
-    else if (!storedAddress.isEmpty() && (isSelectedByUser || !ServerUrlUtil::isVendorUrl(storedAddress)))
+    else if (!storedAddress.isEmpty() && isStoredAddressPreferred)
         setServerAddress(storedAddress);
     else
         selectFastestServerAddress(PreferHotelAddresses);
@@ -241,15 +263,17 @@ void LoginForm::selectServerAddress()
 void LoginForm::selectFastestServerAddress(AddressPreference preference)
 {
     hasServerAddress = false;
+    const auto useFastestAddress = [this](const QString &address, double speed) {
+        setServerItem(hotel->code, ServerUrlUtil::normalizeUrl(address), speed);
+        const bool isAnyServerReachable = speed >= LoadConfig::defaultMinSpeed;
+        if (hasTriedOtherAddress && !isAnyServerReachable) {
+            pendingLogin.reset();
+            failLogin(lastFailureText);
+        }
+        setServerAddress(address); // also if no server is reachable: the next login tries this address first
+    };
     ServerUrlUtil::getFastSpeedUrl(hotel->url, preference == PreferHotelAddresses,
-                                   {contextWhileOpen(), [this](const QString &address, double speed) {
-                                        setServerItem(hotel->code, ServerUrlUtil::normalizeUrl(address), speed);
-                                        if (hasTriedOtherAddress && speed < LoadConfig::defaultMinSpeed) {
-                                            postponedLogin.reset();
-                                            endLoginAttempt(lastFailureText);
-                                        }
-                                        setServerAddress(address);
-                                    }});
+                                   {contextWhileOpen(), useFastestAddress});
 }
 
 void LoginForm::setServerAddress(const QString &address)
@@ -273,9 +297,9 @@ void LoginForm::setServerAddress(const QString &address)
     startPendingLoginIfReady();
 }
 
-void LoginForm::doLoginClick(bool isTraining)
+void LoginForm::doLoginClick(Database database)
 {
-    if (windowBlockingToken || postponedLogin)
+    if (isLoginRunning())
         return;
     message->clear();
     if (!validateInput())
@@ -283,9 +307,24 @@ void LoginForm::doLoginClick(bool isTraining)
     hasTriedOtherAddress = false;
     lastFailureText.clear();
     shouldOfferUpdateAgain = true;
-    postponedLogin = isTraining;
+    startLoginWhenReady(database);
+}
+
+void LoginForm::startLoginWhenReady(Database database)
+{
+    pendingLogin = database;
     loginClickOrKeyPress = UserActionId::current();
     startPendingLoginIfReady();
+}
+
+void LoginForm::cancelPendingLogin()
+{
+    if (pendingLogin) {
+        pendingLogin.reset();
+        message->clear();
+        sendLoginResultToPhone(loginFailed); // a login by phone is cancelled, too
+    }
+    showRunningLoginOnButtons();
 }
 
 bool LoginForm::validateInput()
@@ -310,7 +349,7 @@ bool LoginForm::validateInput()
 // has to wait.
 void LoginForm::startPendingLoginIfReady()
 {
-    if (!postponedLogin)
+    if (!pendingLogin)
         return;
     auto &updateChain = UpdateChain::getInstance();
     const bool isRequiredUpdateDeclined =
@@ -319,12 +358,12 @@ void LoginForm::startPendingLoginIfReady()
         shouldOfferUpdateAgain = false;
         QTimer::singleShot(0, &updateChain, &UpdateChain::offerPostponedUpdates);
     } else if (isRequiredUpdateDeclined) {
-        postponedLogin.reset();
-        endLoginAttempt(BasicLanguage::text("update_owed"));
+        pendingLogin.reset();
+        failLogin(BasicLanguage::text("update_owed"));
     } else if (hasServerAddress && updateChain.mayLogIn()) {
-        const bool isTraining = *postponedLogin;
-        postponedLogin.reset();
-        startLogin(isTraining);
+        const auto database = *pendingLogin;
+        pendingLogin.reset();
+        startLogin(database);
     } else {
         message->setText(lastFailureText + Language::text(pendingLoginReasonKey()));
         showRunningLoginOnButtons();
@@ -342,10 +381,11 @@ const char *LoginForm::pendingLoginReasonKey() const
     return updateChain.step() == UpdateChain::Installer ? "basic:check_version" : "basic:check_resource";
 }
 
-void LoginForm::startLogin(bool isTraining)
+void LoginForm::startLogin(Database database)
 {
     // The login may start only after the test of the addresses. It still counts as the result of the user's click.
     const UserActionScope loginActionScope(loginClickOrKeyPress);
+    const bool isTraining = database == Database::Training;
     message->clear();
     LoadConfig::isTrain = isTraining;
     if (isTraining)
@@ -361,20 +401,20 @@ void LoginForm::startLogin(bool isTraining)
                            .hotelCode = hotel->code,
                            .authenticationMode = qrCodeConfirmedOnPhone ? qrCodeMode : passwordMode},
                           {this, [this](const UserDto &) { openCashierShift(); }},
-                          {this, [this](const LoginUtil::Failure &failure) { retryOrEndLoginAttempt(failure); }});
+                          {this, &LoginForm::retryOrFailLogin});
 }
 
-void LoginForm::retryOrEndLoginAttempt(const LoginUtil::Failure &failure)
+void LoginForm::retryOrFailLogin(const LoginUtil::Failure &failure)
 {
     const bool hasOtherAddresses = hotel->url.contains(u',');
     const bool triesOtherAddress =
         failure.isConnectionLost && hasOtherAddresses && !qrCodeConfirmedOnPhone && !hasTriedOtherAddress;
     if (!triesOtherAddress)
-        return endLoginAttempt(failure.text);
+        return failLogin(failure.text);
     hasTriedOtherAddress = true;
     windowBlockingToken.reset();
     lastFailureText = failure.text;
-    postponedLogin = LoadConfig::isTrain;
+    pendingLogin = LoadConfig::isTrain ? Database::Training : Database::Real;
     selectFastestServerAddress(AnyAddress);
     startPendingLoginIfReady();
 }
@@ -388,12 +428,14 @@ void LoginForm::openCashierShift()
     const auto rejectLogin = [this](const QString &text) {
         WorkStationStatusFacadeService::exitWorkStation();
         UserManager::clearUserManager();
-        endLoginAttempt(text);
+        failLogin(text);
     };
     const Callback<QString> handleReply{this, [this, rejectLogin, number = shift.cashier](const QString &reply) {
                                             // The server replies with a text. Its language may differ from the
                                             // program's.
-                                            if (!Language::textInAllLanguages("basic:login_success").contains(reply))
+                                            const bool isShiftOpen =
+                                                Language::textInAllLanguages("basic:login_success").contains(reply);
+                                            if (!isShiftOpen)
                                                 return rejectLogin(BasicLanguage::text("cashier_failed"));
                                             UserManager::setCashier(number);
                                             openMainViewAfterLogin();
@@ -421,30 +463,34 @@ void LoginForm::openMainViewAfterLogin()
     }
     LogUtil::clean();
     sendLoginResultToPhone(loginSucceeded);
-    endLoginAttempt();
+    resetForm();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGIN);
 }
 
-void LoginForm::endLoginAttempt(const QString &text)
+void LoginForm::failLogin(const QString &error)
 {
-    sendLoginResultToPhone(loginFailed); // does nothing if the phone already knows that the login has succeeded
+    sendLoginResultToPhone(loginFailed);
+    resetForm(error);
+}
+
+void LoginForm::resetForm(const QString &error)
+{
     showLoginMethod(ByPassword);
     LoginManager::getInstance().switchToManualLogin();
-    if (!text.isEmpty())
+    if (!error.isEmpty())
         TypeAhead::discardQueuedInput(); // otherwise the queued keys would end up in the user name
     windowBlockingToken.reset();
     showRunningLoginOnButtons();
-    message->setText(text);
+    message->setText(error);
     userCode->setFocus();
     userCode->selectAll();
 }
 
 void LoginForm::showRunningLoginOnButtons()
 {
-    const bool isLoginRunning = postponedLogin || windowBlockingToken;
-    const bool isTraining = postponedLogin.value_or(LoadConfig::isTrain);
-    setText(loginButton, isLoginRunning && !isTraining ? "basic:logining" : "basic:login");
-    setText(trainingButton, isLoginRunning && isTraining ? "basic:logining" : "basic:training");
+    const bool isTraining = pendingLogin ? *pendingLogin == Database::Training : LoadConfig::isTrain;
+    setText(loginButton, isLoginRunning() && !isTraining ? "basic:logining" : "basic:login");
+    setText(trainingButton, isLoginRunning() && isTraining ? "basic:logining" : "basic:training");
 }
 
 void LoginForm::showLoginMethod(LoginMethod method)
@@ -474,41 +520,8 @@ void LoginForm::showLoginMethod(LoginMethod method)
 void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
 {
     const auto handleStatus = [this, id = code.qrcodeId](const std::optional<QRCodeRSDto> &status) {
-        using enum QrCode::LoginStep;
-        constexpr bool offersNewCode = false;
-        if (!isPhoneLoginShown())
-            return;
-        message->clear();
-        const auto step = QrCode::nextLoginStep(status, id);
-        if (step != Wait)
-            qrCode->markCachedCodeExpired();
-        if (step == Scanned || step == Expired || step == Confirmed)
-            scanHint->hide();
-        if (step == Scanned)
-            qrCode->showTextInsteadOfCode(Language::text("qr_confirm"), offersNewCode);
-        else if (step == ShowMessage)
-            message->setText(status->message);
-        else if (step == Unknown)
-            message->setText(Language::text("qr_unknown"));
-        else if (step == Expired)
-            qrCode->showTextInsteadOfCode(Language::text("qr_code_refresh"));
-        if (QrCode::continuesPolling(step))
-            return qrCode->scheduleStatusCheck();
-        const UserActionScope phoneActionScope(UserActionId::latest()); // the user has confirmed on the phone
-        if (step == AuthenticationFailed) {
-            showLoginMethod(ByPassword);
-            message->setText(Language::text("qr_no_user"));
-        } else if (step == Confirmed) {
-            qrCode->showTextInsteadOfCode(BasicLanguage::text("logining"), offersNewCode);
-            qrCodeConfirmedOnPhone = status;
-            userCode->setText(status->userCode);
-            cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
-            password->clear();
-            constexpr bool isTraining = false;
-            postponedLogin = isTraining;
-            loginClickOrKeyPress = UserActionId::current();
-            startPendingLoginIfReady();
-        }
+        if (isPhoneLoginShown())
+            handleScanStatus(QrCode::nextLoginStep(status, id), status);
     };
     const auto handleFault = [this](const Fault &) {
         if (!isPhoneLoginShown())
@@ -519,6 +532,56 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
     };
     VyFansMainFacadeService::getLoginStatus(hotelCodeWithoutSuffix(hotel->code), code.qrcodeId,
                                             {contextWhileOpen(), handleStatus}, {contextWhileOpen(), handleFault});
+}
+
+void LoginForm::handleScanStatus(QrCode::LoginStep step, const std::optional<QRCodeRSDto> &status)
+{
+    using enum QrCode::LoginStep;
+    message->clear();
+    if (step != Wait)
+        qrCode->markCachedCodeExpired();
+    switch (step) {
+    case Wait:
+        break;
+    case Scanned:
+        scanHint->hide();
+        qrCode->showTextInsteadOfCode(Language::text("qr_confirm"), QrPane::WithoutButton);
+        break;
+    case ShowMessage:
+        message->setText(status->message);
+        break;
+    case Unknown:
+        message->setText(Language::text("qr_unknown"));
+        break;
+    case Expired:
+        scanHint->hide();
+        qrCode->showTextInsteadOfCode(Language::text("qr_code_refresh"), QrPane::WithNewCodeButton);
+        break;
+    case AuthenticationFailed: {
+        const UserActionScope phoneActionScope(UserActionId::latest()); // the user has confirmed on the phone
+        showLoginMethod(ByPassword);
+        message->setText(Language::text("qr_no_user"));
+        break;
+    }
+    case Confirmed: {
+        const UserActionScope phoneActionScope(UserActionId::latest());
+        scanHint->hide();
+        logInWithConfirmedQrCode(*status);
+        break;
+    }
+    }
+    if (QrCode::continuesPolling(step))
+        qrCode->scheduleStatusCheck();
+}
+
+void LoginForm::logInWithConfirmedQrCode(const QRCodeRSDto &status)
+{
+    qrCode->showTextInsteadOfCode(BasicLanguage::text("logining"), QrPane::WithoutButton);
+    qrCodeConfirmedOnPhone = status;
+    userCode->setText(status.userCode);
+    cashier->setCurrentIndex(cashier->findData(status.selectCashier.toInt()));
+    password->clear();
+    startLoginWhenReady(Database::Real);
 }
 
 // If the user logs in with a phone, tells the phone whether the login has succeeded.

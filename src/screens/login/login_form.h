@@ -2,6 +2,7 @@
 
 #include "base/user_action.h"
 #include "hotel/staff/login_util.h"
+#include "hotel/staff/messaging_account.h"
 #include "local/login_manager.h"
 #include "remote/service.h"
 #include "screens/login/login_window_page.h"
@@ -25,10 +26,18 @@ public:
 
     void opened() override;
     void closed() override;
-    void doLoginClick(bool isTraining);
+    enum class Database { Real, Training };
+    void doLoginClick(Database database);
 
 private:
+    void connectPasswordLogin();
+    void connectPhoneLogin();
+    void createLayout();
+
     void showHotelName();
+    void showShiftNames();
+    // Selects the shift from the command line or, if there is none, the one of the current time.
+    void selectDefaultShift();
     void selectShiftByTime();
     void selectServerAddress();
     enum AddressPreference { PreferHotelAddresses, AnyAddress };
@@ -36,29 +45,36 @@ private:
     void setServerAddress(const QString &address);
 
     bool validateInput();
+    void startLoginWhenReady(Database database);
     void startPendingLoginIfReady();
     const char *pendingLoginReasonKey() const;
-    void startLogin(bool isTraining);
+    void cancelPendingLogin();
+    bool isLoginRunning() const { return pendingLogin || windowBlockingToken; }
+    void startLogin(Database database);
     void openCashierShift();
     void openMainViewAfterLogin();
-    void retryOrEndLoginAttempt(const LoginUtil::Failure &failure);
-    void endLoginAttempt(const QString &message = {});
+    void retryOrFailLogin(const LoginUtil::Failure &failure);
+    void failLogin(const QString &error);
+    void resetForm(const QString &error = {});
     void showRunningLoginOnButtons();
 
     enum LoginMethod { ByPassword, ByPhone };
     void showLoginMethod(LoginMethod method);
     bool isPhoneLoginShown() const { return passwordLoginPanel->isHidden(); }
+    void fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callback<Fault> &failed);
     void fetchScanStatus(const QRCodeRSDto &code);
+    void handleScanStatus(QrCode::LoginStep step, const std::optional<QRCodeRSDto> &status);
+    void logInWithConfirmedQrCode(const QRCodeRSDto &status);
     void sendLoginResultToPhone(const char *outcome);
 
     std::optional<RegisterHotel> hotel;
     RegisterHotel hotelOfLastUpdateCheck; // hotel and server address of the last check for updates
     bool hasServerAddress = false;        // false while the server's addresses are being tested
     bool hasTriedOtherAddress = false;    // after a failure, another address is tried for the current login
-    std::optional<bool> postponedLogin{}; // set while a login waits, e.g. for an update; true for the training database
+    std::optional<Database> pendingLogin; // set while a login waits, for example for an update
     bool shouldOfferUpdateAgain = false;  // offers a declined update once more before rejecting the login
     bool isShiftChosen = false; // the user or the command line has selected the shift, so it no longer follows the time
-    QTimer selectShiftByTimeTimer{this}; // selects the shift by the time of day until isShiftChosen is set
+    QTimer shiftUpdateTimer{this}; // selects the shift by the time of day until isShiftChosen is set
     QString lastFailureText;
     std::optional<QRCodeRSDto> qrCodeConfirmedOnPhone; // the QR code with which the user logs in instead of a password
     WindowBlockingToken windowBlockingToken;
@@ -66,7 +82,7 @@ private:
 
     QLabel *hotelNameLabel, *message;
     QLineEdit *userCode, *password;
-    QComboBox *cashier;
+    QComboBox *cashier; // the shift
     QPushButton *loginButton, *trainingButton;
     QPushButton *switchHotelButton, *registerHotelButton, *switchServerAddressButton, *emergencyButton;
     QWidget *passwordLoginPanel;

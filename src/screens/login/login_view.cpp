@@ -152,6 +152,6 @@ void LoginView::tryTologin()
     if (form && LoginManager::getInstance().isAuto)
         QTimer::singleShot(0, form, [form] {
             if (const auto &loginManager = LoginManager::getInstance(); loginManager.isAuto)
-                form->doLoginClick(loginManager.isTrain);
+                form->doLoginClick(loginManager.isTrain ? LoginForm::Database::Training : LoginForm::Database::Real);
         });
 }

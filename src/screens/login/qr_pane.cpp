@@ -57,10 +57,10 @@ void QrPane::stopPolling()
     statusCheckTimer.stop();
 }
 
-void QrPane::showTextInsteadOfCode(const QString &text, bool offerNewCode)
+void QrPane::showTextInsteadOfCode(const QString &text, NewCodeButton newCodeButton)
 {
     resLabel->setText(text);
-    resultImg->setVisible(offerNewCode);
+    resultImg->setVisible(newCodeButton == WithNewCodeButton);
     showOnly(messagePanel);
 }
 

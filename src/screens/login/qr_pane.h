@@ -38,8 +38,8 @@ public:
         if (*cachedCode)
             (*cachedCode)->createDatetime = {};
     }
-    // Shows a text instead of the code and, if `offerNewCode`, a button that fetches a new code.
-    void showTextInsteadOfCode(const QString &text, bool offerNewCode = true);
+    enum NewCodeButton { WithoutButton, WithNewCodeButton }; // the button fetches a new code
+    void showTextInsteadOfCode(const QString &text, NewCodeButton newCodeButton = WithNewCodeButton);
 
 Q_SIGNALS:
     void codeDisplayStarted(const QRCodeRSDto &code);
