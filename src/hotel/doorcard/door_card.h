@@ -16,7 +16,7 @@ struct DoorcardMakeDto : Record
     // True for a new card, which invalidates all earlier cards of the room; false for a copy.
     FIELD(bool, cardType, true)
     FIELDS(Num, , rsvId, linkId, masterId)
-    FIELD(QString, lotno, "ll")
+    FIELD(QString, lotno, "ll") // series number of the card; "ll" until the encoder has reported one
     // Values of `makeSource`: the screen where the card was made.
     static constexpr QLatin1String StayScreen{"1"}, ReadAndCancelScreen{"2"}, QuickCardScreen{"3"},
         BeforeCheckInScreen{"4"};

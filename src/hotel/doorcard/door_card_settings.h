@@ -12,9 +12,8 @@ struct DoorCardSettings
     bool showsOneRowPerRoom = false;
     int maxCardsPerCheckedInGuest = 0, maxCardsPerExpectedGuest = 0; // 0 if unlimited
 
-    // Values of `cardSeriesNumberScope`: new cards are counted for each room, or together for the whole hotel. Other
-    // values also mean the whole hotel, an empty one only without the device gateway. But the number that the encoder
-    // has generated is stored for the hotel only with CountedByHotel.
+    // Values of `cardSeriesNumberScope`: new cards are counted for each room, or together for the whole hotel. Some
+    // hotels have other values: see areSeriesNumbersCountedByHotel().
     static constexpr QLatin1String CountedByRoom{"1"}, CountedByHotel{"2"};
     QString cardSeriesNumberScope;
     bool storesSeriesNumberFromEncoder = false; // the encoder generates the numbers, and they have to be stored
@@ -27,6 +26,7 @@ struct DoorCardSettings
 
     static DoorCardSettings load();
     bool areSeriesNumbersCountedByRoom() const { return cardSeriesNumberScope == CountedByRoom; }
+    // With the device gateway, an empty value means that cards aren't counted.
     bool areSeriesNumbersCountedByHotel() const
     {
         return !areSeriesNumbersCountedByRoom() && (usesEncoderWithoutGateway || !cardSeriesNumberScope.isEmpty());

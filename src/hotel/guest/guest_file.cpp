@@ -78,7 +78,7 @@ GuestInfoDto GuestFile::profileToSave(const GuestFile &loaded) const
         if (type.sysCat == GuestCategory::PROSPECTIVE || type.sysCat == GuestCategory::BLACKLISTED)
             type.vip = "";
         if (type.sysCat != GuestCategory::PROSPECTIVE)
-            type.latency = ""; // how important the prospective guest is
+            type.latency = "";
         if (type.sysCat != GuestCategory::BLACKLISTED && profile.guestBlack)
             profile.guestBlack->blackType = "";
     }

@@ -34,6 +34,7 @@ struct GuestType : OperationInfo
     FIELD(QString, sta, "I") // "O" stopped, "X" deleted; "X" and "N" can't be saved
     FIELD(QString, manualNo, "")
     FIELD(QString, sysCat, "") // one of GuestCategory
+    // `latency` is the class of a prospective guest.
     FIELDS(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, market, vip, belongAppCode,
            membershipType, membershipNo, membershipLevel)
     FIELD(QString, overRsvsrc, "F")

@@ -28,7 +28,6 @@ inline constexpr Remote<void(PosBfCost)> breakFastCancel{destination, "breakFast
 inline constexpr Remote<void(HotelIds, QDateTime bizDate, QDateTime now, QString rmno, QString taCode,
                              QString packageCat)>
     savePosAccntToMaster{destination, "savePosAccntToMaster", NoBusyMask};
-// The last argument is always null.
-inline constexpr Remote<void(HotelIds, QString cardNo, Num points, QString rmno, TextOrNull)> packagePointExchange{
-    destination, "packagePointExchange"};
+inline constexpr Remote<void(HotelIds, QString cardNo, Num points, QString rmno, TextOrNull alwaysNull)>
+    packagePointExchange{destination, "packagePointExchange"};
 } // namespace PosInterfaceQuellanFacadeService

@@ -12,8 +12,9 @@ inline constexpr auto destination = "rentalFacadeService";
 // The items that a guest has borrowed. If `linked` is true, those of all linked rooms are included.
 inline constexpr Remote<Num(bool linked, Rental searchCriteria)> countRental{destination, "countRental"};
 inline constexpr Remote<void(bool linked, Rental searchCriteria)> returnRentals{destination, "returnRentals"};
-// Returns pairs of a Rental and its CodeRentalPlu. The second argument is always an empty string.
-inline constexpr Remote<QVariantList(Num stay, QString)> findRentalByAccntId{destination, "findRentalByAccntId"};
+// Returns pairs of a Rental and its CodeRentalPlu.
+inline constexpr Remote<QVariantList(Num stay, QString alwaysEmpty)> findRentalByAccntId{destination,
+                                                                                         "findRentalByAccntId"};
 inline constexpr Remote<QVariant(Rental)> saveRental{destination, "saveRental"},
     updateRental{destination, "updateRental"};
 inline constexpr Remote<QVariant(Rental, Num)> saveRentalAndFindRental{destination, "saveRentalAndFindRental"},

@@ -11,9 +11,9 @@ namespace RoomCheckReportFacadeService {
 inline constexpr auto destination = "roomCheckReportFacadeService";
 inline constexpr Remote<void(QList<RoomCheck>)> addRoomCheck{destination, "addRoomCheck"},
     updateRoomCheck{destination, "updateRoomCheck"};
-// Lists room checks. The first argument is always null. `record` is "s" for past checks, and null for open ones. `day`
-// is a date such as "2024-05-01", or null.
-inline constexpr Remote<QList<RoomCheckReportInfoDto>(TextOrNull, TextOrNull record, TextOrNull day)>
+// Lists room checks. `record` is "s" for past checks, and null for open ones. `day` is a date such as "2024-05-01", or
+// null.
+inline constexpr Remote<QList<RoomCheckReportInfoDto>(TextOrNull alwaysNull, TextOrNull record, TextOrNull day)>
     findRoomCheckReportInfoDtoBySql{destination, "findRoomCheckReportInfoDtoBySql"};
 inline constexpr Remote<QVariant(QVariantList)> checkRoomList{destination, "checkRoomList"};
 inline constexpr Remote<QVariant(QString)> findRentalMasterBaseInfo{destination, "findRentalMasterBaseInfo"};

@@ -5,9 +5,9 @@
 // Requests that guests make at a terminal in the lobby or on their phone, such as a check-in.
 namespace SelfServiceFacadeService {
 inline constexpr auto destination = "selfServiceFacadeService";
-// The first two arguments are always empty strings. `sta` is the state to search for; if it is empty, all requests are
-// returned. `firstRow` starts from 0.
-inline constexpr Remote<Container(QString, QString, QString sta, QDateTime day, HotelIds, int firstRow, int size)>
+// `sta` is the state to search for; if it is empty, all requests are returned. `firstRow` starts from 0.
+inline constexpr Remote<Container(QString alwaysEmpty, QString alsoEmpty, QString sta, QDateTime day, HotelIds,
+                                  int firstRow, int size)>
     findSelfService{destination, "findSelfService"};
 inline constexpr Remote<QVariantList(QString, QString, QString, QDateTime day, HotelIds)>
     findSelfServiceByModifyDatetime{destination, "findSelfServiceByModifyDatetime", NoBusyMask};

@@ -26,14 +26,15 @@ inline constexpr Remote<void(HotelIds, QString, QVariantList, QString, QString, 
 // Reminders, such as a guest's wake-up calls.
 namespace FAlarmClockFacadeService {
 inline constexpr auto destination = "fAlarmClockFacadeService";
-inline constexpr Remote<QList<AlarmClock>(HotelIds, QString empty)> findAlarmClockEffective{
+inline constexpr Remote<QList<AlarmClock>(HotelIds, QString alwaysEmpty)> findAlarmClockEffective{
     destination, "findAlarmClockEffective", NoBusyMask},
     findAlarmClockInvalid{destination, "findAlarmClockInvalid", NoBusyMask};
 inline constexpr Remote<QList<AlarmClock>(HotelIds, Num stay)> findAlarmClockAllByAccnt{destination,
                                                                                         "findAlarmClockAllByAccnt"};
 inline constexpr Remote<void(HotelIds, Num alarm)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
-// Deletes the reminders that are done. The second argument is always 0.
-inline constexpr Remote<void(HotelIds, Num zero)> deleteAsyncMessageInvalid{destination, "deleteAsyncMessageInvalid"};
+// Deletes the reminders that are done.
+inline constexpr Remote<void(HotelIds, Num alwaysZero)> deleteAsyncMessageInvalid{destination,
+                                                                                  "deleteAsyncMessageInvalid"};
 inline constexpr Remote<void(HotelIds, AlarmClock)> updateAlarmClockById{destination, "updateAlarmClockById"};
 inline constexpr Remote<void(HotelIds, Num, QString, QString, QString, QString, Num, QString, QString)>
     deleteByMasterIdAndSaveAlarmClock{destination, "deleteByMasterIdAndSaveAlarmClock"};

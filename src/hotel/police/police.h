@@ -16,6 +16,7 @@ struct PoliceDto : Record
     FIELDS(QString, , name, sex, race, birth, idType, idNo, division, address, arr, dep, rmno)
     FIELD(QByteArray, pic)
     FIELD(bool, urlCheck)
+    // Names, nationality, visa and entry of a foreign guest. Not used by this program.
     FIELDS(QString, , systemId, wwm, wwx, qzyxq, gj, jddw, qzzl, rjka, qzNo, qzsq)
 };
 

@@ -19,12 +19,14 @@ inline constexpr Remote<QList<BudgetEnterDto>(BudgetEnter searchCriteria)> listB
 inline constexpr Remote<void(BudgetEnter)> saveBudgetMessage{destination, "saveBudgetMessage"},
     deleteBudgetEnter{destination, "deleteBudgetEnter"};
 
-// Budget values. The first argument is always an empty string, and the bool is always true. `month` is "0" for January.
-inline constexpr Remote<QList<BudgetDto>(QString, QString item, QString year, QString inputType, bool)>
+// Budget values. `month` is "0" for January.
+inline constexpr Remote<QList<BudgetDto>(QString alwaysEmpty, QString item, QString year, QString inputType,
+                                         bool alwaysTrue)>
     listBudgetValues{destination, "listBudgetValues"};
-inline constexpr Remote<QList<BudgetDto>(QString, QString item, QString year, QString inputType)>
+inline constexpr Remote<QList<BudgetDto>(QString alwaysEmpty, QString item, QString year, QString inputType)>
     findBudgetValuesByParam{destination, "findBudgetValuesByParam"};
-inline constexpr Remote<QList<BudgetDto>(QString, QString itemCode, QString year, QString month, bool)>
+inline constexpr Remote<QList<BudgetDto>(QString alwaysEmpty, QString itemCode, QString year, QString month,
+                                         bool alwaysTrue)>
     listBudgetValuesByMonth{destination, "listBudgetValuesByMonth"};
 inline constexpr Remote<void(BudgetEnter)> saveOrUpdateBudgetEnter{destination, "saveOrUpdateBudgetEnter"};
 inline constexpr Remote<void(Budget)> saveOrUpdateBudget{destination, "saveOrUpdateBudget"};

@@ -52,9 +52,8 @@ inline constexpr Remote<QVariantList(HotelIds, MarketActivity)> findHotelLimitsL
 // Returns the price changes that are allowed in a promotion, as rows with `operation` and `value`.
 inline constexpr Remote<QVariantList(MarketActivity)> listMktactHotelLimitConfig{destination,
                                                                                  "listMktactHotelLimitConfig"};
-// The last two arguments are always null.
-inline constexpr Remote<void(QList<MarketActivityHotelLimit>, QVariant, QVariant)> saveOrUpdateHotelLimits{
-    destination, "saveOrUpdateHotelLimits"};
+inline constexpr Remote<void(QList<MarketActivityHotelLimit>, QVariant alwaysNull, QVariant alsoNull)>
+    saveOrUpdateHotelLimits{destination, "saveOrUpdateHotelLimits"};
 inline constexpr Remote<void(QList<MarketActivityCodegroupLimit>)> saveOrUpdateGroupLimits{destination,
                                                                                            "saveOrUpdateGroupLimits"};
 inline constexpr Remote<QVariant(HotelIds, MarketActivity)> checkHotelLimit{destination, "checkHotelLimit"};

@@ -39,8 +39,9 @@ inline constexpr Remote<void(HotelIds, QString user, QStringList added, QStringL
     saveOrdeleteUserRoleByUserId{destination, "saveOrdeleteUserRoleByUserId"};
 inline constexpr Remote<void(QString user, QString oldPassword, QString newPassword)> updateUserPassword{
     destination, "updateUserPassword"};
-// Checks whether the user can open a report. Fails with the reason if that isn't allowed. `one` is always "1".
-inline constexpr Remote<void(ReportCenter report, QString one)> findUserAuthReport{destination, "findUserAuthReport"};
+// Checks whether the user can open a report. Fails with the reason if that isn't allowed.
+inline constexpr Remote<void(ReportCenter report, QString always1)> findUserAuthReport{destination,
+                                                                                       "findUserAuthReport"};
 
 // Requests for hotels and hotel groups.
 inline constexpr Remote<QVariant()> findAllApp{destination, "findAllApp"},
