@@ -82,8 +82,10 @@ void checkRequestOutcome(const PendingRequest &lostRequest)
     if (isBeingSentAgain)
         return checkRequestOutcomeLater(lostRequest);
     const auto *handler = LostRequestHandler::find(lostRequest);
-    if (!handler) // there is no way to search the server for it
-        return handleRequestOutcome(lostRequest, false);
+    if (!handler) { // there is no way to search the server for it
+        constexpr bool isProcessed = false;
+        return handleRequestOutcome(lostRequest, isProcessed);
+    }
     auto *session = UserManager::sessionContext();
     const IgnoreFailuresScope background;
     handler->fetchIsProcessed(

@@ -141,8 +141,8 @@ void ActionBar::addMoreButton()
     if (columns == singleRow) {
         grid->addWidget(moreButton, 0, int(buttons.size()));
     } else {
-        const auto barButtonCount =
-            int(std::ranges::count(actions->entries(), false, &ActionList::Entry::isInMoreMenu));
+        const auto isInBar = [](const ActionList::Entry &entry) { return !entry.isInMoreMenu; };
+        const auto barButtonCount = int(std::ranges::count_if(actions->entries(), isInBar));
         grid->addWidget(moreButton, barButtonCount / columns, barButtonCount % columns);
     }
     moreGrid->setSpacing(Theme::size(6));

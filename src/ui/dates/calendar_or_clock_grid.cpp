@@ -30,7 +30,8 @@ void CalendarOrClockGrid::setCells(const QList<CalendarOrClockCell> &cells)
     int widestSecondLine = 0;
     for (const auto &cell : displayedCells)
         widestSecondLine = std::max(widestSecondLine, metrics.horizontalAdvance(cell.secondLineText));
-    const bool isWidthChanged = std::exchange(maxSecondLineWidth, widestSecondLine) != widestSecondLine;
+    const bool isWidthChanged = widestSecondLine != maxSecondLineWidth;
+    maxSecondLineWidth = widestSecondLine;
     if (isWidthChanged || isCountChanged)
         updateGeometry();
     update();
@@ -67,8 +68,10 @@ int CalendarOrClockGrid::cellAt(QPoint point) const
 
 void CalendarOrClockGrid::setHoveredCell(int cell)
 {
-    if (std::exchange(hoveredCell, cell) != cell)
-        update();
+    if (cell == hoveredCell)
+        return;
+    hoveredCell = cell;
+    update();
 }
 
 void CalendarOrClockGrid::paintEvent(QPaintEvent *)

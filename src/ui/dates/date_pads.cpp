@@ -183,8 +183,10 @@ void DatePad::showMonthOf(QDate date)
         settings->initiallyShownDate.isValid() ? settings->initiallyShownDate : QDate::currentDate();
     const QDate newDate = date.isValid() ? date : defaultDate;
     const QDate newMonth(std::clamp(newDate.year(), settings->minYear, settings->maxYear), newDate.month(), 1);
-    if (std::exchange(firstOfDisplayedMonth, newMonth) != newMonth)
-        Q_EMIT monthChanged();
+    if (newMonth == firstOfDisplayedMonth)
+        return;
+    firstOfDisplayedMonth = newMonth;
+    Q_EMIT monthChanged();
 }
 
 void DatePad::setDisplayedMonth(QDate newMonth)

@@ -39,8 +39,9 @@ void DropField::setEditable(bool editable)
 
 void DropField::setReadOnly(bool readOnly)
 {
-    if (std::exchange(locked, readOnly) == readOnly)
+    if (readOnly == locked)
         return;
+    locked = readOnly;
     updateEditability();
     // Applies the style sheet again, because read-only fields look different.
     edit->style()->unpolish(edit);
@@ -149,7 +150,8 @@ bool DropField::handleShortcutOverride(QKeyEvent *key)
 
 bool DropField::handleKeyPressInText(QKeyEvent *key)
 {
-    if (std::exchange(wasShortcutBlockedByInvalidText, false))
+    const bool isBlocked = std::exchange(wasShortcutBlockedByInvalidText, false);
+    if (isBlocked)
         return true;
     const bool wasOpen = isDropDownOpen();
     // Ignores Key_unknown, which is the key code of some letters on foreign keyboards. A missing `closeKey` has the

@@ -250,7 +250,8 @@ void CusNumericStepper::stepBy(int steps)
 void CusNumericStepper::focusOutEvent(QFocusEvent *event)
 {
     QSpinBox::focusOutEvent(event);
-    if (const auto error = fault(); !error.isEmpty() && !isWindowSwitch(event->reason()))
+    const auto error = fault();
+    if (!error.isEmpty() && !isWindowSwitch(event->reason()))
         markFieldInvalid(this, error);
 }
 

@@ -236,8 +236,16 @@ void ThemeProxyStyle::drawPrimitive(PrimitiveElement element, const QStyleOption
     painter->scale(option->rect.width() / 16.0,
                    option->rect.height() / 16.0); // all positions below are within 16 by 16
     const double borderWidth = focused ? 2 : 1;
-    const Colour borderColour = focused ? Accent : !enabled ? Outline : isChecked || hovered ? Green : Border;
-    const Colour fillColour = !enabled ? Disabled : isChecked ? Green : hovered ? GreenPale : Surface;
+    Colour borderColour = isChecked || hovered ? Green : Border;
+    Colour fillColour = hovered ? GreenPale : Surface;
+    if (isChecked)
+        fillColour = Green;
+    if (!enabled) {
+        borderColour = Outline;
+        fillColour = Disabled;
+    }
+    if (focused)
+        borderColour = Accent;
     painter->setPen(QPen(colour(borderColour), borderWidth));
     painter->setBrush(colour(fillColour));
     const double radius = isRadioButton ? 8 - borderWidth / 2 : 3;
