@@ -56,7 +56,8 @@ void EmergencyView::closed()
 
 void EmergencyView::showDownloadedLists()
 {
-    const bool isTraining = realOrTrainingDatabaseButtons->selectedIndex() == 1;
+    enum Database { Real, Training };
+    const bool isTraining = realOrTrainingDatabaseButtons->selectedIndex() == Training;
     const auto archiveFilePath = EmergencyPlanUtil::archivePath(hotel, isTraining);
     const QFileInfo archiveFile(archiveFilePath);
     const bool isDownloadEnabled = EmergencyPlanUtil::downloadIntervalMinutes(hotel, isTraining) > 0;
@@ -94,19 +95,22 @@ void EmergencyView::exportSelectedList()
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix("csv");
+    const auto entry = value(selectedList, "entry").toString();
     connect(dialog, &QFileDialog::fileSelected, this,
-            [this, entry = value(selectedList, "entry").toString()](QString path) {
-                if (!path.endsWith(u".csv"))
-                    path += ".csv";
-                const auto content = archiveWithLists.content(entry);
-                QSaveFile file(path);
-                const bool isSaved =
-                    content && file.open(QFile::WriteOnly) && file.write(*content) == content->size() && file.commit();
-                if (isSaved)
-                    QDesktopServices::openUrl(QUrl::fromLocalFile(path));
-                else
-                    TheAlert::show(BasicLanguage::text("fault_synchronous_data_save_as"),
-                                   BasicLanguage::text("warning_alert"));
-            });
+            [this, entry](const QString &path) { saveAndOpenList(entry, path); });
     dialog->open();
+}
+
+void EmergencyView::saveAndOpenList(const QString &archiveEntry, QString path)
+{
+    if (!path.endsWith(u".csv"))
+        path += ".csv";
+    const auto content = archiveWithLists.content(archiveEntry);
+    QSaveFile file(path);
+    const bool isSaved =
+        content && file.open(QFile::WriteOnly) && file.write(*content) == content->size() && file.commit();
+    if (isSaved)
+        QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+    else
+        TheAlert::show(BasicLanguage::text("fault_synchronous_data_save_as"), BasicLanguage::text("warning_alert"));
 }

@@ -21,6 +21,7 @@ public:
 private:
     void showDownloadedLists();
     void exportSelectedList();
+    void saveAndOpenList(const QString &archiveEntry, QString path);
 
     QString hotel;
     ZipArchiveReader archiveWithLists;

@@ -35,8 +35,9 @@ RegisterView::RegisterView()
         return ServerUrlUtil::normalizeUrlList(input.toString()).isEmpty() ? "basic:server_address_wrong" : "";
     };
     const auto normalizeServerAddresses = [this] {
-        if (const auto lines = ServerUrlUtil::normalizeUrlList(manualFields->text("url")); !lines.isEmpty())
-            manualFields->set("url", lines);
+        const auto urls = ServerUrlUtil::normalizeUrlList(manualFields->text("url"));
+        if (!urls.isEmpty())
+            manualFields->set("url", urls);
     };
     auto *serverAddressInput = new QLineEdit;
     serverAddressInput->setPlaceholderText("https://");
@@ -69,8 +70,8 @@ RegisterView::RegisterView()
 
 void RegisterView::opened()
 {
-    methodButtons->setSelectedIndex(0);
-    showRegistrationForm(0);
+    methodButtons->setSelectedIndex(ByCode);
+    showRegistrationForm(ByCode);
 }
 
 void RegisterView::showRegistrationForm(int method)
@@ -80,42 +81,53 @@ void RegisterView::showRegistrationForm(int method)
         fields->clearErrors();
     }
     formStack->setCurrentIndex(method);
-    (method == 0 ? registrationCodeFields->control("serial") : manualFields->control("code"))->setFocus();
+    auto *firstField = method == ByCode ? registrationCodeFields->control("serial") : manualFields->control("code");
+    firstField->setFocus();
 }
 
 void RegisterView::regBtnOK()
 {
-    auto *fields = formStack->currentIndex() == 0 ? registrationCodeFields : manualFields;
-    const auto registerHotel = [=, this] {
-        saveHotel(fields == registrationCodeFields
-                      ? *Registration::parseRegistrationCode(registrationCodeFields->text("serial"))
-                      : QStringList{manualFields->text("code"), manualFields->text("name"), "", "",
-                                    ServerUrlUtil::normalizeUrlList(manualFields->text("url"))});
+    const auto registerByCode = [this] {
+        saveHotel(*Registration::parseRegistrationCode(registrationCodeFields->text("serial")));
     };
-    FieldTable::submit({fields}, {this, registerHotel});
+    const auto registerByHand = [this] {
+        registerHotel(manualFields->text("code"), manualFields->text("name"),
+                      ServerUrlUtil::normalizeUrlList(manualFields->text("url")));
+    };
+    if (formStack->currentIndex() == ByCode)
+        FieldTable::submit({registrationCodeFields}, {this, registerByCode});
+    else
+        FieldTable::submit({manualFields}, {this, registerByHand});
 }
 
-// Asks the vendor's platform for the hotel's server lines. If it knows the hotel, the hotel is registered at once, and
-// the user doesn't have to enter an address.
+// Asks the vendor's platform for the addresses of the hotel's server. If it knows the hotel, the hotel is registered at
+// once, and the user doesn't have to enter an address.
 void RegisterView::registerHotelIfKnownToVendor()
 {
     const auto code = manualFields->text("code");
     if (code.isEmpty())
         return;
-    GlobalPlatformUtil::getServerUrl(
-        GlobalPlatformUtil::webAppCode, code,
-        {contextWhileOpen(), [this, code](const QVariantList &answer) {
-             const auto lines = Registration::parseServerUrlsFromVendor(answer);
-             if (lines.urls.isEmpty() || manualFields->text("code") != code)
-                 return;
-             const auto name = manualFields->text("name");
-             saveHotel({code, name.isEmpty() ? code : name, "", "", lines.urls.join(u',')}, lines.names);
-         }});
+    const auto registerIfKnown = [this, code](const QVariantList &reply) {
+        const auto server = Registration::parseServerUrlsFromVendor(reply);
+        const bool isCodeUnchanged = manualFields->text("code") == code;
+        if (server.urls.isEmpty() || !isCodeUnchanged)
+            return;
+        const auto name = manualFields->text("name");
+        registerHotel(code, name.isEmpty() ? code : name, server.urls.join(u','), server.names);
+    };
+    GlobalPlatformUtil::getServerUrl(GlobalPlatformUtil::webAppCode, code, {contextWhileOpen(), registerIfKnown});
 }
 
-void RegisterView::saveHotel(const QStringList &fields, const QStringList &lineNames)
+void RegisterView::registerHotel(const QString &code, const QString &name, const QString &urls,
+                                 const QStringList &urlNames)
 {
-    Registration::saveHotel(fields, lineNames);
+    const QString province = "", city = ""; // only known from a registration code
+    saveHotel({code, name, province, city, urls}, urlNames);
+}
+
+void RegisterView::saveHotel(const QStringList &fields, const QStringList &urlNames)
+{
+    Registration::saveHotel(fields, urlNames);
     LoginManager::getInstance().switchToManualLogin();
     Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);
 }

@@ -17,10 +17,12 @@ public:
     void opened() override;
 
 private:
-    void showRegistrationForm(int method);
+    enum RegistrationMethod { ByCode, ByHand };
+    void showRegistrationForm(int method); // a RegistrationMethod
     void regBtnOK();
     void registerHotelIfKnownToVendor();
-    void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
+    void registerHotel(const QString &code, const QString &name, const QString &urls, const QStringList &urlNames = {});
+    void saveHotel(const QStringList &fields, const QStringList &urlNames = {});
 
     SingleChoiceButtonBar *methodButtons;
     QStackedWidget *formStack;

@@ -50,8 +50,7 @@ private:
     QrPane *qrPane;
 };
 
-template <class Window>
-void openAfterPasswordCheck(const QString &titleKey, Window createWindow)
+void openAfterPasswordCheck(const QString &titleKey, const std::function<AbstractWnd *()> &createWindow)
 {
     PwdCheckView::open(titleKey, {UserManager::sessionContext(), [createWindow] { createWindow()->open(); }});
 }
@@ -74,10 +73,12 @@ void showAppLoginQrCode()
 
 void openAppDownloadWindow()
 {
-    constexpr int lifetimeSeconds = 0; // a new code is fetched each time
+    constexpr int lifetimeSeconds = 0; // fetches a new code each time
     (new QrCodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(getMobileDownQRCode, lifetimeSeconds)))
         ->open();
 }
+
+void postponeLinkOffer() { updateVyFansPopAfter(UserManager::getUserCode()); }
 
 } // namespace
 
@@ -108,36 +109,44 @@ MessagingAccountLinkWindow::MessagingAccountLinkWindow()
     showTopCloseButton(true);
     promptMsg->setWordWrap(true);
     Column{Row{stretch, qrPane, stretch}, promptMsg, "scan_by_wechart"}.attachTo(content());
+    connect(qrPane, &QrPane::codeDisplayStarted, this, &MessagingAccountLinkWindow::showTextsOfCode);
+    qrPane->fetchStatus = [this](const QRCodeRSDto &qrCode) { fetchLinkStatus(qrCode); };
+}
+
+void MessagingAccountLinkWindow::showTextsOfCode(const QRCodeRSDto &qrCode)
+{
+    // The server sends "null" for a missing text.
     const auto hasText = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
-    connect(qrPane, &QrPane::codeDisplayStarted, this, [this, hasText](const QRCodeRSDto &qrCode) {
-        if (hasText(qrCode.title))
-            setTitleText(qrCode.title.size() > 18 ? qrCode.title.first(18) + "..." : qrCode.title);
-        promptMsg->setText(qrCode.promptMsg);
-        promptMsg->setVisible(hasText(qrCode.promptMsg));
-    });
-    const auto handleStatus = [this](const std::optional<VyFansPolling> &status) {
+    constexpr int maxTitleLength = 18;
+    if (hasText(qrCode.title))
+        setTitleText(qrCode.title.size() > maxTitleLength ? qrCode.title.first(maxTitleLength) + "..." : qrCode.title);
+    promptMsg->setText(qrCode.promptMsg);
+    promptMsg->setVisible(hasText(qrCode.promptMsg));
+}
+
+void MessagingAccountLinkWindow::fetchLinkStatus(const QRCodeRSDto &qrCode)
+{
+    const auto showError = [this](const char *textKey) {
+        qrPane->clearCachedCode();
+        promptMsg->hide();
+        qrPane->showTextInsteadOfCode(Language::text(textKey));
+    };
+    const auto handleStatus = [this, showError](const std::optional<VyFansPolling> &status) {
         using enum QrCode::MessagingAccountLinkStep;
         const auto step = QrCode::nextMessagingAccountLinkStep(status);
         if (step == Wait)
             return qrPane->scheduleStatusCheck();
         if (step == EmptyReply)
             return;
+        if (step != Linked && step != LinkRemoved)
+            return showError(step == Expired ? "qr_code_refresh" : "scan_error");
         qrPane->clearCachedCode();
         if (step == Linked)
             StaticVar::wxHasLink = true;
-        if (step == Linked || step == LinkRemoved)
-            return dismiss();
-        promptMsg->hide();
-        qrPane->showTextInsteadOfCode(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));
+        dismiss();
     };
-    qrPane->fetchStatus = [this, handleStatus](const QRCodeRSDto &qrCode) {
-        getLinkStatus(QString::number(qrCode.sceneId), {contextWhileOpen(), handleStatus},
-                      {contextWhileOpen(), [this](const Fault &) {
-                           qrPane->clearCachedCode();
-                           promptMsg->hide();
-                           qrPane->showTextInsteadOfCode(Language::text("service_error"));
-                       }});
-    };
+    getLinkStatus(QString::number(qrCode.sceneId), {contextWhileOpen(), handleStatus},
+                  {contextWhileOpen(), [showError](const Fault &) { showError("service_error"); }});
 }
 
 void MessagingAccountLinkWindow::opened() { qrPane->getQRCodeImage(); }
@@ -146,7 +155,7 @@ void MessagingAccountLinkWindow::closed()
 {
     qrPane->stopPolling();
     const IgnoreFailuresScope backgroundCallScope;
-    updateVyFansPopAfter(UserManager::getUserCode());
+    postponeLinkOffer();
 }
 
 void MessagingAccountLinkWindow::checkPopFirst()
@@ -155,11 +164,10 @@ void MessagingAccountLinkWindow::checkPopFirst()
         StaticVar::wxHasLink = linkedAccount.has_value();
         if (linkedAccount)
             return;
-        const auto postponeOffer = [] { updateVyFansPopAfter(UserManager::getUserCode()); };
         NoticeBar::showNotice(
             "staffLink", Language::text("staff_link_offer"),
             {{"binding_wechart", {UserManager::sessionContext(), [] { (new MessagingAccountLinkWindow)->open(); }}},
-             {"close_label", {UserManager::sessionContext(), postponeOffer}}});
+             {"close_label", {UserManager::sessionContext(), postponeLinkOffer}}});
     };
     const IgnoreFailuresScope backgroundCallScope;
     findVyFansByUserCode(UserManager::getUserCode(), {UserManager::sessionContext(), offerLink});

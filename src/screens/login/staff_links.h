@@ -4,6 +4,7 @@
 
 class QLabel;
 class QrPane;
+struct QRCodeRSDto;
 
 // Actions for the user's phone: link it for the login, log in to the hotel's mobile app, or download that app.
 class UserPhoneActionsPanel : public CalloutPanel
@@ -27,6 +28,9 @@ public:
     static void checkPopFirst();
 
 private:
+    void showTextsOfCode(const QRCodeRSDto &qrCode);
+    void fetchLinkStatus(const QRCodeRSDto &qrCode);
+
     QrPane *qrPane;
     QLabel *promptMsg;
 };

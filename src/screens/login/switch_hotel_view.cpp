@@ -82,9 +82,10 @@ void SwitchHotelView::unregisterSelectedHotel()
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
     if (hotel.code.isEmpty())
         return;
-    TheAlert::confirm(hotel.descript + u'\n' + Language::text("yes_want_delete"), {contextWhileOpen(), [this, hotel] {
-                                                                                       Registration::removeHotel(hotel);
-                                                                                       showHotels();
-                                                                                       selectCurrentHotelRow();
-                                                                                   }});
+    const auto unregister = [this, hotel] {
+        Registration::removeHotel(hotel);
+        showHotels();
+        selectCurrentHotelRow();
+    };
+    TheAlert::confirm(hotel.descript + u'\n' + Language::text("yes_want_delete"), {contextWhileOpen(), unregister});
 }

@@ -51,17 +51,21 @@ void SwitchLineView::testServerSpeeds()
     if (!hotel || hotel->url.isEmpty())
         return;
     setCursor(Qt::BusyCursor);
-    ServerUrlUtil::getUrlSpeed(hotel->url,
-                               {contextWhileOpen(), [this](const QList<server_url> &testedLines) {
-                                    unsetCursor();
-                                    const auto names = ServerUrlUtil::displayNamesOfServerUrls(*hotel);
-                                    QVariantList rows;
-                                    for (int i = 0; i < testedLines.size(); ++i)
-                                        rows << QVariantMap{{"urlName", names.value(i)},
-                                                            {"url", testedLines[i].url},
-                                                            {"speed", ServerUrlUtil::speedText(testedLines[i])}};
-                                    serverAddressGrid->setRows(rows);
-                                }});
+    ServerUrlUtil::getUrlSpeed(hotel->url, {contextWhileOpen(), [this](const QList<server_url> &testedUrls) {
+                                                showServerSpeeds(testedUrls);
+                                            }});
+}
+
+void SwitchLineView::showServerSpeeds(const QList<server_url> &testedUrls)
+{
+    unsetCursor();
+    const auto names = ServerUrlUtil::displayNamesOfServerUrls(*hotel);
+    QVariantList rows;
+    for (int i = 0; i < testedUrls.size(); ++i)
+        rows << QVariantMap{{"urlName", names.value(i)},
+                            {"url", testedUrls[i].url},
+                            {"speed", ServerUrlUtil::speedText(testedUrls[i])}};
+    serverAddressGrid->setRows(rows);
 }
 
 void SwitchLineView::useSelectedServerAddress()
@@ -70,6 +74,7 @@ void SwitchLineView::useSelectedServerAddress()
     if (!hotel || address.isEmpty())
         return;
     ServerUrlUtil::urlSelected = true;
-    EncryptedLocalStoreUtil::setServerItem(hotel->code, address, {});
+    const Num unknownSpeed;
+    EncryptedLocalStoreUtil::setServerItem(hotel->code, address, unknownSpeed);
     Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);
 }

@@ -5,8 +5,7 @@
 
 class Grid;
 
-// Shows the speed of the hotel's server lines, which are different addresses of the same server. The user can choose
-// one.
+// Shows how fast the hotel's server replies at each of its addresses. The user can choose one.
 class SwitchLineView : public LoginWindowPage
 {
     Q_OBJECT
@@ -18,6 +17,7 @@ public:
 
 private:
     void testServerSpeeds();
+    void showServerSpeeds(const QList<server_url> &testedUrls);
     void useSelectedServerAddress();
 
     std::optional<RegisterHotel> hotel;

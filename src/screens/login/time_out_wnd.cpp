@@ -71,8 +71,7 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     message->setMinimumSize(Theme::size(320), Theme::size(36));
     setDefaultButton(okButton);
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::checkPasswordAndUnlock);
-    // Focuses the password first. If the user decides not to exit, the next Enter must not press this button
-    // again.
+    // Focuses the password first. If the user decides not to exit, the next Enter must not press this button again.
     auto *exitButton = createPushButton("exit_program", this, [this] {
         password->setFocus();
         staysAboveOtherPopups = false; // the question of exitProgramAfterConfirmation() must be on top
@@ -127,7 +126,8 @@ void TimeOutWnd::opened()
 // Sends typed characters to the password field, even if another widget has the focus.
 void TimeOutWnd::keyPressEvent(QKeyEvent *event)
 {
-    if (password->isHidden() || password->hasFocus() || event->text().isEmpty() || !event->text()[0].isPrint())
+    const bool isCharacter = !event->text().isEmpty() && event->text()[0].isPrint();
+    if (!isCharacter || password->isHidden() || password->hasFocus())
         return CalloutPanel::keyPressEvent(event);
     password->setFocus(Qt::NoFocusReason); // keeps the cursor behind the text
     QCoreApplication::sendEvent(password, event);
@@ -144,8 +144,8 @@ void TimeOutWnd::checkPasswordAndUnlock()
     // Selects the text, so that typing replaces it for the next attempt.
     password->setFocus();
     password->selectAll();
-    sessionUnlocker.unlock(
-        password->text(), {contextWhileOpen(), [this](SessionUnlocker::Result result) { handleUnlockResult(result); }});
+    const auto handleResult = [this](SessionUnlocker::Result result) { handleUnlockResult(result); };
+    sessionUnlocker.unlock(password->text(), {contextWhileOpen(), handleResult});
 }
 
 void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)

@@ -13,10 +13,11 @@ namespace {
 
 constexpr struct
 {
-    const char *checkingTextKey, *title;
-} programUpdateStepTexts[] = {{"check_version", "update_title_version"},
-                              {"check_resource", "update_title_resource"},
-                              {"check_hotel_resource", "update_title_hotel_resource"}};
+    const char *checkingTextKey, *titleTextKey;
+} programUpdateStepTexts[] = { // the index is an UpdateChain::Step
+    {"check_version", "update_title_version"},
+    {"check_resource", "update_title_resource"},
+    {"check_hotel_resource", "update_title_hotel_resource"}};
 
 } // namespace
 
@@ -74,7 +75,7 @@ void UpdateView::showUpdateState()
     const bool isPercentKnown = phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts;
     const auto basicText = [](const char *key) { return BasicLanguage::text(key); };
     const auto &texts = programUpdateStepTexts[updateChain.step()];
-    QString message = basicText(phase == UpdateChain::Checking ? texts.checkingTextKey : texts.title);
+    QString message = basicText(phase == UpdateChain::Checking ? texts.checkingTextKey : texts.titleTextKey);
     if (phase == UpdateChain::Failed) {
         message = basicText("update_failed");
     } else if (phase == UpdateChain::Offered && updateChain.step() == UpdateChain::Installer) {
@@ -92,7 +93,8 @@ void UpdateView::showUpdateState()
     declineButton->setVisible(phase == UpdateChain::Offered);
 
     // Small files are installed automatically after a countdown. A new version of the program needs the user's consent.
-    if (phase != UpdateChain::Offered || updateChain.step() != UpdateChain::Resources) {
+    const bool isInstalledAutomatically = phase == UpdateChain::Offered && updateChain.step() == UpdateChain::Resources;
+    if (!isInstalledAutomatically) {
         countdownTimer.stop();
     } else if (!countdownTimer.isActive()) {
         countdownSecondsLeft = 5;

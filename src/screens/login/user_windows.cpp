@@ -12,10 +12,23 @@
 
 #include <QLabel>
 
+// If the outcome of a change is unknown, checks whether the server accepts the new password now.
+static void checkNewPasswordAfterFault(const Fault &fault, const QString &newPassword, const CompletionHandler &done,
+                                       const std::function<void(const QString &)> &showRefusal)
+{
+    const auto handleCheckFault = [=](const Fault &checkFault) {
+        if (checkFault.kind == Fault::Business)
+            showRefusal({});
+        else
+            done.failureCallback()(fault);
+    };
+    AccountCashierLogFacadeService::checkUserPassword(UserManager::getUserCode(), newPassword, done,
+                                                      {UserManager::sessionContext(), handleCheckFault});
+}
+
 void PwdUpdateView::open()
 {
     auto *currentPassword = new PasswordInput, *newPassword = new PasswordInput, *repeatedPassword = new PasswordInput;
-    auto *session = UserManager::sessionContext();
     const auto save = [=](const QVariantMap &input, const CompletionHandler &done) {
         if (input["new"] != input["repeated"]) {
             for (auto *field : {newPassword, repeatedPassword}) // either may be mistyped
@@ -30,19 +43,13 @@ void PwdUpdateView::open()
         const auto handleFault = [=](const Fault &fault) {
             if (fault.kind == Fault::Business)
                 return showRefusal(fault.faultString);
-            if (!PendingRequest::isOutcomeUnknown(fault))
-                return done.failureCallback()(fault);
-            // The outcome is unknown, so this checks which password the server accepts now.
-            AccountCashierLogFacadeService::checkUserPassword(UserManager::getUserCode(), newPasswordText, done,
-                                                              {session, [=](const Fault &reason) {
-                                                                   if (reason.kind == Fault::Business)
-                                                                       showRefusal({});
-                                                                   else
-                                                                       done.failureCallback()(fault);
-                                                               }});
+            if (PendingRequest::isOutcomeUnknown(fault))
+                checkNewPasswordAfterFault(fault, newPasswordText, done, showRefusal);
+            else
+                done.failureCallback()(fault);
         };
         UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), input["current"].toString(),
-                                                  newPasswordText, done, {session, handleFault});
+                                                  newPasswordText, done, {UserManager::sessionContext(), handleFault});
     };
     (new FormDialog(
          "password_modify", QVariantMap(),
