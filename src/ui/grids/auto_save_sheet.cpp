@@ -114,13 +114,18 @@ AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
     connect(cellModel, &RecordModel::dataChanged, this, &AutoSaveSheet::changed);
     connect(cellModel, &RecordModel::modelReset, this, &AutoSaveSheet::changed);
     if (fixedColumnsTable)
-        connect(fixedColumnsTable, &QTableView::clicked, this, [this](const QModelIndex &cell) {
-            if (focusFirstInvalidField(viewport()))
-                return;
-            const int column = std::max(currentIndex().column(), int(cellModel->table.fixedColumns.size()));
-            setCurrentIndex(cellModel->index(cell.row(), column));
-            setFocus();
-        });
+        connect(fixedColumnsTable, &QTableView::clicked, this, &AutoSaveSheet::goToRowOfFixedCell);
+}
+
+// Goes to the clicked row, and stays in the current column.
+void AutoSaveSheet::goToRowOfFixedCell(const QModelIndex &cell)
+{
+    if (focusFirstInvalidField(viewport()))
+        return; // the user has to correct the text first
+    const int firstValueColumn = int(cellModel->table.fixedColumns.size());
+    const int column = std::max(currentIndex().column(), firstValueColumn);
+    setCurrentIndex(cellModel->index(cell.row(), column));
+    setFocus();
 }
 
 void AutoSaveSheet::load(const QString &sheet)

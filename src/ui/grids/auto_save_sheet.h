@@ -80,6 +80,7 @@ private:
     void showCellStore(const std::shared_ptr<CellStore> &newStore);
     void connectCellStore(const std::shared_ptr<CellStore> &newStore);
     void openExternalEditor(const QModelIndex &cell);
+    void goToRowOfFixedCell(const QModelIndex &cell);
 
     AutoSaveSheetModel *const cellModel;
     std::shared_ptr<CellStore> cellStore;

@@ -341,7 +341,7 @@ void Grid::saveCodeWhenValidated(SuggestDataInput *editor)
 }
 
 // Returns 1 after Tab, -1 after Shift+Tab, otherwise 0.
-static int tabStep(QAbstractItemDelegate::EndEditHint hint)
+static int stepAfterTab(QAbstractItemDelegate::EndEditHint hint)
 {
     switch (hint) {
     case QAbstractItemDelegate::EditNextItem:
@@ -360,18 +360,20 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         saveCodeWhenValidated(codeField);
         return;
     }
-    const int step = tabStep(hint);
+    const int step = stepAfterTab(hint);
     const QPersistentModelIndex editedCell = currentIndex();
     QTableView::closeEditor(editor, isCellToFillFunction ? QAbstractItemDelegate::NoHint : hint);
-    const bool hasStayedAfterTab = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
-    if (hasStayedAfterTab)
+    // After Tab, Qt goes to the adjacent cell, even if that can't be edited. In this case, another cell is selected
+    // below.
+    const bool needsOtherCellAfterTab = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
+    if (needsOtherCellAfterTab)
         setCurrentIndex(editedCell);
     else if (step)
         currentRowReason = ReachedAutomatically;
     if (const auto rows = rowsReceivedWhileEditing)
         setRows(*rows);
     const bool isEnter = hint == QAbstractItemDelegate::SubmitModelCache;
-    if (!isEnter && !hasStayedAfterTab)
+    if (!isEnter && !needsOtherCellAfterTab)
         return;
     if (isCellToFillFunction) {
         currentRowReason = ReachedAutomatically;
@@ -734,7 +736,8 @@ void Grid::keyPressEvent(QKeyEvent *event)
         return;
     }
     const bool isKeyForRow = cell.isValid() && hasNoModifier && !isEditing;
-    switch (isKeyForRow ? event->key() : 0) {
+    const int keyForRow = isKeyForRow ? event->key() : 0;
+    switch (keyForRow) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
         event->ignore(); // passes the key to the form or dialog around the grid
@@ -752,10 +755,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
         break;
     case Qt::Key_Left:
         if (recordModel->isTree) {
-            if (recordModel->isOpen(cell.row()))
-                expandItem(cell.row(), false);
-            else if (const int parent = recordModel->parentRow(cell.row()); parent >= 0)
-                selectRow(parent);
+            closeBranchOrSelectParent(cell.row());
             return;
         }
         break;
@@ -766,6 +766,15 @@ void Grid::keyPressEvent(QKeyEvent *event)
         break;
     }
     QTableView::keyPressEvent(event);
+}
+
+void Grid::closeBranchOrSelectParent(int row)
+{
+    const int parentRow = recordModel->parentRow(row);
+    if (recordModel->isOpen(row))
+        expandItem(row, false);
+    else if (parentRow >= 0)
+        selectRow(parentRow);
 }
 
 // Selects the next row that begins with the typed text. If there is none, restores the previous selection, because the

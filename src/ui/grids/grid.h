@@ -173,6 +173,7 @@ private:
     bool moveToNextCellToFill(int step);
     bool selectNextEditableCell(int step);
     QModelIndex findEditableCell(int step) const;
+    void closeBranchOrSelectParent(int row);
     void updateInputMethodEnabled();
     QLineEdit *unfocusedEditor() const;
     bool toggleCellCheckBox(const QModelIndex &cell);

@@ -79,6 +79,7 @@ GridDelegate::GridDelegate(QAbstractItemView *view, TableDensity density)
     view->installEventFilter(this);
 }
 
+// Whether the table is edited like a spreadsheet. There, the user selects single cells instead of rows.
 static bool isSheet(const QAbstractItemView *view)
 {
     return view->selectionBehavior() == QAbstractItemView::SelectItems;
