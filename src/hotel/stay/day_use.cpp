@@ -22,11 +22,13 @@ int DayUseShow::minutesUntilDeparture(const QVariant &row, const QDateTime &now)
 
 QVariantList DayUseShow::filterEndingDayUses(const QVariantList &rows, const QDateTime &now, const QString &minutesText)
 {
+    constexpr double defaultMinutes = 10;
     bool isNumber;
-    const double minutes = minutesText.toDouble(&isNumber);
-    auto due = rows;
-    due.removeIf([&](const QVariant &row) { return minutesUntilDeparture(row, now) > (isNumber ? minutes : 10); });
-    return due;
+    const double minutesFromOption = minutesText.toDouble(&isNumber);
+    const double maxMinutes = isNumber ? minutesFromOption : defaultMinutes;
+    auto ending = rows;
+    ending.removeIf([&](const QVariant &row) { return minutesUntilDeparture(row, now) > maxMinutes; });
+    return ending;
 }
 
 QString DayUseShow::endingDayUseRoomNumbers() const
@@ -46,19 +48,23 @@ void DayUseShow::clearEndingDayUses()
 
 void DayUseShow::getDayUseRoomList()
 {
-    auto *owner = UserManager::sessionContext();
     const IgnoreFailuresScope backgroundCallScope;
-    const auto updateDueStays = [this](const QVariantList &rows) {
-        endingDayUseRows =
-            filterEndingDayUses(rows, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
-        QSet<qint64> stays;
-        for (const auto &row : std::as_const(endingDayUseRows))
-            stays << value(row, "masterId").toLongLong();
-        Q_EMIT endingDayUsesChanged();
-        if (notifiedStayIds.contains(stays))
-            return;
-        notifiedStayIds = stays;
-        EventLocator::dispatchEvent(EventTypes::DAYUSECHANGE);
-    };
-    FCommonFacadeService::listBySyslistMeta("list_day_use_show", "", {owner, latestListRequest(updateDueStays)});
+    const auto handleDayUses = [this](const QVariantList &dayUses) { updateEndingDayUses(dayUses); };
+    FCommonFacadeService::listBySyslistMeta("list_day_use_show", "",
+                                            {UserManager::sessionContext(), latestListRequest(handleDayUses)});
+}
+
+void DayUseShow::updateEndingDayUses(const QVariantList &dayUses)
+{
+    endingDayUseRows =
+        filterEndingDayUses(dayUses, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
+    QSet<qint64> stayIds;
+    for (const auto &row : std::as_const(endingDayUseRows))
+        stayIds << value(row, "masterId").toLongLong();
+    Q_EMIT endingDayUsesChanged();
+    const bool hasNewStay = !notifiedStayIds.contains(stayIds);
+    if (!hasNewStay)
+        return;
+    notifiedStayIds = stayIds;
+    EventLocator::dispatchEvent(EventTypes::DAYUSECHANGE);
 }

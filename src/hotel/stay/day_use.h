@@ -21,12 +21,15 @@ public:
 
     // Returns whole minutes, negative if the stay is overdue.
     static int minutesUntilDeparture(const QVariant &row, const QDateTime &now);
+    // `minutesText` is the hotel's option for the minutes before the departure. If it isn't a number, they are 10.
     static QVariantList filterEndingDayUses(const QVariantList &rows, const QDateTime &now, const QString &minutesText);
 
 Q_SIGNALS:
     void endingDayUsesChanged();
 
 private:
+    void updateEndingDayUses(const QVariantList &dayUses);
+
     QVariantList endingDayUseRows;
     QSet<qint64> notifiedStayIds;
     StaleReplyFilter latestListRequest;

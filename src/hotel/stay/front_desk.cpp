@@ -103,40 +103,47 @@ QString noLongerExpectedMessage(const QString &guestName, const QString &sta)
 
 QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &now)
 {
+    const bool isSameArrivalDay = now.arr.date() == quoted.arr.date();
     // The guest was told a price that includes the first night. If the night audit has closed this day since, the stay
     // begins a day later, and this price isn't valid any more.
-    const bool isNightOver = DateUtils::bizDate.value().date() > quoted.arr.date();
-    const bool isQuoteValid = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate && !isNightOver;
-    if (now.arr.date() == quoted.arr.date() || isQuoteValid)
+    const bool isFirstNightOver = DateUtils::bizDate.value().date() > quoted.arr.date();
+    const bool isQuoteValid =
+        now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate && !isFirstNightOver;
+    if (isSameArrivalDay || isQuoteValid)
         return {};
     return Language::text("check_in_next_day", DateUtils::formatDate(now.dep), now.realRate,
                           DateUtils::dayDifference(now.arr, now.dep));
 }
 
-// Compares the ID numbers. If they differ, the names can still match, because a renewed passport has another number.
-// But the number of a Chinese ID card never changes, so then the names aren't compared.
 static bool hasSameIdNoOrName(const MasterGuest &booked, const MasterGuest &guest)
 {
-    if (!booked.idNo.isEmpty() && (booked.idNo == guest.idNo || MasterUtil::birthDateFromIdNo(guest).isValid()))
-        return booked.idNo == guest.idNo;
-    return GuestMatching::isSameName(booked, guest);
+    if (!booked.idNo.isEmpty() && booked.idNo == guest.idNo)
+        return true;
+    // A renewed passport has another number, so the names can still match. But the number of a Chinese ID card never
+    // changes. Only these numbers contain the date of birth.
+    const bool hasChineseIdCard = MasterUtil::birthDateFromIdNo(guest).isValid();
+    const bool isOtherPerson = !booked.idNo.isEmpty() && hasChineseIdCard;
+    return !isOtherPerson && GuestMatching::isSameName(booked, guest);
 }
 
 static bool hasPartlySameName(const MasterGuest &booked, const MasterGuest &guest)
 {
-    return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && GuestMatching::isPartialNameOf(booked, guest);
+    const bool haveDifferentDocuments = !booked.idNo.isEmpty() && !guest.idNo.isEmpty();
+    return !haveDifferentDocuments && GuestMatching::isPartialNameOf(booked, guest);
 }
 
 QVariantList findReservationsForWalkIn(const FMasterDto &walkIn, const QVariantList &reserved)
 {
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
-    const auto findMatches = [&](bool (*isMatch)(const MasterGuest &, const MasterGuest &)) {
-        auto stays = reserved;
-        stays.removeIf([&](const QVariant &stay) {
-            const auto isGuest = std::bind_front(isMatch, toRecord<MasterGuest>(stay));
-            return std::ranges::none_of(guests, isGuest, &FMasterDto::masterGuest);
-        });
-        return stays;
+    const auto findMatches = [&](bool (*isMatch)(const MasterGuest &booked, const MasterGuest &guest)) {
+        QVariantList matches;
+        for (const auto &stay : reserved) {
+            const auto booked = toRecord<MasterGuest>(stay);
+            const auto isBookedGuest = [&](const FMasterDto &guest) { return isMatch(booked, guest.masterGuest); };
+            if (std::ranges::any_of(guests, isBookedGuest))
+                matches << stay;
+        }
+        return matches;
     };
     const auto fullMatches = findMatches(hasSameIdNoOrName);
     return fullMatches.isEmpty() ? findMatches(hasPartlySameName) : fullMatches;
@@ -159,24 +166,26 @@ QString stayPeriodText(const QVariant &row)
            DateUtils::format(value(row, "dep"), DateUtils::MM_DD);
 }
 
-QVariantList mergeRowsOfRoomSharers(const QVariantList &found)
+QVariantList mergeRowsOfRoomSharers(const QVariantList &guests)
 {
     const auto fieldText = [](const QVariant &row, const char *field) { return value(row, field).toString(); };
-    const auto sharesRoom = [&](const QVariant &a, const QVariant &b) {
-        return !fieldText(a, "rmno").isEmpty() && fieldText(a, "rmno") == fieldText(b, "rmno") &&
-               fieldText(a, "masterId") == fieldText(b, "masterId");
+    const auto haveSameMainGuest = [&](const QVariant &a, const QVariant &b) {
+        return fieldText(a, "masterId") == fieldText(b, "masterId");
     };
     QVariantList rows;
-    for (const auto &guest : found) {
-        const bool isMergedIntoRow = std::any_of(rows.begin(), rows.end(), [&](const QVariant &row) {
-            return fieldText(row, "masterId") == fieldText(guest, "masterId");
-        });
-        if (isMergedIntoRow && !fieldText(guest, "rmno").isEmpty())
+    for (const auto &guest : guests) {
+        const auto rmno = fieldText(guest, "rmno");
+        const bool hasRowForMainGuest =
+            std::any_of(rows.begin(), rows.end(), [&](const QVariant &row) { return haveSameMainGuest(row, guest); });
+        if (hasRowForMainGuest && !rmno.isEmpty())
             continue;
         QStringList names{fieldText(guest, "name")};
-        for (const auto &other : found)
-            if (sharesRoom(guest, other) && fieldText(other, "id") != fieldText(guest, "id"))
+        for (const auto &other : guests) {
+            const bool sharesRoom =
+                !rmno.isEmpty() && fieldText(other, "rmno") == rmno && haveSameMainGuest(guest, other);
+            if (sharesRoom && fieldText(other, "id") != fieldText(guest, "id"))
                 names << fieldText(other, "name");
+        }
         auto row = guest.toMap();
         row["name"] = names.join(u';');
         rows << row;
@@ -203,8 +212,8 @@ QVariant stayStatusText(const QVariant &row)
                                                {StaySta::CHECKED_OUT, "resrv_sta_left"},
                                                {StaySta::LEFT_ACCOUNT_OPEN, "resrv_sta_left"},
                                                {StaySta::LEFT_ACCOUNT_OPEN_ALIAS, "resrv_sta_left"}};
-    const auto stay = value(row, "masterBase");
-    const auto code = value(stay.isValid() ? stay : row, "sta").toString();
+    const auto baseOfStay = value(row, "masterBase"); // invalid if `row` is a row of a list
+    const auto code = value(baseOfStay.isValid() ? baseOfStay : row, "sta").toString();
     return names.contains(code) ? Language::text(names[code]) : code;
 }
 

@@ -40,11 +40,11 @@ QDateTime latestArrivalInRows(const QVariantList &rows);
 QString checkInBeforeArrivalDateQuestion(const QDate &arrival, const CalendarAndBusinessDate &days);
 // Returns a message that a colleague has checked in or cancelled the stay since the list was loaded.
 QString noLongerExpectedMessage(const QString &guestName, const QString &sta);
-// Returns a question for the user if the departure or the price isn't the one that the guest was told, because the form
-// was opened before midnight. Otherwise returns an empty string.
+// If the form was opened before midnight, the departure or the price may no longer be the one that the guest was told,
+// which is in `quoted`. Then returns a question for the user; otherwise an empty string.
 QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &now);
-// Returns the reserved stays that may belong to guests who came without a reservation. Document numbers are compared
-// first, then names. Partial names only count if no whole name matches.
+// Returns the reserved stays that may belong to guests who came without a reservation. Partial names only count if no
+// guest has the same document or the same whole name.
 QVariantList findReservationsForWalkIn(const FMasterDto &walkIn, const QVariantList &reserved);
 bool isArrivalOverdue(const QVariant &row, const CalendarAndBusinessDate &days);
 // Whether the row is a reservation itself, not one of its rooms.
@@ -58,7 +58,7 @@ QString roomTypeText(const QVariant &row);
 QString phoneAndCompanyText(const QVariant &row);
 Money balance(const QVariant &row);
 
-// Merges guests who share a room in the same stay into one row, with the names separated by ";".
-QVariantList mergeRowsOfRoomSharers(const QVariantList &found);
+// Merges the rows of guests who share a room into one row, with the names separated by ";".
+QVariantList mergeRowsOfRoomSharers(const QVariantList &guests);
 
 } // namespace FrontDesk

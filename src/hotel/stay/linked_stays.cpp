@@ -25,13 +25,14 @@ static BatchModifyDto createBatchFormRowForStay(const FMasterDto &stay)
 
 QList<BatchModifyDto> BatchModifyDto::createRowsForLinkedStays(const FMasterDto &stay)
 {
-    QList<BatchModifyDto> rows{createBatchFormRowForStay(stay)};
+    auto ownRow = createBatchFormRowForStay(stay);
     for (const auto &sharer : stay.masterLiveList)
-        rows[0].name += u'/' + sharer.masterGuest.name;
+        ownRow.name += u'/' + sharer.masterGuest.name;
+    QList<BatchModifyDto> rows{ownRow};
     for (const auto &other : stay.masterLinkList) {
         const auto &base = other.masterBase;
-        if (other.isDayuse() || other.isWholeReservation() ||
-            (base.sta != StaySta::IN_HOUSE && base.sta != StaySta::RESERVED))
+        const bool isExpectedOrInHouse = base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED;
+        if (other.isDayuse() || other.isWholeReservation() || !isExpectedOrInHouse)
             continue;
         if (other.isMainGuest()) {
             rows.append(createBatchFormRowForStay(other));
@@ -69,8 +70,8 @@ QString BatchStayChangeValues::refusalReason(const FMasterDto &stay) const
         return dateError;
     if (rate.isLongStay() && dep.isValid())
         return longStayTooShortError(StayPeriod{base.arr, base.dep}.nights());
-    const bool lacksReason = realRate.hasValue() && base.realRate != base.negoRate && base.dscReason.isEmpty();
-    return lacksReason ? "houseprice_modify_choice_reason" : "";
+    const bool isDiscounted = realRate.hasValue() && base.realRate != base.negoRate;
+    return isDiscounted && base.dscReason.isEmpty() ? "houseprice_modify_choice_reason" : "";
 }
 
 void BatchStayChangeValues::applyTo(FMasterDto &stay) const
@@ -85,7 +86,8 @@ void BatchStayChangeValues::applyTo(FMasterDto &stay) const
         base.realRate = realRate;
         base.dscReason = realRate == base.negoRate ? QString("") : dscReason;
     }
-    for (const auto &[code, field] : {std::pair(market, &base.market), std::pair(src, &base.src)})
-        if (!code.isEmpty())
-            *field = code;
+    if (!market.isEmpty())
+        base.market = market;
+    if (!src.isEmpty())
+        base.src = src;
 }

@@ -7,7 +7,7 @@ struct BatchModifyDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(Num, accnt)
+    FIELD(Num, accnt)    // id of the stay
     FIELD(QString, name) // names of all guests in the room
     FIELDS(QDateTime, , arr, dep)
     FIELDS(QString, , market, src, rateCode, rateCodeCateGory)
@@ -28,8 +28,8 @@ struct BatchStayChangeValues
     QString dscReason{}, market{}, src{};
 
     bool isEmpty() const;
-    // Returns an error text, or its key, if the stay can't be changed like this; empty otherwise. Whether the user may
-    // change the rate is checked by the server.
+    // Returns an error text, or its key, if the stay can't be changed like this; empty otherwise. Doesn't check whether
+    // the user may change the rate: the server does.
     QString refusalReason(const FMasterDto &stay) const;
     void applyTo(FMasterDto &stay) const;
 };

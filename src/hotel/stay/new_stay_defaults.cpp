@@ -41,8 +41,10 @@ bool isBeforePreviousNightCutoff(const QDateTime &now) { return now.time() < pre
 void setNightsAndDeparture(FMasterDto &stay, int nights, QTime time)
 {
     auto &base = stay.masterBase;
-    base.dep =
-        time.isValid() ? dateTimeAt(base.arr.date().addDays(nights), time) : DateUtils::addDays(base.arr, nights);
+    if (time.isValid())
+        base.dep = dateTimeAt(base.arr.date().addDays(nights), time);
+    else
+        base.dep = DateUtils::addDays(base.arr, nights);
     stay.liveDayNum = nights;
 }
 
@@ -79,13 +81,14 @@ void setDefaultData(FMasterDto &stay)
 {
     auto &base = stay.masterBase;
     auto &guest = stay.masterGuest;
-    const bool isHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT,
-               isLongStay = !isHouseAccount && isOptionOn("walkin", "room_long");
+    const bool isHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT;
+    const bool isLongStay = !isHouseAccount && isOptionOn("walkin", "room_long");
 
-    if (const auto hours = LocalDBUtil::getSysOption("walkin", StaticConst::ROOMBASEHOUR)) {
+    if (const auto option = LocalDBUtil::getSysOption("walkin", StaticConst::ROOMBASEHOUR)) {
         bool isNumber;
-        const double value = hours->setValue.toDouble(&isNumber);
-        stay.liveHour = isNumber || hours->setValue.isEmpty() ? Num(value) : Num();
+        const double hours = option->setValue.toDouble(&isNumber);
+        const bool isValid = isNumber || option->setValue.isEmpty(); // an empty option means 0 hours
+        stay.liveHour = isValid ? Num(hours) : Num();
     }
     fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_NAME, guest.name},
                               {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
@@ -119,11 +122,11 @@ void setDefaultData(FMasterDto &stay)
     stay.selectedStepName = StaticConst::MASTER_STEP1;
 
     base.arr = currentArrivalTime();
-    const auto time = defaultDepartureTime();
-    int nights = isLongStay ? 30 : 1;
-    if (time.isValid() && isArrivalForPreviousNight(DateUtils::serverTime()))
-        nights = 0;
-    setNightsAndDeparture(stay, nights, time);
+    const auto departureTime = defaultDepartureTime();
+    int nights = isLongStay ? defaultLongStayNights : 1;
+    if (departureTime.isValid() && isArrivalForPreviousNight(DateUtils::serverTime()))
+        nights = 0; // the guest leaves today
+    setNightsAndDeparture(stay, nights, departureTime);
 }
 
 void setStayClassDefaults(FMasterDto &stay)
@@ -177,16 +180,17 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     base.rmnum = 1;
     guest.nation = guest.country = QStringLiteral("CN");
     guest.profileType = QStringLiteral("GUEST");
-    base.cutoffDate = QDateTime(QDate::fromString(StaticConst::DEFAULT_DATE_STRING, Qt::ISODate),
-                                readTimeOption("reserve", StaticConst::DEFAULT_KEEP_TIME, {20, 0}));
+    const auto placeholderDate = QDate::fromString(StaticConst::DEFAULT_DATE_STRING, Qt::ISODate);
+    base.cutoffDate = QDateTime(placeholderDate, readTimeOption("reserve", StaticConst::DEFAULT_KEEP_TIME, {20, 0}));
 
     base.arr = currentArrivalTime();
-    const auto time = defaultDepartureTime();
-    if (const auto now = DateUtils::serverTime();
-        isBeforePreviousNightCutoff(now) && DateUtils::dateEquals(DateUtils::bizDate, now))
-        setNightsAndDeparture(stay, time.isValid() ? 0 : 1, time);
+    const auto departureTime = defaultDepartureTime();
+    const auto now = DateUtils::serverTime();
+    const bool isForPreviousNight = isBeforePreviousNightCutoff(now) && DateUtils::dateEquals(DateUtils::bizDate, now);
+    if (isForPreviousNight)
+        setNightsAndDeparture(stay, departureTime.isValid() ? 0 : 1, departureTime);
     else
-        setNightsAndDeparture(stay, 1, time.isValid() ? time : QTime(0, 0));
+        setNightsAndDeparture(stay, 1, departureTime.isValid() ? departureTime : QTime(0, 0));
 }
 
 void setResrvDefaultData(FMasterDto &stay)

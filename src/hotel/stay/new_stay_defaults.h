@@ -8,6 +8,8 @@ struct FMasterDto;
 // field isn't changed.
 namespace MivoUtil {
 
+inline constexpr int defaultLongStayNights = 30;
+
 QTime readTimeOption(const QString &optionGroup, const QString &item, QTime fallback = {});
 // Returns the time of arrival for reservations without one.
 QTime defaultArrivalTime();

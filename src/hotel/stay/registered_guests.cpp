@@ -24,7 +24,7 @@ RegisteredGuests::PoliceRecords filterGuests(RegisteredGuests::PoliceRecords gue
     return guests;
 }
 
-bool isDone(const PoliceGuestLog &guest) { return guest.isDone == u"T"; }
+bool hasCheckedIn(const PoliceGuestLog &guest) { return guest.isDone == u"T"; }
 
 void applyPoliceRecord(FMasterDto &stay, const PoliceGuestLog &guest)
 {
@@ -47,13 +47,13 @@ const QByteArrayList policeRegistrationFields{"name",  "name2",  "idCode", "idNo
 // Whether the registered guest is another person than the one whose stay was reserved.
 bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
 {
-    const auto &bookedGuest = reserved.masterGuest;
-    const auto birthday = edited.masterGuest.birth;
-    // Without the booked guest's ID number, only the birthdays can show that it is another person with a similar name.
-    // The server removes the number if the names are written differently. If the booked birthday was wrong, the guest
-    // gets a second profile. Profiles can be merged, but the data of two people can't be separated.
-    if (bookedGuest.idNo.isEmpty() && bookedGuest.birth.isValid() && birthday.isValid() &&
-        bookedGuest.birth.date() != birthday.date())
+    const auto bookedBirthday = reserved.masterGuest.birth, birthday = edited.masterGuest.birth;
+    const bool haveDifferentBirthdays =
+        bookedBirthday.isValid() && birthday.isValid() && bookedBirthday.date() != birthday.date();
+    // The server removes the booked guest's ID number if the names are written differently. Then only the birthdays can
+    // show that it is another person with a similar name. If the booked birthday was wrong, the guest gets a second
+    // profile. That is the smaller mistake: profiles can be merged, but the data of two people can't be separated.
+    if (reserved.masterGuest.idNo.isEmpty() && haveDifferentBirthdays)
         return true;
     GuestFacts registered{FactSource::ScannedOrSelected};
     for (const auto &field : policeRegistrationFields)
@@ -72,14 +72,16 @@ void replaceGuestDataInStay(FMasterDto &stay, FMasterDto edited)
 
 void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
 {
-    const bool hasSameDocument = hasSameIdNo(stay, edited); // if so, empty fields don't replace known data
+    const bool hasSameDocument = hasSameIdNo(stay, edited);
     const auto &person = stay.masterGuest;
     const bool isLanguageSelected = !stay.isNew() && !person.language.isEmpty() &&
                                     person.language != LocalDBUtil::getLanguageByCountry(person.nation);
-    for (const auto &name : policeRegistrationFields)
-        if (const auto formValue = GuestMatching::guestFieldValue(edited, name);
-            !hasSameDocument || !valueToText(formValue).isEmpty())
+    for (const auto &name : policeRegistrationFields) {
+        const auto formValue = GuestMatching::guestFieldValue(edited, name);
+        const bool keepsKnownValue = hasSameDocument && valueToText(formValue).isEmpty();
+        if (!keepsKnownValue)
             GuestMatching::setGuestFieldValue(stay, name, formValue);
+    }
     if (!hasSameDocument && !isLanguageSelected)
         stay.masterGuest.language = edited.masterGuest.language;
     if (stay.masterGuest.mobile.isEmpty())
@@ -87,6 +89,7 @@ void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
     stay.masterBase.isSend = "T";
 }
 
+// Returns the ids of the police records that a check-in completes, as a value for FMasterDto::valueMap.
 QVariantMap policeRecordIds(const RegisteredGuests::PoliceRecords &guests)
 {
     QStringList ids;
@@ -121,8 +124,10 @@ QVariantList RegisteredGuests::toPoliceGuestLogs(const QList<ScannedGuest> &regi
 RegisteredGuests::PoliceRecords RegisteredGuests::filterByCheckInStatusAndRoom(const PoliceRecords &all,
                                                                                bool isCheckedIn, const QString &rmno)
 {
+    if (isCheckedIn)
+        return filterGuests(all, hasCheckedIn);
     return filterGuests(all, [&](const PoliceGuestLog &guest) {
-        return isDone(guest) == isCheckedIn && (isCheckedIn || rmno.isEmpty() || guest.rmno == rmno);
+        return !hasCheckedIn(guest) && (rmno.isEmpty() || guest.rmno == rmno);
     });
 }
 
@@ -134,22 +139,22 @@ RegisteredGuests::PoliceRecords RegisteredGuests::guestsRegisteredForRoom(const 
 RegisteredGuests::PoliceRecords RegisteredGuests::findCompanionsToCheckIn(const PoliceGuestLog &guest,
                                                                           const PoliceRecords &others)
 {
-    if (guest.rmtype.isEmpty() || joinsOccupiedRoom(guest) || isDone(guest))
+    if (guest.rmtype.isEmpty() || joinsOccupiedRoom(guest) || hasCheckedIn(guest))
         return {};
     return filterGuests(guestsRegisteredForRoom(others, guest.rmno),
-                        [&](const PoliceGuestLog &other) { return other.name != guest.name && !isDone(other); });
+                        [&](const PoliceGuestLog &other) { return other.name != guest.name && !hasCheckedIn(other); });
 }
 
 bool RegisteredGuests::joinsOccupiedRoom(const PoliceGuestLog &guest)
 {
-    return guest.hasLive == u"T" && !guest.hasMasterId.isEmpty() && !isDone(guest);
+    return guest.hasLive == u"T" && !guest.hasMasterId.isEmpty() && !hasCheckedIn(guest);
 }
 
 const char *RegisteredGuests::checkInError(const std::optional<PoliceGuestLog> &guest, bool isReserved)
 {
     if (!guest)
         return "police_choose_record";
-    if (isDone(*guest))
+    if (hasCheckedIn(*guest))
         return "police_record_done";
     if (guest->isAllowFlag == u"F")
         return "police_no_such_room";
@@ -165,18 +170,18 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
         stay.serialVersionUID = -guest.id.toDouble();
     MivoUtil::resetDefaultReserveValues(stay);
     auto &base = stay.masterBase;
-    stay.liveDayNum = MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime()) ? 0 : 1;
-    base.dep =
-        dateTimeAt(base.arr.date().addDays(int(stay.liveDayNum.orZero())), MivoUtil::defaultDepartureTime({12, 0}));
+    const int nights = MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime()) ? 0 : 1;
+    stay.liveDayNum = nights;
+    base.dep = dateTimeAt(base.arr.date().addDays(nights), MivoUtil::defaultDepartureTime({12, 0}));
     base.isWalkin = "T";
     base.rmtype = guest.rmtype;
     base.rmno = guest.rmno;
     base.memberNo = guest.cardNo;
     // Members get the rate code of their card, or else the default one for members.
-    if (!guest.cardNo.isEmpty())
-        for (const auto &code : {optionValue("ratecode", StaticConst::MEMBER_RATECODE), guest.rateCode})
-            if (!code.isEmpty())
-                base.ratecode = code;
+    const auto memberRatecode =
+        guest.rateCode.isEmpty() ? optionValue("ratecode", StaticConst::MEMBER_RATECODE) : guest.rateCode;
+    if (!guest.cardNo.isEmpty() && !memberRatecode.isEmpty())
+        base.ratecode = memberRatecode;
     if (joinsOccupiedRoom(guest)) // a sharer pays nothing
         base.ratecode.clear();
     applyPoliceRecord(stay, guest);
@@ -223,23 +228,24 @@ const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, con
     return *stayGuest;
 }
 
-ResrvListDto RegisteredGuests::createRoomAssignmentForCheckIn(const QVariant &line, const PoliceGuestLog &guest,
+ResrvListDto RegisteredGuests::createRoomAssignmentForCheckIn(const QVariant &reservedRoom, const PoliceGuestLog &guest,
                                                               const FMasterDto &edited)
 {
-    const auto fieldId = [&](const char *field) { return Num(value(line, field).toDouble()); };
+    const auto fieldId = [&](const char *field) { return Num(value(reservedRoom, field).toDouble()); };
+    const bool hasNumber = !value(reservedRoom, "rmno").toString().isEmpty();
     ResrvListDto room;
     room.type = "detail";
     room.sta = StaySta::RESERVED;
     room.isselect = true;
-    room.id = value(line, "rmno").toString().isEmpty() ? Num(0) : fieldId("id");
+    room.id = hasNumber ? fieldId("id") : Num(0);
     room.rsvId = fieldId("rsvId");
     room.masterRsvSrcId = fieldId("rsvSrcId").toString();
     room.rmtype = guest.rmtype;
     room.rmno = guest.rmno;
     room.rmnum = "1";
     room.name = edited.masterGuest.name;
-    room.arr = value(line, "arr").toDateTime();
-    room.dep = value(line, "dep").toDateTime();
+    room.arr = value(reservedRoom, "arr").toDateTime();
+    room.dep = value(reservedRoom, "dep").toDateTime();
     room.stayDays = int(edited.masterBase.arr.date().daysTo(edited.masterBase.dep.date()));
     room.valueMap = policeRecordIds({guest});
     return room;
@@ -265,30 +271,38 @@ FMasterDto RegisteredGuests::replaceBookerData(FMasterDto stay, const FMasterDto
 FMasterDto RegisteredGuests::restoreBookedProfile(FMasterDto stay, const MasterGuest &booked)
 {
     auto &guest = stay.masterGuest;
+    const bool hasNoProfile = !(guest.profileId > 0);
     const bool hasSamePassportData = !MasterUtil::hasNationalId(guest) && guest.idCode == booked.idCode &&
                                      !booked.nation.isEmpty() && guest.nation == booked.nation &&
                                      booked.birth.isValid() && guest.birth.date() == booked.birth.date();
-    if (!(guest.profileId > 0) && hasSamePassportData && GuestMatching::isSameNameInOrder(guest.name, booked.name))
+    if (hasNoProfile && hasSamePassportData && GuestMatching::isSameNameInOrder(guest.name, booked.name))
         guest.profileId = booked.profileId;
     return stay;
+}
+
+// Saves the stay. If the guest has no profile, first looks for that of the booked guest in the reservation.
+static void saveWithBookedProfile(const FMasterDto &stay, const Callback<FMasterDto> &saved,
+                                  const Callback<Fault> &failed)
+{
+    const auto reservationId = stay.masterBase.rsvId;
+    const bool hasReservation = reservationId > 0;
+    if (stay.masterGuest.profileId > 0 || !hasReservation)
+        return FMasterFacadeService::updateMaster(stay, saved, failed);
+    const auto save = [=](const std::optional<FMasterDto> &reservation) {
+        const auto stayToSave =
+            reservation ? RegisteredGuests::restoreBookedProfile(stay, reservation->masterGuest) : stay;
+        FMasterFacadeService::updateMaster(stayToSave, saved, failed);
+    };
+    StayDesk::load(reservationId, {UserManager::sessionContext(), bindToCallContext(save)}, failed);
 }
 
 void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,
                                      const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    auto *login = UserManager::sessionContext();
-    const auto saveWithGuestData = [=](const std::optional<FMasterDto> &current) {
-        const auto stay = replaceBookerData(current.value_or(checkedIn), edited, booker);
-        const auto saveWithProfile = [=](const std::optional<FMasterDto> &reservation) {
-            FMasterFacadeService::updateMaster(
-                reservation ? restoreBookedProfile(stay, reservation->masterGuest) : stay, saved, failed);
-        };
-        const auto reservationId = stay.masterBase.rsvId;
-        if (stay.masterGuest.profileId > 0 || !(reservationId > 0))
-            return saveWithProfile({});
-        StayDesk::load(reservationId, {login, bindToCallContext(saveWithProfile)}, failed);
+    const auto save = [=](const std::optional<FMasterDto> &current) {
+        saveWithBookedProfile(replaceBookerData(current.value_or(checkedIn), edited, booker), saved, failed);
     };
-    StayDesk::load(checkedIn.masterBase.id, {login, bindToCallContext(saveWithGuestData)}, failed);
+    StayDesk::load(checkedIn.masterBase.id, {UserManager::sessionContext(), bindToCallContext(save)}, failed);
 }
 
 FMasterDto RegisteredGuests::markReportedToPolice(FMasterDto stay)

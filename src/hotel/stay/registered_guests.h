@@ -17,15 +17,16 @@ using PoliceRecords = QList<PoliceGuestLog>;
 // Converts guests from the police system to the parameter of listMasterGuestByPolice(), which returns their records.
 QVariantList toPoliceGuestLogs(const QList<ScannedGuest> &registered);
 
-// If `isCheckedIn` is true, returns all guests who have checked in. Otherwise returns the guests who haven't. If `rmno`
-// is set, the latter are limited to the guests who are registered for this room.
+// Returns the guests who have checked in, or those who haven't. `rmno` only limits the second list: if it isn't empty,
+// the guests must be registered for this room.
 PoliceRecords filterByCheckInStatusAndRoom(const PoliceRecords &all, bool isCheckedIn, const QString &rmno);
 PoliceRecords guestsRegisteredForRoom(const PoliceRecords &all, const QString &rmno);
 // Returns the other guests who are registered for the same room and may check in together.
 PoliceRecords findCompanionsToCheckIn(const PoliceGuestLog &guest, const PoliceRecords &others);
 
 bool joinsOccupiedRoom(const PoliceGuestLog &guest);
-// Returns the key of a text that says why the guest can't be checked in, or null.
+// Returns the key of a text that says why the guest can't be checked in, or null. `isReserved`: the user has selected a
+// reservation for the guest.
 const char *checkInError(const std::optional<PoliceGuestLog> &guest, bool isReserved);
 
 FMasterDto createWalkIn(const PoliceGuestLog &guest);
@@ -34,10 +35,14 @@ void addCompanionsAsSharers(FMasterDto &stay, const PoliceGuestLog &guest, const
 // including the user's edits. If the stay already has a guest with this document, or with the same name and no
 // document, that guest is updated instead.
 const FMasterDto &addOrUpdateGuestInStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited);
-// These functions check a guest into a reserved room. createRoomAssignmentForCheckIn() returns the room to assign.
-// replaceBookerData() replaces the booker's data in the room's stay with the guest's data.
-ResrvListDto createRoomAssignmentForCheckIn(const QVariant &line, const PoliceGuestLog &guest,
+
+// The following functions check a guest into a room that was reserved in the name of `booker`. `edited` has the guest's
+// data from the form.
+
+// Returns the room to assign. `reservedRoom` is its row in the list of reservations.
+ResrvListDto createRoomAssignmentForCheckIn(const QVariant &reservedRoom, const PoliceGuestLog &guest,
                                             const FMasterDto &edited);
+// Replaces the booker's data in the room's stay with the guest's data.
 FMasterDto replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
 // Restores the guest's profile if name, nationality and birthday show that the registered guest is the same person as
 // `booked`, and only has a new passport. The server removes the profile from the room if the registered name is spelt
@@ -46,8 +51,8 @@ FMasterDto restoreBookedProfile(FMasterDto stay, const MasterGuest &booked);
 // Loads the stay `checkedIn`, and saves it with the guest's data.
 void saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,
                    const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
-// Returns the stay marked as reported to the police. Needed if saveGuestData() has failed: the stay still has the
-// booker's data, and the booker would be reported to the police, who already have the guest's registration.
+// Returns the stay marked as reported to the police. If saveGuestData() fails, the stay keeps the booker's data. The
+// mark prevents that the booker is reported: the police already know the guest.
 FMasterDto markReportedToPolice(FMasterDto stay);
 
 } // namespace RegisteredGuests

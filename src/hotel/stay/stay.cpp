@@ -6,6 +6,7 @@
 
 RECORDS(FMasterDto)
 
+// Returns the current time in milliseconds, or the previous serial plus 1 if this time was already used.
 double FMasterDto::createUniqueSerial()
 {
     static std::atomic<qint64> lastSerial = 0;
@@ -13,7 +14,7 @@ double FMasterDto::createUniqueSerial()
     qint64 nextSerial;
     do
         nextSerial = std::max(previousSerial + 1, QDateTime::currentMSecsSinceEpoch());
-    while (!lastSerial.compare_exchange_weak(previousSerial, nextSerial));
+    while (!lastSerial.compare_exchange_weak(previousSerial, nextSerial)); // another thread has created one meanwhile
     return double(nextSerial);
 }
 
@@ -21,7 +22,8 @@ QStringList FMasterDto::memberCardNumbers() const
 {
     QStringList cards;
     for (const auto &guest : QList<FMasterDto>{*this} + masterLiveList)
-        if (const auto card = guest.masterBase.memberNo.trimmed(); !card.isEmpty() && card != u"null")
+        if (const auto card = guest.masterBase.memberNo.trimmed();
+            !card.isEmpty() && card != u"null") // the server sends "null" for an empty text
             cards << card;
     return cards;
 }

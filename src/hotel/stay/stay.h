@@ -32,7 +32,7 @@ struct FMasterDto : Record
     FIELD(QList<FMasterDto>, masterLiveList) // the sharers, which are the other guests of the room
     FIELD(QList<FMasterDto>, masterLinkList) // the rooms of a reservation, or the rooms linked with a stay
     FIELD(QList<FMasterDto>, masterGroupList)
-    FIELD(QVariantMap, valueMap)
+    FIELD(QVariantMap, valueMap)       // further values for the server or a form, such as the ids of police records
     FIELD(QList<RsvRate>, stayRsvRate) // nights added by an extension
 
     // Returns the room number and the guest's name.
@@ -58,7 +58,6 @@ struct FMasterDto : Record
     // Turns a copy of a stay into that of a sharer in the same room, whose name is still to be entered.
     void prepareAsMasterLive();
 
-private:
     static double createUniqueSerial();
 };
 

@@ -21,12 +21,13 @@ bool isOneOf(const QString &text, std::initializer_list<QLatin1String> words)
 template <IsRecord T>
 bool isEqualExcept(const T &a, const T &b, std::initializer_list<const char *> ignoredFields = {})
 {
-    const auto &fields = RecordType::of<T>().fields;
-    return std::all_of(fields.begin(), fields.end(), [&](const RecordField &field) {
+    const auto isIgnored = [&](const RecordField &field) {
         return std::any_of(ignoredFields.begin(), ignoredFields.end(),
-                           [&](const char *name) { return field.name == name; }) ||
-               hasSameValue(field, &a, &b);
-    });
+                           [&](const char *name) { return field.name == name; });
+    };
+    const auto &fields = RecordType::of<T>().fields;
+    return std::all_of(fields.begin(), fields.end(),
+                       [&](const RecordField &field) { return isIgnored(field) || hasSameValue(field, &a, &b); });
 }
 
 bool hasSameStayData(const FMasterDto &a, const FMasterDto &b)
@@ -58,73 +59,93 @@ auto companyAgentAndSourceIds(auto &base) { return std::tie(base.companyId, base
 
 void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, MergePreference preferred)
 {
+    const bool hasUserChangedCompany = companyAgentAndSourceIds(edited) != companyAgentAndSourceIds(loaded);
+    const bool hasColleagueChangedCompany = companyAgentAndSourceIds(now) != companyAgentAndSourceIds(loaded);
     const bool keepsEditedCompany =
-        companyAgentAndSourceIds(edited) != companyAgentAndSourceIds(loaded) &&
-        (preferred == MergePreference::Mine || companyAgentAndSourceIds(now) == companyAgentAndSourceIds(loaded));
+        hasUserChangedCompany && (preferred == MergePreference::Mine || !hasColleagueChangedCompany);
     const auto baseWithCompany = keepsEditedCompany ? edited : now;
     merge(edited, loaded, now, preferred);
     companyAgentAndSourceIds(edited) = companyAgentAndSourceIds(baseWithCompany);
     edited.sta = now.sta; // no form edits the status
 }
 
-// prepareReplacedGuestsForMerge() must be called first. If a colleague has replaced the guest, the data of the two
-// guests isn't mixed: `preferred` decides which one is used as a whole.
-void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, MergePreference preferred)
+// Merges the sharers or the blocks of a stay with those of the server. Entries that a colleague has removed stay
+// removed, and new ones of the user are kept.
+template <class Entry, class MergeEntry>
+void mergeExistingEntries(QList<Entry> &edited, const QList<Entry> &loaded, const QList<Entry> &now,
+                          const MergeEntry &mergeEntry)
 {
-    if (StayDesk::isGuestReplacedOnServer(stay, loaded, now))
-        GuestMatching::copyPersonalFields(
-            preferred == MergePreference::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
-    mergeMasterBase(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
-    merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
-    merge(stay.masterSub, loaded.masterSub, now.masterSub, preferred);
-    stay.masterStalog = now.masterStalog;
-    // Guests whom a colleague has removed from the room stay removed, and so do deleted blocks.
-    const auto mergeList = [&]<class T>(QList<T> FMasterDto::*list, auto mergeOne) {
-        const auto findPart = [list](const FMasterDto &record, const T &part) -> const T * {
-            const auto &all = record.*list;
-            const auto found =
-                std::find_if(all.begin(), all.end(), [&](const T &other) { return idOf(other) == idOf(part); });
-            return found == all.end() ? nullptr : &*found;
-        };
-        const auto isNew = [](const T &part) { return idOf(part).orZero() <= 0; };
-        (stay.*list).removeIf([&](const T &part) { return !isNew(part) && !findPart(now, part); });
-        for (auto &part : stay.*list)
-            if (const auto *before = findPart(loaded, part); before && !isNew(part))
-                mergeOne(part, *before, *findPart(now, part), preferred);
+    const auto findEntry = [](const QList<Entry> &list, const Entry &entry) -> const Entry * {
+        const auto found =
+            std::find_if(list.begin(), list.end(), [&](const Entry &other) { return idOf(other) == idOf(entry); });
+        return found == list.end() ? nullptr : &*found;
     };
-    mergeList(&FMasterDto::masterLiveList, mergeEditsWithServerStay);
-    bool isBlockAssignedOrDeleted = false; // by a colleague; the reservation's dates may come from edits of the block
-    const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current, MergePreference preferred) {
+    const auto isNew = [](const Entry &entry) { return idOf(entry).orZero() <= 0; };
+    edited.removeIf([&](const Entry &entry) { return !isNew(entry) && !findEntry(now, entry); });
+    for (auto &entry : edited)
+        if (const auto *before = findEntry(loaded, entry); before && !isNew(entry))
+            mergeEntry(entry, *before, *findEntry(now, entry));
+}
+
+// Merges the blocks of a reservation. Returns whether a colleague has deleted a block, or has assigned its first rooms.
+// Then the dates of the reservation have to be calculated again, because they may come from the user's edits of this
+// block.
+bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now, MergePreference preferred)
+{
+    bool areFirstRoomsAssigned = false;
+    const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current) {
         // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
         // find the user's edits, the total numbers of rooms are compared.
         const int assignedNow = countBlockRoomsWithGuestOrNumber(now, current),
-                  assignedBefore = countBlockRoomsWithGuestOrNumber(loaded, before),
-                  editedTotal = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block),
-                  loadedTotal = before.rmnum + assignedBefore;
-        const bool isUserEdit = editedTotal != loadedTotal &&
-                                (preferred == MergePreference::Mine || current.rmnum + assignedNow == loadedTotal);
+                  assignedBefore = countBlockRoomsWithGuestOrNumber(loaded, before);
+        const int editedTotal = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block),
+                  loadedTotal = before.rmnum + assignedBefore, currentTotal = current.rmnum + assignedNow;
+        const bool keepsEditedTotal =
+            editedTotal != loadedTotal && (preferred == MergePreference::Mine || currentTotal == loadedTotal);
         merge(block, before, current, preferred);
         // A colleague has assigned the first rooms. They have their own nights and rates, so the user can't change
         // those of the block any more, except for the times of day.
         if (assignedBefore == 0 && assignedNow > 0) {
-            isBlockAssignedOrDeleted = true;
+            areFirstRoomsAssigned = true;
             const auto arrival = block.rsvArrDate.time(), departure = block.rsvDepDate.time();
             block = current;
             block.rsvArrDate = dateTimeAt(current.rsvArrDate.date(), arrival);
             block.rsvDepDate = dateTimeAt(current.rsvDepDate.date(), departure);
         }
-        block.rmnum = isUserEdit ? std::max(0, editedTotal - assignedNow) : current.rmnum;
+        block.rmnum = keepsEditedTotal ? std::max(0, editedTotal - assignedNow) : current.rmnum;
     };
     const auto blockCount = stay.rsvSrcList.size();
-    mergeList(&FMasterDto::rsvSrcList, mergeBlock);
-    isBlockAssignedOrDeleted |= stay.rsvSrcList.size() < blockCount; // a colleague has deleted a block
-    for (const auto &block : now.rsvSrcList)
-        if (std::none_of(stay.rsvSrcList.begin(), stay.rsvSrcList.end(),
-                         [&](const RsvSrc &other) { return other.id == block.id; }))
+    mergeExistingEntries(stay.rsvSrcList, loaded.rsvSrcList, now.rsvSrcList, mergeBlock);
+    const bool isBlockDeleted = stay.rsvSrcList.size() < blockCount;
+    for (const auto &block : now.rsvSrcList) {
+        const bool isKnown = std::ranges::find(stay.rsvSrcList, block.id, &RsvSrc::id) != stay.rsvSrcList.end();
+        if (!isKnown)
             stay.rsvSrcList.append(block);
-    // The rooms are only updated now, because mergeBlock() needs the ones that the user saw.
+    }
+    return areFirstRoomsAssigned || isBlockDeleted;
+}
+
+// prepareReplacedGuestsForMerge() must be called first. If a colleague has replaced the guest, the data of the two
+// guests isn't mixed: `preferred` decides which one is used as a whole.
+void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, MergePreference preferred)
+{
+    if (StayDesk::isGuestReplacedOnServer(stay, loaded, now)) {
+        // Hides one of the two changes from merge(), so that it takes the other guest as a whole.
+        const bool keepsEditedGuest = preferred == MergePreference::Mine && StayDesk::isGuestEdited(stay, loaded);
+        GuestMatching::copyPersonalFields(keepsEditedGuest ? loaded : stay, now);
+    }
+    mergeMasterBase(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
+    merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
+    merge(stay.masterSub, loaded.masterSub, now.masterSub, preferred);
+    stay.masterStalog = now.masterStalog;
+    const auto mergeSharer = [&](FMasterDto &sharer, const FMasterDto &before, const FMasterDto &current) {
+        mergeEditsWithServerStay(sharer, before, current, preferred);
+    };
+    mergeExistingEntries(stay.masterLiveList, loaded.masterLiveList, now.masterLiveList, mergeSharer);
+    const bool needsNewDates = mergeBlocks(stay, loaded, now, preferred);
+    // The rooms are only updated now, because mergeBlocks() needs the ones that the user saw.
     stay.masterLinkList = now.masterLinkList;
-    if (isBlockAssignedOrDeleted)
+    if (needsNewDates)
         updateReservationFromBlocks(stay);
     else if (!stay.rsvSrcList.isEmpty())
         stay.masterBase.rmnum = reservationRoomCount(stay);
@@ -162,34 +183,38 @@ QList<FMasterDto> mainGuestAndSharers(const FMasterDto &stay) { return QList<FMa
 StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBefore, const MasterBase &mainNow)
 {
     const auto followMainGuest = [](const QDateTime &sharer, const QDateTime &mainBefore, const QDateTime &mainNow) {
-        return sharer.date() == mainBefore.date()
-                   ? dateTimeAt(mainNow.date(), sharer.time() == mainBefore.time() ? mainNow.time() : sharer.time())
-                   : sharer;
+        if (sharer.date() != mainBefore.date())
+            return sharer;
+        const bool hasSameTime = sharer.time() == mainBefore.time();
+        return dateTimeAt(mainNow.date(), hasSameTime ? mainNow.time() : sharer.time());
     };
     const StayPeriod sharerDays{sharer.arr, sharer.dep}, mainDays{mainNow.arr, mainNow.dep};
     const bool becomesHours = mainNow.isDayuse() && !mainBefore.isDayuse();
     // The sharer's arrival only changes with the main guest's if both have the same status. Otherwise, they arrive
     // separately. If the stay becomes a day use, a sharer in the house keeps the arrival, too, because this guest may
     // already have slept here.
-    const bool comesAlong = sharer.sta == mainNow.sta && !(becomesHours && sharer.sta == StaySta::IN_HOUSE);
+    const bool arrivesWithMainGuest = sharer.sta == mainNow.sta && !(becomesHours && sharer.sta == StaySta::IN_HOUSE);
     StayPeriod days = sharerDays;
-    if (comesAlong)
+    if (arrivesWithMainGuest)
         days.arr = followMainGuest(sharer.arr, mainBefore.arr, mainNow.arr);
     // If a sharer joins the room after its time of departure, the sharer's departure is equal to the arrival. That
     // isn't a real time of departure, so the main guest's is used.
-    const bool leavesWithRoom = sharer.dep <= sharer.arr && sharer.dep.date() == mainBefore.dep.date();
-    days.dep = leavesWithRoom ? mainNow.dep : followMainGuest(sharer.dep, mainBefore.dep, mainNow.dep);
+    const bool hasPlaceholderDeparture = sharer.dep <= sharer.arr && sharer.dep.date() == mainBefore.dep.date();
+    days.dep = hasPlaceholderDeparture ? mainNow.dep : followMainGuest(sharer.dep, mainBefore.dep, mainNow.dep);
     if (becomesHours)
         days.dep = std::min(days.dep, mainNow.dep);
     const bool isReserved = sharer.sta == StaySta::RESERVED;
     const bool losesNights = isReserved && !mainNow.isDayuse() && sharerDays.nights() > 0 && days.nights() < 1;
     if (days.dep < days.arr || losesNights)
         days = sharerDays;
-    const auto lastDate = [](const MasterBase &stay) { return std::max(stay.dep.date(), stay.arr.date().addDays(1)); };
-    const bool hasMoved =
-        isReserved && (mainNow.arr.date() >= lastDate(mainBefore) || lastDate(mainNow) <= mainBefore.arr.date());
-    const bool isEarly = sharer.arr.date() >= mainBefore.arr.date() && days.arr.date() < mainNow.arr.date();
-    return comesAlong && (hasMoved || isEarly) ? mainDays : days;
+    const auto dayAfterLastNight = [](const MasterBase &stay) {
+        return std::max(stay.dep.date(), stay.arr.date().addDays(1));
+    };
+    const bool hasMovedToOtherNights = isReserved && (mainNow.arr.date() >= dayAfterLastNight(mainBefore) ||
+                                                      dayAfterLastNight(mainNow) <= mainBefore.arr.date());
+    const bool arrivesBeforeRoomIsAvailable =
+        sharer.arr.date() >= mainBefore.arr.date() && days.arr.date() < mainNow.arr.date();
+    return arrivesWithMainGuest && (hasMovedToOtherNights || arrivesBeforeRoomIsAvailable) ? mainDays : days;
 }
 
 // Whether a colleague has given the room to another guest, and not only corrected the guest's name.
@@ -210,12 +235,26 @@ QString nameOfOtherGuestInRoom(const FMasterDto &edited, FMasterDto loaded, FMas
     for (const auto &guest : mainGuestAndSharers(edited)) {
         const auto *before = StayDesk::findGuestInStay(loaded, guest.masterBase.id),
                    *current = StayDesk::findGuestInStay(now, guest.masterBase.id);
-        if (before && current && before->masterBase.sta == StaySta::RESERVED &&
-            current->masterBase.sta == StaySta::IN_HOUSE && GuestMatching::isDifferentGuest(guest, *before) &&
+        if (!before || !current)
+            continue;
+        const bool isCheckedInMeanwhile =
+            before->masterBase.sta == StaySta::RESERVED && current->masterBase.sta == StaySta::IN_HOUSE;
+        if (isCheckedInMeanwhile && GuestMatching::isDifferentGuest(guest, *before) &&
             GuestMatching::isDifferentGuest(guest, *current))
             return current->masterGuest.name;
     }
     return {};
+}
+
+// Returns an error text if the user's edits can't be merged with the server's stay `now`; empty otherwise.
+QString mergeRefusalReason(const FMasterDto &edited, const FMasterDto &loaded, const std::optional<FMasterDto> &now)
+{
+    if (!now)
+        return Language::text("stay_gone");
+    if (const auto otherGuest = nameOfOtherGuestInRoom(edited, loaded, *now); !otherGuest.isEmpty())
+        return Language::text("stay_given_meanwhile", now->masterBase.rmno, otherGuest);
+    const bool isClosedMeanwhile = isStayClosed(*now) && !isStayClosed(loaded);
+    return isClosedMeanwhile ? Language::text("stay_closed_meanwhile") : QString();
 }
 
 } // namespace
@@ -233,8 +272,8 @@ bool StayDesk::isReadOnly(const FMasterDto &stay)
 bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
 {
     const auto &sta = stay.masterBase.sta;
-    if (isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}) ||
-        (sta == StaySta::CHECKED_OUT && !stay.isWholeReservation()))
+    const bool hasLeft = sta == StaySta::CHECKED_OUT && !stay.isWholeReservation();
+    if (hasLeft || isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}))
         return false;
     return !hasSameStayData(stay, loaded) ||
            !areListsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameStayData) ||
@@ -251,20 +290,17 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
                                  const Callback<FMasterDto, FMasterDto> &done, const Callback<Fault> &failed)
 {
     const auto mergeWithServerStay = [=](const std::optional<FMasterDto> &now) {
+        if (const auto error = mergeRefusalReason(edited, loaded, now); !error.isEmpty())
+            return failed(Fault::createLocalBusinessFault(error));
         auto merged = edited, before = loaded;
-        if (now)
-            prepareReplacedGuestsForMerge(merged, before, *now);
-        const auto otherGuest = now ? nameOfOtherGuestInRoom(edited, loaded, *now) : QString();
-        if (now && otherGuest.isEmpty() && (isStayClosed(loaded) || !isStayClosed(*now))) {
-            mergeEditsWithServerStay(merged, before, *now, MergePreference::Mine);
-            if (!wasCheckInSent(merged))
-                addSharersFromServer(merged, *now);
-            applyChangesToSharers(merged, *now);
-            return done(merged, *now);
-        }
-        failed(Fault::createLocalBusinessFault(
-            otherGuest.isEmpty() ? Language::text(now ? "stay_closed_meanwhile" : "stay_gone")
-                                 : Language::text("stay_given_meanwhile", now->masterBase.rmno, otherGuest)));
+        prepareReplacedGuestsForMerge(merged, before, *now);
+        mergeEditsWithServerStay(merged, before, *now, MergePreference::Mine);
+        // After an earlier attempt, the new sharers in the form are matched with those on the server when the stay is
+        // sent, see assignServerGuestIds().
+        if (!wasCheckInSent(merged))
+            addSharersFromServer(merged, *now);
+        applyChangesToSharers(merged, *now);
+        done(merged, *now);
     };
     load(edited.masterBase.id, {UserManager::sessionContext(), mergeWithServerStay}, failed);
 }
@@ -272,8 +308,9 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
 bool StayDesk::isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded)
 {
     return std::ranges::any_of(GuestMatching::personalFields(loaded.masterBase), [&](const QByteArray &field) {
-        return GuestMatching::fieldCaptionKey(field) && GuestMatching::guestFieldValue(edited, field).toString() !=
-                                                            GuestMatching::guestFieldValue(loaded, field).toString();
+        const bool isShownInForms = GuestMatching::fieldCaptionKey(field);
+        return isShownInForms && GuestMatching::guestFieldValue(edited, field).toString() !=
+                                     GuestMatching::guestFieldValue(loaded, field).toString();
     });
 }
 
@@ -289,12 +326,14 @@ void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loa
         const auto id = guest.masterBase.id;
         auto *former = findGuestInStay(loaded, id);
         const auto *serverGuest = findGuestInStay(serverStay, id);
-        if (guest.isNew() || !former || !GuestMatching::isDifferentGuest(guest, *former))
+        const bool hasUserReplacedGuest = !guest.isNew() && former && GuestMatching::isDifferentGuest(guest, *former);
+        if (!hasUserReplacedGuest)
             return;
+        const bool isSharer = &guest != &edited;
         if (serverGuest && !GuestMatching::isDifferentGuest(*serverGuest, *former))
             GuestMatching::copyPersonalFields(*former, *serverGuest);
-        else if (&guest != &edited && (!serverGuest || isGuestReplacedOnServer(guest, *former, *serverGuest)))
-            guest = guest.cloneEx();
+        else if (isSharer && (!serverGuest || isGuestReplacedOnServer(guest, *former, *serverGuest)))
+            guest = guest.cloneEx(); // becomes an additional sharer
     };
     reconcileGuest(edited);
     std::ranges::for_each(edited.masterLiveList, reconcileGuest);
@@ -313,11 +352,13 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto now, FMasterDto edited, F
         // If a colleague has checked in a guest whom the user has replaced, the next save must still notice this.
         if (GuestMatching::isDifferentGuest(*editedGuest, *loadedGuest))
             received.masterBase.sta = loadedGuest->masterBase.sta;
-        auto company = companyAgentAndSourceIds(received.masterBase);
+        const auto serverCompany = companyAgentAndSourceIds(received.masterBase);
         const auto editedCompany = companyAgentAndSourceIds(editedGuest->masterBase),
                    loadedCompany = companyAgentAndSourceIds(loadedGuest->masterBase);
-        if (company != editedCompany && company != loadedCompany && editedCompany != loadedCompany)
-            company = loadedCompany;
+        const bool isCompanyConflict =
+            serverCompany != editedCompany && serverCompany != loadedCompany && editedCompany != loadedCompany;
+        if (isCompanyConflict)
+            companyAgentAndSourceIds(received.masterBase) = loadedCompany;
         resetConflictsToLoaded(received.masterBase, editedGuest->masterBase, loadedGuest->masterBase);
         resetConflictsToLoaded(received.masterGuest, editedGuest->masterGuest, loadedGuest->masterGuest);
     };
@@ -390,21 +431,19 @@ void StayDesk::load(Num id, bool history, const Callback<std::optional<FMasterDt
 {
     if (!history)
         return load(id, loaded, failed);
-    FMasterFacadeService::findHistoryByMasterId({}, {}, id,
-                                                {UserManager::sessionContext(),
-                                                 [=](std::optional<FMasterDto> stay) {
-                                                     if (stay)
-                                                         stay->msType = QStringLiteral("history");
-                                                     loaded(stay);
-                                                 }},
-                                                failed);
+    const auto markAsHistory = [loaded](std::optional<FMasterDto> stay) {
+        if (stay)
+            stay->msType = QStringLiteral("history");
+        loaded(stay);
+    };
+    FMasterFacadeService::findHistoryByMasterId({}, {}, id, {UserManager::sessionContext(), markAsHistory}, failed);
 }
 
 FMasterDto StayDesk::createSharer(const FMasterDto &main)
 {
     FMasterDto sharer = main.cloneEx();
     sharer.prepareAsCheckInPeople();
-    sharer.serialVersionUID = FMasterDto().serialVersionUID;
+    sharer.serialVersionUID = FMasterDto::createUniqueSerial();
     sharer.valueMap.clear();
     sharer.stayRsvRate.clear();
 
@@ -499,15 +538,16 @@ void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
         const auto days = adjustSharerPeriod(sharerBase, mainBefore, mainNow);
         sharerBase.arr = days.arr;
         sharerBase.dep = days.dep;
-        // Keeps the price if the sharer has another class of stay than the main guest, for example nights instead of
-        // hours. The same applies if the main guest's stay has become a day use, but the sharer stays overnight.
-        if (sharerBase.rsvClass != mainBefore.rsvClass ||
-            (mainNow.isDayuse() && !mainBefore.isDayuse() && sharerBase.dep > mainNow.dep))
-            continue;
+        // For example, the sharer stays for nights, and the main guest for hours.
+        const bool hasOtherStayClass = sharerBase.rsvClass != mainBefore.rsvClass;
+        const bool staysLongerThanDayUse = mainNow.isDayuse() && !mainBefore.isDayuse() && sharerBase.dep > mainNow.dep;
+        if (hasOtherStayClass || staysLongerThanDayUse)
+            continue; // keeps the price
         copyChangedFields("sale");
         // The night audit only changes the main guest's price. So even if the old prices differed, the sharer gets the
         // new price of the main guest. A sharer who pays nothing, unlike the main guest, keeps the price 0.
-        if (sharerBase.realRate != Money(0) || mainBefore.realRate == Money(0)) {
+        const bool isOnlySharerFree = sharerBase.realRate == Money(0) && mainBefore.realRate != Money(0);
+        if (!isOnlySharerFree) {
             sharerBase.negoRate = mainNow.negoRate;
             sharerBase.realRate = mainNow.realRate;
         }
@@ -543,7 +583,8 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
         });
         const bool isNew = guestBefore == guestsBefore.end();
         const bool hasDocument = !guest.masterGuest.idNo.isEmpty();
-        if (isNew || !hasSameDocument(*guestBefore, guest)) {
+        const bool hasDocumentChanged = !isNew && !hasSameDocument(*guestBefore, guest);
+        if (isNew || hasDocumentChanged) {
             if (guest.masterBase.sta != StaySta::RESERVED) // reserved guests are reported when they check in
                 todo.serverPoliceReports.append(
                     {isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
@@ -551,12 +592,13 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
                 todo.guestsWithNewDocument.append(guest);
         }
         // `isSend` may still say that the former guest was reported to the police.
-        const bool isOtherPerson = !isNew && !hasSameDocument(*guestBefore, guest) &&
-                                   !GuestMatching::isSameGuest(guestBefore->masterGuest, guest.masterGuest);
-        if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
-            (guest.masterBase.isSend != u'T' || todo.hasRoomChanged || isOtherPerson))
+        const bool isOtherPerson =
+            hasDocumentChanged && !GuestMatching::isSameGuest(guestBefore->masterGuest, guest.masterGuest);
+        const bool needsReport = guest.masterBase.isSend != u'T' || todo.hasRoomChanged || isOtherPerson;
+        if (hasDocument && needsReport && guest.masterBase.sta == StaySta::IN_HOUSE)
             todo.guestsForLocalPoliceReport.append(guest);
     }
+    // If one guest of a new stay has a document, the cards of all its guests are checked.
     if (loaded.isNew() && !todo.guestsWithNewDocument.isEmpty())
         todo.guestsWithNewDocument = guests;
     return todo;

@@ -38,7 +38,8 @@ FMasterDto *findGuestInStay(FMasterDto &stay, Num id);
 
 // Returns StaticConst::CLIENT_RESRV or CLIENT_MASTER.
 QLatin1String detailScreenName(const FMasterDto &stay);
-// Load the whole stay, or nothing if it doesn't exist. `history`: searches closed stays, and marks the result as one.
+// Load the whole stay, or nothing if it doesn't exist. `history`: searches the archive of closed stays, and marks the
+// result with FMasterDto::isHistory().
 void load(Num id, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
 void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
 
@@ -142,8 +143,8 @@ struct FollowUpTasks
         FMasterDto guest;
     };
     QList<GuestReport> serverPoliceReports; // reports for the server's queue
-    QList<FMasterDto>
-        guestsForLocalPoliceReport;          // guests to report to the local police system: new, or in another room
+    // Guests to report to the local police system, because they are new or have moved to another room.
+    QList<FMasterDto> guestsForLocalPoliceReport;
     QList<FMasterDto> guestsWithNewDocument; // to check whether their cards have a messaging account
     bool hasCheckedIn = false;
     bool hasRoomChanged = false;

@@ -8,16 +8,16 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const auto isOptionOff = [](const char *catalog, const char *item) { return optionValue(catalog, item) == u"F"; };
-    const bool isNewReservedOrInHouse = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
+    const bool hasLeftOrIsCancelled = !stay.isNew() && base.sta != StaySta::RESERVED && base.sta != StaySta::IN_HOUSE;
     const bool isControlledByCentre = MasterUtil::isCrsOrder(base) && isOptionOff("reserve", "crs_reserve_type_modify");
-    const bool isReservationLockedByCentre =
-        stay.isWholeReservation() && stay.locked == u"T"; // locked by the booking centre, until a user unlocks it
-    areAllFieldsLocked = isReservationLockedByCentre || stay.isHistory() || !isNewReservedOrInHouse ||
+    // The booking centre locks a reservation until a user unlocks it.
+    const bool isReservationLockedByCentre = stay.isWholeReservation() && stay.locked == u"T";
+    areAllFieldsLocked = isReservationLockedByCentre || stay.isHistory() || hasLeftOrIsCancelled ||
                          base.rsvClass == StayClass::HOUSE_ACCOUNT;
     areRoomAndPriceLocked = stay.isSharer();
     const bool isTaobaoOrder = MasterUtil::isTaoBaoFace(stay.masterSub);
-    isArrivalLocked =
-        areAllFieldsLocked || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // guests in house have arrived already
+    const bool hasArrived = base.sta != StaySta::RESERVED;
+    isArrivalLocked = areAllFieldsLocked || stay.isHrs8Tp() || hasArrived;
     isDepartureLocked = areAllFieldsLocked || stay.isHrs8Tp() || isTaobaoOrder;
     isDepartureTimeLocked = isDepartureLocked || isOptionOff("reserve", "f_allow_edit_dep_time");
     isRateLocked = areAllFieldsLocked || areRoomAndPriceLocked || isControlledByCentre;

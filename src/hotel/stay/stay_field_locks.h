@@ -8,14 +8,14 @@ struct StayFieldLocks
 {
     explicit StayFieldLocks(const FMasterDto &stay);
 
-    bool areAllFieldsLocked;    // all fields: the guest has left, or it is a house account
-    bool areRoomAndPriceLocked; // room and price, which the main guest's stay determines
-    bool isArrivalLocked;       // date of arrival, because the guest is in house
-    bool isDepartureLocked;     // date and time of departure
-    bool isDepartureTimeLocked; // time of departure
-    bool isRateLocked;          // rate; locked for sharers, and if the booking centre controls it
+    bool areAllFieldsLocked;    // for example, the guest has left
+    bool areRoomAndPriceLocked; // the main guest's stay determines them
+    bool isArrivalLocked;       // for example, the guest is in house
+    bool isDepartureLocked;     // date and time of the departure
+    bool isDepartureTimeLocked; // time of the departure, even if the date can be changed
+    bool isRateLocked;          // the main guest's stay or the booking centre determines the rate
     bool isSalesChannelLocked;
-    bool isMemberCardLocked; // member card, which came with the booking centre's order
+    bool isMemberCardLocked; // the card came with the booking centre's order
 };
 
 // Stays that were booked through a marketplace or the booking centre can have restrictions. These functions return the

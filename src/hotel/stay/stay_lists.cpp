@@ -40,7 +40,7 @@ std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria,
 
 QVariantList sortByStatus(const QVariantList &rows)
 {
-    static const auto statusOrder = QStringLiteral("RIOSXWND"); // letters as in StaySta
+    static const auto statusOrder = QStringLiteral("RIOSXWND"); // letters as in StaySta; other statuses come first
     struct SortKey
     {
         int statusIndex;
@@ -57,6 +57,7 @@ QVariantList sortByStatus(const QVariantList &rows)
             {statusIndex, value(row, "arr").toDateTime(), fieldText(row, "rmno"), value(row, "rsvId").toDouble(), row});
     }
     std::stable_sort(keys.begin(), keys.end(), [](const SortKey &a, const SortKey &b) {
+        // The reservations are swapped, so that newer ones come first.
         return std::tie(a.statusIndex, a.arrival, a.room, b.reservation) <
                std::tie(b.statusIndex, b.arrival, b.room, a.reservation);
     });
@@ -74,8 +75,8 @@ Money totalBalance(List list, const QVariantList &rows)
     Money sum(0);
     for (const auto &row : rows) {
         const auto reservation = fieldText(row, "rsvNo"), room = fieldText(row, "rmno");
-        const bool hasRoom = !room.isEmpty() && !(list == Reservations && room == u"0");
-        if (byReservation && !hasRoom && !reservation.isEmpty()) {
+        const bool isMissingNumber = room.isEmpty() || (list == Reservations && room == u"0");
+        if (byReservation && isMissingNumber && !reservation.isEmpty()) {
             if (countedReservations.contains(reservation))
                 continue;
             countedReservations.insert(reservation);
@@ -94,9 +95,9 @@ bool canCheckInStay(const QVariant &row)
 
 bool isReservationWithAssignedRooms(const QVariant &row)
 {
-    const int roomsWithoutNumber = value(row, "rmnum").toInt();
-    return fieldText(row, "sta") == StaySta::RESERVED && FrontDesk::isWholeReservationRow(row) &&
-           (!value(row, "children").toList().isEmpty() || value(row, "rooms").toInt() > roomsWithoutNumber);
+    const int allRooms = value(row, "rooms").toInt(), roomsWithoutNumber = value(row, "rmnum").toInt();
+    const bool hasAssignedRooms = !value(row, "children").toList().isEmpty() || allRooms > roomsWithoutNumber;
+    return fieldText(row, "sta") == StaySta::RESERVED && FrontDesk::isWholeReservationRow(row) && hasAssignedRooms;
 }
 
 bool canAssignRoomsToStay(const QVariant &row) { return fieldText(row, "sta") == StaySta::RESERVED; }
@@ -117,17 +118,16 @@ SelectedReservedRooms findSelectedReservedRooms(const QVariantList &lines, const
             result.hasUnsupportedRow = true;
             continue;
         }
-        int remaining = isGuestRow ? 1 : value(line, "rmnum").toInt();
-        for (const auto &room : std::as_const(sortedRooms)) {
-            if (remaining <= 0)
-                break;
-            const bool belongsToLine = isGuestRow ? room.id == value(line, "accnt").toDouble()
-                                                  : room.masterRsvSrcId == reservationBlockId(line);
-            if (belongsToLine) {
+        const auto belongsToLine = [&](const ResrvListDto &room) {
+            return isGuestRow ? room.id == value(line, "accnt").toDouble()
+                              : room.masterRsvSrcId == reservationBlockId(line);
+        };
+        int remainingRooms = isGuestRow ? 1 : value(line, "rmnum").toInt();
+        for (const auto &room : std::as_const(sortedRooms))
+            if (remainingRooms > 0 && belongsToLine(room)) {
                 result.rooms << room;
-                --remaining;
+                --remainingRooms;
             }
-        }
     }
     return result;
 }
@@ -137,8 +137,9 @@ QList<BatchModifyDto> batchEditableStays(const QVariantList &rows)
     QList<BatchModifyDto> stays;
     for (const auto &row : rows) {
         const auto sta = fieldText(row, "sta");
-        if (fieldText(row, "rsvClass") == StayClass::DAY_USE || FrontDesk::isWholeReservationRow(row) ||
-            (sta != StaySta::IN_HOUSE && sta != StaySta::RESERVED))
+        const bool isDayUse = fieldText(row, "rsvClass") == StayClass::DAY_USE;
+        const bool isExpectedOrInHouse = sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED;
+        if (isDayUse || FrontDesk::isWholeReservationRow(row) || !isExpectedOrInHouse)
             continue;
         auto stay = toRecord<BatchModifyDto>(row);
         stay.name = fieldText(row, "username");
@@ -156,7 +157,8 @@ QList<FMasterDto> depositTransferTargets(const FMasterDto &reservation)
     const bool holdsMoney = base.credit > 0 || base.charge != base.pay;
     const bool haveGuestsArrived = std::any_of(
         stays.begin(), stays.end(), [](const FMasterDto &stay) { return stay.masterBase.sta == StaySta::IN_HOUSE; });
-    return base.id == base.rsvId && holdsMoney && haveGuestsArrived ? stays : QList<FMasterDto>();
+    const bool isWholeReservation = base.id == base.rsvId;
+    return isWholeReservation && holdsMoney && haveGuestsArrived ? stays : QList<FMasterDto>();
 }
 
 } // namespace StayLists

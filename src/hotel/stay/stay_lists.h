@@ -21,6 +21,7 @@ enum List {
 };
 inline constexpr int listCount = 9;
 
+// Returns the number for listReserve1(). Its numbers up to 4 are the lists of the home screen.
 constexpr int serverListNumber(int list) { return list + 5; }
 // Returns the list for a number that the home screen or a keyboard shortcut uses; empty for other numbers.
 std::optional<List> listForShortcutNumber(int number);

@@ -6,8 +6,9 @@
 // server uses more of them, for example for signatures.
 namespace StayMark {
 
+// The first position has two meanings. After a check-in, it is "1" if the hotel asks for a deposit.
 inline constexpr int AttachmentCountIndex = 0;
-inline constexpr int DepositRequiredIndex = 0; // "1" after a check-in if the hotel asks for a deposit
+inline constexpr int DepositRequiredIndex = 0;
 inline constexpr int CouponCountIndex = 21;
 
 inline constexpr int MarksTextLength = 30;

@@ -40,11 +40,11 @@ struct MasterBase : OperationInfo
     FIELD(Num, rsvId, 0)          // id of the reservation; for the reservation itself, its own id
     FIELD(Num, masterRsvSrcId, 0) // id of the block from which this room was created
     FIELDS(QString, "", groupCode, groupManager)
-    FIELD(Num, rsvSrcId, 0)      // id of the block whose daily rates apply
-    FIELD(QString, isResrv, "")  // "T" if the stay began as a reservation
-    FIELD(QString, rsvClass, "") // one of StayClass
-    FIELD(Num, masterId, 0)      // id of the main guest's stay; for that stay its own id, for a new sharer 0
-    FIELDS(Num, 0, grpAccnt, blockId)
+    FIELD(Num, rsvSrcId, 0)           // id of the block whose daily rates apply
+    FIELD(QString, isResrv, "")       // "T" if the stay began as a reservation
+    FIELD(QString, rsvClass, "")      // one of StayClass
+    FIELD(Num, masterId, 0)           // id of the main guest's stay; for that stay its own id, for a new sharer 0
+    FIELDS(Num, 0, grpAccnt, blockId) // `grpAccnt` is the id of the group's stay, 0 for individual guests
     FIELD(QDateTime, bizDate)
     FIELD(QString, sta, "") // one of StaySta
     FIELDS(QString, "", rmtype, rmno)
@@ -55,11 +55,11 @@ struct MasterBase : OperationInfo
     FIELD(QString, resSta, "")
     FIELD(QDateTime, resDep)
     FIELD(QString, upReason, "")
-    FIELD(QString, upRmtype, "") // room type that the guest pays for after an upgrade
-    FIELDS(QString, "", upRemark, mktactCode)
-    FIELDS(Money, 0, rackRate, negoRate)
-    FIELD(Money, realRate, 0)     // price per night
-    FIELD(QString, dscReason, "") // reason for a rate that was changed by hand
+    FIELD(QString, upRmtype, "")              // room type that the guest pays for after an upgrade
+    FIELDS(QString, "", upRemark, mktactCode) // `mktactCode` is the code of a promotion ("market activity")
+    FIELDS(Money, 0, rackRate, negoRate)      // the normal price, and that of the rate code
+    FIELD(Money, realRate, 0)                 // price per night that the guest pays
+    FIELD(QString, dscReason, "")             // reason for a rate that was changed by hand
     FIELDS(Money, 0, dscAmount, dscPercent)
     FIELDS(QString, "", expSta, tmSta)
     FIELDS(QString, "F", rmpostSta, isRmposted)
@@ -70,7 +70,7 @@ struct MasterBase : OperationInfo
     FIELD(Num, innerCardId)
     FIELDS(QString, "", salesman, arno, building, src, market, rsvType, channel, ratecode)
     FIELD(QString, ratecodeCategory)
-    FIELD(QString, cmscode, "")
+    FIELD(QString, cmscode, "")  // code of the commission that an agency gets
     FIELD(QString, packages, "") // codes of packages, separated by commas
     FIELD(QString, specials, "")
     SHOWN(QString, amenities, "", "guest_house_fix_colon")
@@ -157,7 +157,7 @@ struct MasterSub : OperationInfo
            srcHotelDesc, srcMemberNo, srcMemberLevel, srcMemberDesc, srcChannel1, srcChannel2, srcChannel3, srcChannel4,
            otaRemark, agencyOrderNo, appid, openid, unionid, payback, webFrom, webClass, productCode)
 
-    // Two kinds of marketplace orders that are paid after the departure.
+    // Two kinds of marketplace orders that are paid after the departure. isTaoBaoFace() returns true for both.
     bool isTaobaoface() const { return webClass == u"TAOBAO_FACE"; }
     bool isTaobaoface_GW() const { return webClass == u"GW_FACE"; }
     bool isTaoBaoFace() const { return isTaobaoface() || isTaobaoface_GW(); }

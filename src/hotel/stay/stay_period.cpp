@@ -41,26 +41,28 @@ void StayPeriod::replacePlaceholderDepartureTime(QTime usualTime)
 
 void StayPeriod::moveToActualArrival(const QDateTime &now, bool isDayUse, bool isNightEnding)
 {
-    const bool isLater = arr.date() < now.date();
-    if (isDayUse && !isLater)
+    const bool isPreviousDay = arr.date() < now.date();
+    if (isDayUse && !isPreviousDay)
         return; // keeps today's arrival: the guest may have come earlier, or the room may only be available later
-    const int nightCount = nights();
-    const double exactLength = exactHours();
+    const int previousNights = nights();
+    const double previousHours = exactHours();
     arr = now;
     if (isDayUse)
-        setHours(exactLength);
-    else if ((isLater && !isNightEnding) || dep <= now)
-        setNights(std::max(1, nightCount));
+        setHours(previousHours);
+    else if ((isPreviousDay && !isNightEnding) || dep <= now)
+        setNights(std::max(1, previousNights));
 }
 
 void SelectedStayLength::setArrivalAndKeepLength(StayPeriod &days, const QDateTime &arrival, const QDateTime &now,
                                                  QTime usualTime)
 {
-    if (days.dep.date() == departureAfterArrivalChange)
+    const bool wasDepartureMoved = days.dep.date() == departureAfterArrivalChange;
+    if (wasDepartureMoved)
         days.dep = dateTimeAt(departureSelectedByUser, days.dep.time());
     departureSelectedByUser = days.dep.date();
     days.setArrivalAndAdjustDeparture(arrival, now);
-    departureAfterArrivalChange = days.dep.date() == departureSelectedByUser ? QDate() : days.dep.date();
+    const bool isDepartureMoved = days.dep.date() != departureSelectedByUser;
+    departureAfterArrivalChange = isDepartureMoved ? days.dep.date() : QDate();
     if (nights)
         days.setNights(nights, usualTime);
 }
@@ -68,13 +70,15 @@ void SelectedStayLength::setArrivalAndKeepLength(StayPeriod &days, const QDateTi
 QDateTime currentArrivalTime()
 {
     const auto now = DateUtils::serverTime(), businessDate = DateUtils::bizDate.value();
-    return businessDate.date() > now.date() ? dateTimeAt(businessDate.date(), now.time()) : now;
+    const bool hasNextDayBegun = businessDate.date() > now.date();
+    return hasNextDayBegun ? dateTimeAt(businessDate.date(), now.time()) : now;
 }
 
 QDate firstNight(const StayPeriod &days)
 {
     const auto businessDate = DateUtils::bizDate.value();
-    return days.nights() > 0 || !businessDate.isValid() ? days.arr.date() : businessDate.date();
+    const bool leavesOnArrivalDay = days.nights() <= 0;
+    return leavesOnArrivalDay && businessDate.isValid() ? businessDate.date() : days.arr.date();
 }
 
 QString arrivalTooFarError(const QDate &arrival)
@@ -127,20 +131,20 @@ QString longStayTooShortError(int nights)
 
 bool isInHourlyRentalWindows(const QString &windows, const QTime &time)
 {
-    bool isTimeAllowed = true;
+    bool isAllowedByLastWindow = true; // also true for a window that can't be read
     for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
         const auto times = window.split(u'-');
         const auto windowStart = QTime::fromString(times.value(0).trimmed(), "H:m");
         const auto windowEnd = QTime::fromString(times.value(1).trimmed(), "H:m");
-        if (times.size() != 2)
-            isTimeAllowed = true;
-        else if (windowStart.isValid() && windowEnd.isValid()) {
-            isTimeAllowed = time >= windowStart && time <= windowEnd;
-            if (isTimeAllowed)
+        if (times.size() != 2) {
+            isAllowedByLastWindow = true;
+        } else if (windowStart.isValid() && windowEnd.isValid()) {
+            isAllowedByLastWindow = time >= windowStart && time <= windowEnd;
+            if (isAllowedByLastWindow)
                 return true;
         }
     }
-    return isTimeAllowed;
+    return isAllowedByLastWindow;
 }
 
 QTime parseMemberCheckOutTime(const QString &text)

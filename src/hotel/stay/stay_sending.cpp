@@ -48,28 +48,30 @@ void copyServerMetadata(FMasterDto &edited, const FMasterDto &existing)
 
 // Gives the guests in `stay` the ids of the guests that the server has. Used if an earlier attempt has already saved
 // the stay, so that the next save updates the guests instead of creating duplicates.
-FMasterDto assignServerGuestIds(FMasterDto existing, FMasterDto stay)
+FMasterDto assignServerGuestIds(const FMasterDto &existing, FMasterDto stay)
 {
     copyServerMetadata(stay, existing);
-    auto &unmatched = existing.masterLiveList;
-    unmatched.removeIf([&](const FMasterDto &known) {
-        auto *guest = StayDesk::findGuestInStay(stay, known.masterBase.id);
-        if (guest)
+    QList<FMasterDto> unmatched;
+    for (const auto &known : existing.masterLiveList) {
+        if (auto *guest = StayDesk::findGuestInStay(stay, known.masterBase.id))
             copyServerMetadata(*guest, known);
-        return guest != nullptr;
-    });
-    // First matches guests with the same name and document. If a new guest has no match, the user has changed the name
-    // since the earlier attempt. Such guests are matched with the remaining ones in their order.
-    for (const bool byName : {true, false})
+        else
+            unmatched << known;
+    }
+    const auto matchNewSharers = [&](bool (*isMatch)(const FMasterDto &known, const FMasterDto &sharer)) {
         for (auto &sharer : stay.masterLiveList) {
-            const auto same = std::find_if(unmatched.begin(), unmatched.end(), [&](const FMasterDto &known) {
-                return !byName || isSamePerson(known, sharer);
-            });
-            if (!sharer.isNew() || same == unmatched.end())
+            const auto match = std::find_if(unmatched.begin(), unmatched.end(),
+                                            [&](const FMasterDto &known) { return isMatch(known, sharer); });
+            if (!sharer.isNew() || match == unmatched.end())
                 continue;
-            copyServerMetadata(sharer, *same);
-            unmatched.erase(same);
+            copyServerMetadata(sharer, *match);
+            unmatched.erase(match);
         }
+    };
+    matchNewSharers(isSamePerson);
+    // If a new guest has no match, the user has changed the name since the earlier attempt. Such guests are matched
+    // with the remaining ones in their order.
+    matchNewSharers([](const FMasterDto &, const FMasterDto &) { return true; });
     return stay;
 }
 
@@ -84,30 +86,41 @@ OperationInfo latestChangeTimeAndUser(const FMasterDto &stay)
     return *std::ranges::max_element(changes, {}, &OperationInfo::modifyDatetime);
 }
 
+// Finds out whether a colleague has saved the stay after `sentChange`. If so, replaces the technical `fault` by a text
+// for the user. If the latest change is by the user's own account, keeps the fault: the server may have processed a
+// part of the request before the error.
+void reportConflictOrFault(Num stayId, const OperationInfo &sentChange, const Fault &fault,
+                           const Callback<Fault> &failed)
+{
+    const auto reportCause = [=](const std::optional<FMasterDto> &current) {
+        const auto latestChange = current ? latestChangeTimeAndUser(*current) : sentChange;
+        const bool isSavedByColleague = latestChange.modifyDatetime > sentChange.modifyDatetime &&
+                                        UserManager::isColleague(latestChange.modifyUser);
+        if (!isSavedByColleague)
+            return failed(fault);
+        auto conflict = Fault::createLocalBusinessFault(Language::text("saved_at_same_moment"));
+        conflict.extendedData[faultConflictFlagKey] = true;
+        failed(conflict);
+    };
+    const auto reportFault = [=](const Fault &) { failed(fault); };
+    auto *login = UserManager::sessionContext();
+    StayDesk::load(stayId, {login, reportCause}, {login, reportFault});
+}
+
 // Returns a fault handler for a request that sends the existing `stay`. The server refuses the request with a technical
-// error if a colleague has saved the stay since it was loaded. The handler replaces this error by a text for the user.
-// If the latest change is by the user's own account, it keeps the original error: the server may have processed a part
-// of the request before the error.
+// error if a colleague has saved the stay since it was loaded.
 Callback<Fault> makeFaultHandlerWithConflictCheck(const FMasterDto &stay, const Callback<Fault> &failed)
 {
     if (stay.isNew() || !failed)
         return failed;
-    auto *login = UserManager::sessionContext();
-    const auto checkForChange = [=, id = stay.masterBase.id,
-                                 sentChange = latestChangeTimeAndUser(stay)](const Fault &fault) {
-        if (fault.kind != Fault::UnexpectedServerError)
-            return failed(fault);
-        const auto reportCause = [=](const std::optional<FMasterDto> &current) {
-            const auto change = current ? latestChangeTimeAndUser(*current) : sentChange;
-            if (change.modifyDatetime <= sentChange.modifyDatetime || !UserManager::isColleague(change.modifyUser))
-                return failed(fault);
-            auto conflict = Fault::createLocalBusinessFault(Language::text("saved_at_same_moment"));
-            conflict.extendedData[faultConflictFlagKey] = true;
-            failed(conflict);
-        };
-        StayDesk::load(id, {login, reportCause}, {login, [=](const Fault &) { failed(fault); }});
+    const auto handleFault = [failed, id = stay.masterBase.id,
+                              sentChange = latestChangeTimeAndUser(stay)](const Fault &fault) {
+        if (fault.kind == Fault::UnexpectedServerError)
+            reportConflictOrFault(id, sentChange, fault, failed);
+        else
+            failed(fault);
     };
-    return {login, checkForChange};
+    return {UserManager::sessionContext(), handleFault};
 }
 
 void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
@@ -140,12 +153,10 @@ void fetchMatchingStayInRoom(const QString &rmno, Test isExpected, const FoundSt
     CRSQueryDto room;
     room.rmno = rmno;
     room.sta = StaySta::IN_HOUSE;
-    FMasterFacadeService::findMasterBaseInHotel(room,
-                                                {UserManager::sessionContext(),
-                                                 [=](const std::optional<FMasterDto> &existing) {
-                                                     found(existing && isExpected(*existing) ? existing : std::nullopt);
-                                                 }},
-                                                failed);
+    const auto reportIfExpected = [=](const std::optional<FMasterDto> &existing) {
+        found(existing && isExpected(*existing) ? existing : std::nullopt);
+    };
+    FMasterFacadeService::findMasterBaseInHotel(room, {UserManager::sessionContext(), reportIfExpected}, failed);
 }
 
 // Whether `existing` is the stay that the check-in of `guest` has created. For a reserved room, compares ids, because
@@ -157,7 +168,9 @@ bool isStayMatchingCheckInRequest(const FMasterDto &existing, const FMasterDto &
         return isSamePerson(existing, guest);
     const auto room = toRecord<ResrvListDto>(reservedRoom);
     const auto &base = existing.masterBase;
-    return room.id > 0 ? base.id == room.id : room.rsvId > 0 && base.rsvId == room.rsvId;
+    if (room.id > 0)
+        return base.id == room.id;
+    return room.rsvId > 0 && base.rsvId == room.rsvId;
 }
 
 QString checkInRequestSubject(const FMasterDto &stay)
@@ -194,12 +207,13 @@ PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto b
     auto stored = stay;
     QStringList names;
     const auto restoreGuestData = [&](FMasterDto &guest) {
-        const auto name = guest.masterGuest.name;
+        const auto enteredName = guest.masterGuest.name;
         if (const auto *known = guest.isNew() ? nullptr : StayDesk::findGuestInStay(before, guest.masterBase.id))
             guest.masterGuest = known->masterGuest;
-        if (guest.isNew() || guest.masterGuest.name.isEmpty() ||
-            (isCheckIn && guest.masterBase.sta == StaySta::RESERVED))
-            names << name;
+        const bool isNewInRoom = guest.isNew() || guest.masterGuest.name.isEmpty();
+        const bool isCheckedInNow = isCheckIn && guest.masterBase.sta == StaySta::RESERVED;
+        if (isNewInRoom || isCheckedInNow)
+            names << enteredName;
     };
     restoreGuestData(stored);
     std::ranges::for_each(stored.masterLiveList, restoreGuestData);
@@ -222,18 +236,20 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
                                    const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
+    // Returns a callback that sends `followUp`, and then calls `finished`.
     const auto withFollowUp = [=](const Callback<FMasterDto> &finished,
                                   const Callback<Fault> &requestFailed) -> Callback<FMasterDto> {
         if (!followUp)
             return finished;
         // If the server refuses only the second request, the guests are already saved. SendOnce must not get this
         // fault. Otherwise, it would forget the first request, and the next attempt would create the guests again.
-        const Callback<Fault> followUpFailed{login, [=](const Fault &fault) {
-                                                 if (PendingRequest::isCertainlyNotProcessed(fault))
-                                                     failed(fault);
-                                                 else
-                                                     requestFailed(fault);
-                                             }};
+        const auto reportFollowUpFault = [=](const Fault &fault) {
+            if (PendingRequest::isCertainlyNotProcessed(fault))
+                failed(fault);
+            else
+                requestFailed(fault);
+        };
+        const Callback<Fault> followUpFailed{login, reportFollowUpFault};
         return {login, [=](const FMasterDto &existing) { followUp(existing, finished, followUpFailed); }};
     };
     const auto send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
@@ -264,11 +280,13 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
 template <class Test>
 QString pendingOrNewRequestSubject(const QString &prefix, const FMasterDto &stay, Test isSame)
 {
-    for (const auto &sent : PendingRequest::all())
-        if (const auto other = toRecord<FMasterDto>(sent.what);
-            !sent.isDone && sent.subject.startsWith(prefix) && isSame(other, stay) &&
-            other.masterBase.arr.date() == stay.masterBase.arr.date())
+    for (const auto &sent : PendingRequest::all()) {
+        const bool isPendingOfSameKind = !sent.isDone && sent.subject.startsWith(prefix);
+        const auto sentStay = toRecord<FMasterDto>(sent.what);
+        const bool isSameArrivalDay = sentStay.masterBase.arr.date() == stay.masterBase.arr.date();
+        if (isPendingOfSameKind && isSameArrivalDay && isSame(sentStay, stay))
             return sent.subject;
+    }
     return prefix + stay.serialVersionUID.toString();
 }
 
@@ -291,8 +309,10 @@ void fetchReservationsByName(const PendingRequest &sent, const Callback<QVariant
         // The list also contains the rooms of each reservation, which have an id of their own.
         reservations(copyFieldToIdOfRows(filterRows(answer.results, FrontDesk::isWholeReservationRow), "accnt"));
     };
-    FMasterFacadeService::listReserve1WithBusyCursor(query, 1, 0, StayLists::serverListNumber(StayLists::Reservations),
-                                                     {}, {UserManager::sessionContext(), returnReservations}, failed);
+    constexpr int firstPage = 1, allRows = 0;
+    FMasterFacadeService::listReserve1WithBusyCursor(query, firstPage, allRows,
+                                                     StayLists::serverListNumber(StayLists::Reservations), {},
+                                                     {UserManager::sessionContext(), returnReservations}, failed);
 }
 
 void fetchReservationMatchingRequest(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
@@ -341,15 +361,20 @@ void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &s
     FMasterFacadeService::updateHMaster(account, saved, failed);
 }
 
+// The beginnings of PendingRequest::subject.
+constexpr auto newReservationSubjectPrefix = "reservation ", blocksSubjectPrefix = "blocks ",
+               houseAccountSubjectPrefix = "house account ";
+
 SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
-    return {.request = makePendingStayRequest(pendingOrNewRequestSubject("house account ", account, isSameHouseAccount),
-                                              account, account.roomAndGuestName()),
+    const auto subject = pendingOrNewRequestSubject(houseAccountSubjectPrefix, account, isSameHouseAccount);
+    const auto updateCreatedAccount = [account](const FMasterDto &existing, const Callback<FMasterDto> &done,
+                                                const Callback<Fault> &failed) {
+        updateHouseAccount(assignServerReservationIds(existing, account), done, failed);
+    };
+    return {.request = makePendingStayRequest(subject, account, account.roomAndGuestName()),
             .send = std::bind_front(FMasterFacadeService::saveHMaster.forHotel(HotelIds()), account),
-            .updateRecordOfEarlierAttempt =
-                [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
-                    updateHouseAccount(assignServerReservationIds(existing, account), done, failed);
-                },
+            .updateRecordOfEarlierAttempt = updateCreatedAccount,
             .fetchSimilarRecords = fetchHouseAccounts,
             .matchRowWithRequest = fetchHouseAccountMatchingRequest};
 }
@@ -396,15 +421,14 @@ void fetchReservationIfBlocksCreated(const PendingRequest &sent, const FoundStay
                                          failed);
 }
 
-constexpr auto newReservationSubjectPrefix = "reservation ";
 const SendOnce<FMasterDto> newReservationFinder{.fetchSimilarRecords = fetchReservationsByName,
                                                 .matchRowWithRequest = fetchReservationMatchingRequest};
 
 const LostRequestHandler lostReservationRequestHandlers[]{
     {newReservationSubjectPrefix, LostRequestHandler::NoAccount, newReservationFinder},
-    {"blocks ", LostRequestHandler::NoAccount,
+    {blocksSubjectPrefix, LostRequestHandler::NoAccount,
      SendOnce<FMasterDto>{.findResultOnServer = fetchReservationIfBlocksCreated}},
-    {"house account ", LostRequestHandler::NoAccount,
+    {houseAccountSubjectPrefix, LostRequestHandler::NoAccount,
      SendOnce<FMasterDto>{.fetchSimilarRecords = fetchHouseAccounts,
                           .matchRowWithRequest = fetchHouseAccountMatchingRequest}},
 };
@@ -416,18 +440,20 @@ FMasterDto assignCreatedBlockIds(FMasterDto reservation, QList<RsvSrc> created)
     reservation.rsvSrcList.removeIf([&](const RsvSrc &block) {
         return std::any_of(created.begin(), created.end(), [&](const RsvSrc &other) { return other.id == block.id; });
     });
-    // First matches blocks of the same room type. If a block has no match, the user has changed its room type since.
-    for (const bool byType : {true, false})
+    const auto matchNewBlocks = [&](bool (*isMatch)(const RsvSrc &known, const RsvSrc &block)) {
         for (auto &block : reservation.rsvSrcList) {
-            const auto matchingBlock = std::find_if(created.begin(), created.end(), [&](const RsvSrc &other) {
-                return !byType || other.rmtype == block.rmtype;
-            });
-            if (!block.isNew() || matchingBlock == created.end())
+            const auto match = std::find_if(created.begin(), created.end(),
+                                            [&](const RsvSrc &known) { return isMatch(known, block); });
+            if (!block.isNew() || match == created.end())
                 continue;
-            copyServerMetadata(block, *matchingBlock);
-            block.accnt = matchingBlock->accnt;
-            created.erase(matchingBlock);
+            copyServerMetadata(block, *match);
+            block.accnt = match->accnt;
+            created.erase(match);
         }
+    };
+    matchNewBlocks([](const RsvSrc &known, const RsvSrc &block) { return known.rmtype == block.rmtype; });
+    // If a block has no match, the user has changed its room type since.
+    matchNewBlocks([](const RsvSrc &, const RsvSrc &) { return true; });
     return reservation;
 }
 
@@ -440,22 +466,23 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
     };
     if (unsavedBlocks(stay).isEmpty())
         return send(saved, failed);
-    auto request = makePendingStayRequest("blocks " + stay.masterBase.id.toString(), stay, stay.roomAndGuestName());
+    const auto subject = blocksSubjectPrefix + stay.masterBase.id.toString();
+    auto request = makePendingStayRequest(subject, stay, stay.roomAndGuestName());
     request.key += ' ' + stay.serialVersionUID.toString();
-    SendOnce<FMasterDto>{
-        .request = request,
-        .send = send,
-        .findResultOnServer = fetchReservationIfBlocksCreated,
-        .updateRecordOfEarlierAttempt = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
-                                            const Callback<Fault> &updateFailed) {
-            auto stayWithBlockIds = stay;
-            if (const auto earlier = PendingRequest::find(request.subject)) {
-                stayWithBlockIds = assignCreatedBlockIds(
-                    stay, findCreatedBlocks(toRecord<FMasterDto>(earlier->what), existing).value_or(QList<RsvSrc>()));
-                earlier->deleteFromStore();
-            }
-            updateReservation(stayWithBlockIds, updated, updateFailed);
-        }}(saved, failed);
+    const auto updateCreatedBlocks = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                         const Callback<Fault> &updateFailed) {
+        auto stayWithBlockIds = stay;
+        if (const auto earlier = PendingRequest::find(subject)) {
+            const auto created = findCreatedBlocks(toRecord<FMasterDto>(earlier->what), existing);
+            stayWithBlockIds = assignCreatedBlockIds(stay, created.value_or(QList<RsvSrc>()));
+            earlier->deleteFromStore();
+        }
+        updateReservation(stayWithBlockIds, updated, updateFailed);
+    };
+    SendOnce<FMasterDto>{.request = request,
+                         .send = send,
+                         .findResultOnServer = fetchReservationIfBlocksCreated,
+                         .updateRecordOfEarlierAttempt = updateCreatedBlocks}(saved, failed);
 }
 
 // Reserves the rooms that were selected on the room board, except for those whose block the user has deleted.
@@ -481,9 +508,8 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
-    SendOnce<FMasterDto>{.request = makePendingStayRequest(
-                             pendingOrNewRequestSubject(newReservationSubjectPrefix, stay, isSameReservation), stay,
-                             stay.roomAndGuestName()),
+    const auto subject = pendingOrNewRequestSubject(newReservationSubjectPrefix, stay, isSameReservation);
+    SendOnce<FMasterDto>{.request = makePendingStayRequest(subject, stay, stay.roomAndGuestName()),
                          .send = std::bind_front(createReservation, stay),
                          .updateRecordOfEarlierAttempt = std::bind_front(saveEditsToCreatedReservation, stay),
                          .fetchSimilarRecords = fetchReservationsByName,
@@ -496,14 +522,15 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 // makes SendOnce search the server for the stay.
 static FoundStayCallback makeCheckInReplyHandler(const Callback<FMasterDto> &done, const Callback<Fault> &failed)
 {
-    return {UserManager::sessionContext(), [=](const std::optional<FMasterDto> &existing) {
-                if (existing)
-                    return done(*existing);
-                Fault fault;
-                fault.kind = Fault::UnexpectedServerError;
-                fault.faultString = Language::text("data_error");
-                failed(fault);
-            }};
+    const auto handleReply = [=](const std::optional<FMasterDto> &existing) {
+        if (existing)
+            return done(*existing);
+        Fault fault;
+        fault.kind = Fault::UnexpectedServerError;
+        fault.faultString = Language::text("data_error");
+        failed(fault);
+    };
+    return {UserManager::sessionContext(), handleReply};
 }
 
 namespace {
@@ -566,8 +593,10 @@ void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, ReturnedStay retur
         };
         checkInRequest(saved, failed);
     }
-    if (const auto requests = std::exchange(*collected, std::nullopt); !requests->isEmpty())
-        sendQuickCheckIns(*requests, returned);
+    const auto requests = collected->value();
+    collected->reset();
+    if (!requests.isEmpty())
+        sendQuickCheckIns(requests, returned);
 }
 
 } // namespace
@@ -577,9 +606,12 @@ bool StayDesk::wasCheckInSent(const FMasterDto &stay)
     if (stay.isNew())
         return PendingRequest::find(checkInRequestSubject(stay)).has_value();
     const auto sent = PendingRequest::find(newSharersRequestSubject(stay));
-    return sent && std::ranges::any_of(unsavedSharers(stay), [keys = sent->key.split(u' ')](const FMasterDto &sharer) {
-               return keys.contains(sharer.serialVersionUID.toString());
-           });
+    if (!sent)
+        return false;
+    const auto sentSerials = sent->key.split(u' ');
+    return std::ranges::any_of(unsavedSharers(stay), [&](const FMasterDto &sharer) {
+        return sentSerials.contains(sharer.serialVersionUID.toString());
+    });
 }
 
 void StayDesk::quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
@@ -644,26 +676,33 @@ std::optional<QString> StayDesk::findBookerNameInPendingCheckIn(const FMasterDto
     return booker.isValid() ? std::optional(booker.toString()) : std::nullopt;
 }
 
+// Whether the server's stay has all new sharers of the stay that was sent.
+static bool hasAllNewSharers(const FMasterDto &existing, FMasterDto sent)
+{
+    const auto isSaved = [&](const FMasterDto &newSharer) {
+        return std::ranges::any_of(existing.masterLiveList, [&](const FMasterDto &other) {
+            const bool wasThereBefore = StayDesk::findGuestInStay(sent, other.masterBase.id);
+            return !wasThereBefore && isSamePerson(other, newSharer);
+        });
+    };
+    return std::ranges::all_of(unsavedSharers(sent), isSaved);
+}
+
 void StayDesk::fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
                                        const Callback<Fault> &failed)
 {
-    auto stay = toRecord<FMasterDto>(sent.what);
-    if (!stay.isNew()) {
-        const auto checkAllSaved = [=](const std::optional<FMasterDto> &existing) mutable {
-            const auto sharers = unsavedSharers(stay);
-            const auto isSaved = [&](const FMasterDto &sharer) {
-                return std::ranges::any_of(existing->masterLiveList, [&](const FMasterDto &other) {
-                    return isSamePerson(other, sharer) && !findGuestInStay(stay, other.masterBase.id);
-                });
-            };
-            found(existing && std::all_of(sharers.begin(), sharers.end(), isSaved) ? existing : std::nullopt);
+    const auto stay = toRecord<FMasterDto>(sent.what);
+    if (stay.isNew()) {
+        const auto isCreatedStay = [stay](const FMasterDto &existing) {
+            return isStayMatchingCheckInRequest(existing, stay);
         };
-        return FMasterFacadeService::findByMasterId(stay.masterBase.id, {UserManager::sessionContext(), checkAllSaved},
-                                                    failed);
+        return fetchMatchingStayInRoom(stay.masterBase.rmno, isCreatedStay, found, failed);
     }
-    fetchMatchingStayInRoom(
-        stay.masterBase.rmno,
-        [stay](const FMasterDto &existing) { return isStayMatchingCheckInRequest(existing, stay); }, found, failed);
+    const auto reportIfSharersAdded = [=](const std::optional<FMasterDto> &existing) {
+        found(existing && hasAllNewSharers(*existing, stay) ? existing : std::nullopt);
+    };
+    FMasterFacadeService::findByMasterId(stay.masterBase.id, {UserManager::sessionContext(), reportIfSharersAdded},
+                                         failed);
 }
 
 void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,
@@ -722,12 +761,13 @@ void StayDesk::retryAfterConflict(const Callback<Callback<Fault>> &mergeAndSave,
 {
     if (!failed)
         return mergeAndSave(failed); // the program's general error message reports the fault
-    mergeAndSave({UserManager::sessionContext(), [=](const Fault &fault) {
-                      if (fault.extendedData.contains(faultConflictFlagKey))
-                          mergeAndSave(failed);
-                      else
-                          failed(fault);
-                  }});
+    const auto retryIfConflict = [=](const Fault &fault) {
+        if (fault.extendedData.contains(faultConflictFlagKey))
+            mergeAndSave(failed);
+        else
+            failed(fault);
+    };
+    mergeAndSave({UserManager::sessionContext(), retryIfConflict});
 }
 
 void StayDesk::checkInOrSaveStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
@@ -773,6 +813,19 @@ void StayDesk::convertBetweenNightsAndHours(const FMasterDto &stay, const Callba
             makeFaultHandlerWithConflictCheck(stay, failed));
 }
 
+// Returns the stay as it is after the check-in: all guests are in the house, except for sharers who arrive on a later
+// day.
+static FMasterDto changeStatusToCheckedIn(FMasterDto stay)
+{
+    stay.masterBase.sta = StaySta::IN_HOUSE;
+    for (auto &sharer : stay.masterLiveList) {
+        auto &base = sharer.masterBase;
+        if (base.sta == StaySta::RESERVED && base.arr.date() <= stay.masterBase.arr.date())
+            base.sta = StaySta::IN_HOUSE;
+    }
+    return stay;
+}
+
 // Checks in the guests of a reserved room, who were just saved.
 static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMasterDto> &saved,
                                 const Callback<Fault> &failed)
@@ -781,18 +834,11 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
         return saved(existing);
     auto *login = UserManager::sessionContext();
     const auto id = existing.masterBase.id;
-    // Used if the stay can't be loaded after the check-in: all guests are in the house then, except for sharers who
-    // arrive on a later day.
-    auto checkedInStay = existing;
-    checkedInStay.masterBase.sta = StaySta::IN_HOUSE;
-    for (auto &sharer : checkedInStay.masterLiveList)
-        if (auto &base = sharer.masterBase;
-            base.sta == StaySta::RESERVED && base.arr.date() <= checkedInStay.masterBase.arr.date())
-            base.sta = StaySta::IN_HOUSE;
-    const auto loadCheckedInStay = [=](const std::optional<FMasterDto> &) {
-        StayDesk::load(
-            id, {login, [=](const std::optional<FMasterDto> &current) { saved(current.value_or(checkedInStay)); }},
-            {login, [=](const Fault &) { saved(checkedInStay); }});
+    const auto loadCheckedInStay = [=,
+                                    expected = changeStatusToCheckedIn(existing)](const std::optional<FMasterDto> &) {
+        const auto reportStay = [=](const std::optional<FMasterDto> &current) { saved(current.value_or(expected)); };
+        const auto reportExpected = [=](const Fault &) { saved(expected); };
+        StayDesk::load(id, {login, reportStay}, {login, reportExpected});
     };
     // If the reply gets lost, the guests are most likely in the house, and must be reported to the police. To find out,
     // the stay is loaded.
@@ -807,7 +853,8 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
         };
         StayDesk::load(id, {login, reportIfInHouse}, {login, [=](const Fault &) { failed(fault); }});
     };
-    FMasterFacadeService::checkIn({}, {id.toString()}, {login, loadCheckedInStay}, {login, checkStatus});
+    const Num noReservation; // the id of the stay is enough
+    FMasterFacadeService::checkIn(noReservation, {id.toString()}, {login, loadCheckedInStay}, {login, checkStatus});
 }
 
 void StayDesk::saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,

@@ -6,7 +6,8 @@
 
 struct Accredit;
 
-// Stays and reservations. Functions that save a stay return the whole saved stay.
+// Stays and reservations. Functions that save a stay return the whole saved stay. In this file, the meaning of
+// parameters without a name isn't known. They are left empty, or belong to methods that the program doesn't call yet.
 namespace FMasterFacadeService {
 inline constexpr auto destination = "fMasterFacadeService";
 
@@ -46,7 +47,7 @@ inline constexpr Remote<QVariant(HotelIds, QVariantList, QVariantList, FMasterDt
 inline constexpr Remote<FMasterDto(HotelIds, Num stay, TextOrNull, TextOrNull)> cancelResrvDetailSingle{
     destination, "cancelResrvDetailSingle"};
 inline constexpr Remote<QVariant(HotelIds, Num reservation, QString f)> recoverResrv{destination, "recoverResrv"};
-inline constexpr Remote<QVariant(HotelIds, QVariantList)> recoverResrvDetail{destination, "recoverResrvDetail"};
+inline constexpr Remote<QVariant(HotelIds, QVariantList stays)> recoverResrvDetail{destination, "recoverResrvDetail"};
 inline constexpr Remote<FMasterDto(HotelIds, Num block)> deleteRsvSrc{destination, "deleteRsvSrc"};
 inline constexpr Remote<QList<RsvRate>(HotelIds, Num block, QString rmtype, QString ratecode)> listRsvRate{
     destination, "listRsvRate"};
@@ -54,7 +55,7 @@ inline constexpr Remote<QVariant(HotelIds, QVariant rates)> updateRsvRateList{de
 inline constexpr Remote<std::optional<MasterHung>(HotelIds, Num reservation)> findMasterHungByRsvId{
     destination, "findMasterHungByRsvId"};
 
-// Requests for the marks, rooms and groups of stays.
+// Requests for the marks, rooms and groups of stays. `position` is the index of a mark, see stay_marks.h.
 inline constexpr Remote<void(HotelIds, MasterBase stay, QString f)> updateAbstractMasterBase{
     destination, "updateAbstractMasterBase"};
 inline constexpr Remote<QVariant(HotelIds, FMasterDto stay)> updateNormalToDayUse{destination, "updateNormalToDayUse"},
@@ -63,7 +64,8 @@ inline constexpr Remote<QVariant(HotelIds, Num stay, MasterUpgradeDto)> changeRo
 inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> updateMasterExtraFlag{
     destination, "updateMasterExtraFlag"};
 inline constexpr Remote<QVariant(HotelIds, Num)> exchangeNightsPoint{destination, "exchangeNightsPoint"};
-inline constexpr Remote<QVariant(HotelIds, Num, Num)> updateAddMasterLink{destination, "updateAddMasterLink"},
+inline constexpr Remote<QVariant(HotelIds, Num stay, Num other)> updateAddMasterLink{destination,
+                                                                                     "updateAddMasterLink"},
     updateDeleteMasterLink{destination, "updateDeleteMasterLink"};
 inline constexpr Remote<QVariant(HotelIds, Num group, FMasterDto stay)> inGroup{destination, "inGroup"};
 inline constexpr Remote<void(HotelIds, FMasterDto stay)> outGroup{destination, "outGroup"};
@@ -145,7 +147,8 @@ inline constexpr Remote<QVariant(QString, QString, QString, QString, Num, Num)> 
 inline constexpr Remote<QVariant(QString room, Num, Num)> findRoomStaClassDtoByRoomNo{destination,
                                                                                       "findRoomStaClassDtoByRoomNo"};
 
-// Links two rooms. If `rsvClass` is that of a day use, sends the class of ordinary stays ("F") instead.
+// Links two rooms. If `rsvClass` is that of a day use, sends the class of ordinary stays ("F") instead. The meaning of
+// `first` and `second` isn't known.
 inline void addMasterLink(Num stay, Num other, bool first = false, bool second = false,
                           const QString &rsvClass = StayClass::ORDINARY, const Callback<QVariant> &done = {},
                           const Callback<Fault> &failed = {})

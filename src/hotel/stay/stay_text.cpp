@@ -39,12 +39,12 @@ void translatePageValues(FMasterDto &stay)
         }
 
     const auto &serverTexts = stay.masterDes;
-    for (const auto &[text, serverText] :
-         {std::pair<QString &, const QString &>{stay.salemanDes, serverTexts.salesManDes},
-          {stay.companyDes, serverTexts.companyDes},
-          {stay.rsvTypeDes, serverTexts.rsvTypeDes}})
-        if (isNotEmpty(serverText))
-            text = serverText;
+    if (isNotEmpty(serverTexts.salesManDes))
+        stay.salemanDes = serverTexts.salesManDes;
+    if (isNotEmpty(serverTexts.companyDes))
+        stay.companyDes = serverTexts.companyDes;
+    if (isNotEmpty(serverTexts.rsvTypeDes))
+        stay.rsvTypeDes = serverTexts.rsvTypeDes;
 }
 
 QString sharerNoticeNamingMainGuest(const FMasterDto &stay)
@@ -61,14 +61,14 @@ static Money parseAmount(const QString &text)
 }
 
 // `rule` is, for example, "0.85,1,2": a factor, the unit to round to (0: tens, 1: ones, 2: tenths) and the direction
-// (0: up, 1: nearest, 2: down).
+// (0: up, 1: nearest, 2: down). Calculates with integers, so that the result is exact.
 static Money scaleAndRoundRate(Money rate, const QString &rule)
 {
-    constexpr int places = 8;
-    constexpr qint64 scale = 100'000'000;
+    constexpr int factorDecimals = 8;
+    constexpr qint64 factorScale = 100'000'000;
     auto parts = rule.split(u',');
-    const auto factor = parseScaledDecimal(parts[0], places);
-    if (!factor || !rate.hasValue())
+    const auto scaledFactor = parseScaledDecimal(parts[0], factorDecimals);
+    if (!scaledFactor || !rate.hasValue())
         return {};
     if (parts.size() != 3)
         parts = {parts[0], "1", "1"};
@@ -78,15 +78,15 @@ static Money scaleAndRoundRate(Money rate, const QString &rule)
         unitCents = 1000;
     else if (unitCode == u"2") // tenths
         unitCents = 10;
-    const qint64 unit = unitCents * scale;
-    const qint64 exact = rate.cents() * *factor;
-    qint64 units = exact / unit, rest = exact % unit;
-    if (rest < 0) {
-        rest += unit;
+    const qint64 scaledUnit = unitCents * factorScale;
+    const qint64 scaledResult = rate.cents() * *scaledFactor;
+    qint64 units = scaledResult / scaledUnit, rest = scaledResult % scaledUnit;
+    if (rest < 0) { // a negative result is first rounded down
+        rest += scaledUnit;
         --units;
     }
     const bool roundsUp = direction == u"0", roundsToNearest = !roundsUp && direction != u"2";
-    if ((roundsUp && rest > 0) || (roundsToNearest && rest * 2 >= unit))
+    if ((roundsUp && rest > 0) || (roundsToNearest && rest * 2 >= scaledUnit))
         ++units;
     return Money::ofCents(units * unitCents);
 }
@@ -94,8 +94,10 @@ static Money scaleAndRoundRate(Money rate, const QString &rule)
 Money depositAffectedByCancellation(const FMasterDto &stay)
 {
     auto deposit = std::max(stay.masterBase.pay - stay.masterBase.charge, Money(0));
-    for (const auto &other :
-         stay.masterLiveList + (stay.isWholeReservation() ? stay.masterLinkList : QList<FMasterDto>()))
+    auto staysCancelledWithIt = stay.masterLiveList;
+    if (stay.isWholeReservation())
+        staysCancelledWithIt += stay.masterLinkList;
+    for (const auto &other : std::as_const(staysCancelledWithIt))
         if (other.masterBase.sta == StaySta::RESERVED)
             deposit += depositAffectedByCancellation(other);
     return deposit;
@@ -143,9 +145,9 @@ TonightRate getRealRateByMarketActivity(const QVariantList &rows)
 bool isFMasterDtoPriceRight(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const bool allowsZeroRate = base.ratecodeCategory == u"O" || base.ratecodeCategory == u"G";
-    return base.realRate != Money(0) || allowsZeroRate || base.rsvClass == StayClass::HOUSE_ACCOUNT ||
-           !isNotEmpty(base.rmtype);
+    const bool isFreeOrGroupRate = base.ratecodeCategory == u"O" || base.ratecodeCategory == u"G";
+    const bool hasRoom = base.rsvClass != StayClass::HOUSE_ACCOUNT && isNotEmpty(base.rmtype);
+    return base.realRate != Money(0) || isFreeOrGroupRate || !hasRoom;
 }
 
 } // namespace MivoUtil
