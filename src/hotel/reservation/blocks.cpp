@@ -41,18 +41,20 @@ const char *missingCompanyTextKey(char profileType)
 
 bool lacksDiscountReason(const RsvSrc &block, const RsvSrc *savedBlock)
 {
-    const bool isSaved = savedBlock && savedBlock->dscReason.isEmpty() && savedBlock->realRate == block.realRate &&
-                         savedBlock->ratecode == block.ratecode && savedBlock->rmtype == block.rmtype;
-    return block.negoRate != block.realRate && block.dscReason.isEmpty() && !isSaved;
+    const bool isDiscounted = block.negoRate != block.realRate;
+    const bool wasSavedWithoutReason = savedBlock && savedBlock->dscReason.isEmpty() &&
+                                       savedBlock->realRate == block.realRate &&
+                                       savedBlock->ratecode == block.ratecode && savedBlock->rmtype == block.rmtype;
+    return isDiscounted && block.dscReason.isEmpty() && !wasSavedWithoutReason;
 }
 
 } // namespace
 
 int maxNights(const RsvSrc &block, const FMasterDto &loaded)
 {
+    const int limit = limitFromOption(StaticConst::MAX_LIVEDAY_ITEM, 90);
     const auto *savedBlock = findSavedBlock(block, loaded);
-    return qMax(limitFromOption(StaticConst::MAX_LIVEDAY_ITEM, 90),
-                savedBlock ? periodOfBlock(*savedBlock).nights() : 0);
+    return savedBlock ? qMax(limit, periodOfBlock(*savedBlock).nights()) : limit;
 }
 
 bool haveBlockRateFieldsChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded)
@@ -67,10 +69,8 @@ bool haveBlockRateFieldsChanged(const FMasterDto &reservation, int index, const 
                            base.sourceId.toString()};
     };
     const auto &block = reservation.rsvSrcList[index];
-    return std::none_of(loaded.rsvSrcList.begin(), loaded.rsvSrcList.end(), [&](const RsvSrc &savedBlock) {
-        return !block.isNew() && savedBlock.id == block.id &&
-               rateFields(loaded, savedBlock) == rateFields(reservation, block);
-    });
+    const auto *savedBlock = findSavedBlock(block, loaded);
+    return !savedBlock || rateFields(loaded, *savedBlock) != rateFields(reservation, block);
 }
 
 int maxRoomsPerBlock() { return limitFromOption(StaticConst::ALLOW_LIVE_MAXHOUSE_NUM, 999); }
@@ -82,19 +82,23 @@ bool doesStayStatusOccupyRoom(const QString &sta)
 
 int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc &block)
 {
-    QSet<QString> rooms;
-    for (const auto &stay : reservation.masterLinkList)
-        if (!block.isNew() && stay.masterBase.masterRsvSrcId == block.id &&
-            doesStayStatusOccupyRoom(stay.masterBase.sta))
-            // A guest without a room number needs a room, too.
-            rooms.insert(stay.masterBase.rmno.isEmpty() ? u'#' + stay.masterBase.masterId.toString()
-                                                        : stay.masterBase.rmno);
+    if (block.isNew())
+        return 0;
+    QSet<QString> rooms; // several guests can share a room
+    for (const auto &stay : reservation.masterLinkList) {
+        const auto &base = stay.masterBase;
+        if (base.masterRsvSrcId != block.id || !doesStayStatusOccupyRoom(base.sta))
+            continue;
+        const auto mainGuestId = u'#' + base.masterId.toString(); // identifies a room that has no number yet
+        rooms.insert(base.rmno.isEmpty() ? mainGuestId : base.rmno);
+    }
     return int(rooms.size());
 }
 
 bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block)
 {
-    return block.isNew() || (block.rmnum != 0 && countBlockRoomsWithGuestOrNumber(reservation, block) == 0);
+    const bool hasRooms = block.rmnum != 0; // false if all rooms were cancelled
+    return block.isNew() || (hasRooms && countBlockRoomsWithGuestOrNumber(reservation, block) == 0);
 }
 
 RsvSrc copyAsNewBlock(const RsvSrc &block)
@@ -116,9 +120,11 @@ void copyPricesOfAllBlocks(FMasterDto &target, const FMasterDto &source)
 {
     for (qsizetype i = 0; i < qMin(target.rsvSrcList.size(), source.rsvSrcList.size()); ++i) {
         auto &block = target.rsvSrcList[i];
-        for (const auto rate : {&RsvSrc::rackRate, &RsvSrc::negoRate, &RsvSrc::realRate})
-            block.*rate = source.rsvSrcList[i].*rate;
-        block.packages = source.rsvSrcList[i].packages;
+        const auto &sourceBlock = source.rsvSrcList[i];
+        block.rackRate = sourceBlock.rackRate;
+        block.negoRate = sourceBlock.negoRate;
+        block.realRate = sourceBlock.realRate;
+        block.packages = sourceBlock.packages;
     }
 }
 
@@ -127,10 +133,10 @@ StayPeriod periodOfAllBlocks(const FMasterDto &reservation)
     const auto hasRoom = [&](const RsvSrc &block) {
         return block.rmnum > 0 || countBlockRoomsWithGuestOrNumber(reservation, block) > 0;
     };
-    const bool hasNoRooms = std::ranges::none_of(reservation.rsvSrcList, hasRoom);
+    const bool ignoresEmptyBlocks = std::ranges::any_of(reservation.rsvSrcList, hasRoom);
     StayPeriod period;
     for (const auto &block : reservation.rsvSrcList) {
-        if (!hasNoRooms && !hasRoom(block))
+        if (ignoresEmptyBlocks && !hasRoom(block))
             continue;
         if (!period.arr.isValid() || block.rsvArrDate < period.arr)
             period.arr = block.rsvArrDate;
@@ -150,10 +156,10 @@ int reservationRoomCount(const FMasterDto &reservation)
 
 bool hasUncancelledRooms(const FMasterDto &reservation)
 {
-    const auto &[blocks, stays] = std::tie(reservation.rsvSrcList, reservation.masterLinkList);
-    return std::ranges::any_of(blocks, [](const RsvSrc &block) { return block.rmnum > 0; }) ||
-           std::ranges::any_of(stays,
-                               [](const FMasterDto &stay) { return doesStayStatusOccupyRoom(stay.masterBase.sta); });
+    const auto hasRoomWithoutGuest = [](const RsvSrc &block) { return block.rmnum > 0; };
+    const auto occupiesRoom = [](const FMasterDto &stay) { return doesStayStatusOccupyRoom(stay.masterBase.sta); };
+    return std::ranges::any_of(reservation.rsvSrcList, hasRoomWithoutGuest) ||
+           std::ranges::any_of(reservation.masterLinkList, occupiesRoom);
 }
 
 bool hasBlockOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation)
@@ -161,60 +167,61 @@ bool hasBlockOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation)
     return block.rsvArrDate.time() != reservation.masterBase.arr.time();
 }
 
-void setReservationArrivalTime(FMasterDto &reservation, QTime hour)
+void setReservationArrivalTime(FMasterDto &reservation, QTime time)
 {
     for (auto &block : reservation.rsvSrcList)
         if (!hasBlockOwnArrivalTime(block, reservation))
-            block.rsvArrDate = dateTimeAt(block.rsvArrDate.date(), hour);
-    reservation.masterBase.arr = dateTimeAt(reservation.masterBase.arr.date(), hour);
+            block.rsvArrDate = dateTimeAt(block.rsvArrDate.date(), time);
+    reservation.masterBase.arr = dateTimeAt(reservation.masterBase.arr.date(), time);
 }
 
 void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival)
 {
     auto &deadline = base.cutoffDate;
-    const auto holdSeconds = base.arr.secsTo(deadline);
+    const auto secondsAfterArrival = base.arr.secsTo(deadline);
+    // The deadline moves with the day of arrival, unless the user has chosen a completely different day.
     const bool isOnArrivalDayOrInNightAfter =
         deadline.date() == base.arr.date() || (base.arr < deadline && deadline < base.arr.addDays(1));
     if (isOnArrivalDayOrInNightAfter)
         deadline = deadline.addDays(base.arr.date().daysTo(arrival.date()));
-    if (deadline.isValid() && deadline < arrival && holdSeconds >= 0)
-        deadline = arrival.addSecs(holdSeconds);
+    // If the guest now arrives after the deadline, the room is held as long after the arrival as before.
+    if (deadline.isValid() && deadline < arrival && secondsAfterArrival >= 0)
+        deadline = arrival.addSecs(secondsAfterArrival);
     base.arr = arrival;
 }
 
-QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour)
+QDateTime roomHoldDeadline(const QDateTime &arrival, QTime time)
 {
-    const bool isNextDay = hour < qMin(arrival.time(), MivoUtil::previousNightCutoffTime());
-    return dateTimeAt(arrival.date().addDays(isNextDay ? 1 : 0), hour);
+    const bool isInNightAfterArrival = time < qMin(arrival.time(), MivoUtil::previousNightCutoffTime());
+    return dateTimeAt(arrival.date().addDays(isInNightAfterArrival ? 1 : 0), time);
 }
 
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
 {
+    const bool isInNight = arrival.time() < MivoUtil::previousNightCutoffTime();
+    const bool isDefaultTime = arrival.time() == MivoUtil::defaultArrivalTime(); // the user hasn't entered this time
     const auto timeText = arrival.toString("HH:mm");
     const auto hasSameTime = [&](const QDateTime &savedArrival) { return savedArrival.toString("HH:mm") == timeText; };
     const bool isAlreadySaved =
         !loaded.isNew() && (hasSameTime(loaded.masterBase.arr) ||
                             std::ranges::any_of(loaded.rsvSrcList, hasSameTime, &RsvSrc::rsvArrDate));
-    const bool isDefaultTime = arrival.time() == MivoUtil::defaultArrivalTime(); // the user hasn't entered this time
-    // For example, the user enters an arrival on May 2 at 2:00. If that is still in the future, the guest comes in the
-    // night after May 1, so the error text proposes May 1. If it has already passed, the user means the coming night,
-    // and the text proposes May 2. If the night audit has already closed May 1, no guest can be booked for this day,
-    // and the arrival is accepted.
     const bool isInFuture = arrival > DateUtils::serverTime();
-    const bool isComingNight = isInFuture && arrival.date() == DateUtils::bizDate.value().date();
-    const bool isAccepted = isDefaultTime || isAlreadySaved || isComingNight || loaded.isDayuse();
-    if (isAccepted || arrival.time() >= MivoUtil::previousNightCutoffTime())
+    // After the night audit, no guest can be booked for the previous evening any more.
+    const bool isPreviousEveningClosed = isInFuture && arrival.date() == DateUtils::bizDate.value().date();
+    if (!isInNight || isDefaultTime || isAlreadySaved || isPreviousEveningClosed || loaded.isDayuse())
         return {};
+    // For example, the user enters an arrival on May 2 at 2:00. If that is in the future, the guest comes in the night
+    // after May 1, so the text proposes May 1. If it has already passed, the user means the night after May 2.
     const auto proposedDay = isInFuture ? arrival.addDays(-1) : arrival;
     return Language::text("resrv_night_arrival", timeText, DateUtils::format(proposedDay, DateUtils::MM_DD));
 }
 
 void updateDuplicateDateFields(RsvSrc &block)
 {
-    for (const auto &[day, moment] :
-         {std::pair(&block.arrDate, block.rsvArrDate), std::pair(&block.depDate, block.rsvDepDate)})
-        if (day->date() != moment.date())
-            *day = moment.date().startOfDay();
+    if (block.arrDate.date() != block.rsvArrDate.date())
+        block.arrDate = block.rsvArrDate.date().startOfDay();
+    if (block.depDate.date() != block.rsvDepDate.date())
+        block.depDate = block.rsvDepDate.date().startOfDay();
 }
 
 void updateReservationFromBlocks(FMasterDto &reservation)
@@ -240,6 +247,12 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const auto *savedBlock = findSavedBlock(block, loaded);
     const bool hasSavedDates =
         savedBlock && savedBlock->rsvArrDate.date() == arrival && savedBlock->rsvDepDate.date() == departure;
+    const bool isDepartureBeforeArrival =
+        arrival > departure || (arrival == departure && block.rsvArrDate > block.rsvDepDate);
+    const bool lacksCompany =
+        rateKind.requiredPartner == RateKind::Company && payingCompanyId(reservation, rateKind) <= 0;
+    const bool lacksMember = rateKind.requiredPartner == RateKind::Member && base.memberNo.isEmpty();
+    const bool isFree = rateKind.priceUnit == RateKind::Free;
     const auto arrivalError = arrivalTooFarError(arrival),
                departureError = tooManyNightsError(periodOfBlock(block), maxNights(block, loaded)),
                nightError = nightArrivalError(block.rsvArrDate, loaded),
@@ -253,22 +266,19 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
         {!departure.isValid(), {"depDate", "leave_date_not_null"}},
         {arrival < DateUtils::bizDate.value().date(), {"arrDate", "inlive_datetime_not_g_now_datetime"}},
         {!arrivalError.isEmpty(), {"arrDate", arrivalError}},
-        {arrival > departure || (arrival == departure && block.rsvArrDate > block.rsvDepDate),
-         {"arrDate", "unlawfulness_time"}},
+        {isDepartureBeforeArrival, {"arrDate", "unlawfulness_time"}},
         {arrival == departure && !hasSavedDates && !reservation.isDayuse(), {"depDate", "outhotel_no_lg_inlivetime"}},
         {!departureError.isEmpty(), {"depDate", departureError}},
         {!lengthError.isEmpty(), {"nights", lengthError}},
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
         {block.isNew() && block.rmnum == 0, {"rmnum", "res_house_count_not_null"}},
         {block.ratecodeCategory.isEmpty(), {"ratecodeCategory", "house_price_type_not_null"}},
-        {rateKind.requiredPartner == RateKind::Company && payingCompanyId(reservation, rateKind) <= 0,
-         {"company", missingCompanyTextKey(rateKind.profileType)}},
-        {rateKind.requiredPartner == RateKind::Member && base.memberNo.isEmpty(), {"memberNo", "vip_no_not_null"}},
+        {lacksCompany, {"company", missingCompanyTextKey(rateKind.profileType)}},
+        {lacksMember, {"memberNo", "vip_no_not_null"}},
         {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
         {!block.realRate.hasValue(), {"realRate", "first_house_price_not_null"}},
-        {rateKind.priceUnit == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
-        {rateKind.priceUnit != RateKind::Free && lacksDiscountReason(block, savedBlock),
-         {"dscReason", "houseprice_modify_choice_reason"}},
+        {isFree && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
+        {!isFree && lacksDiscountReason(block, savedBlock), {"dscReason", "houseprice_modify_choice_reason"}},
         {!nightError.isEmpty(), {"arrTime", nightError}},
     };
     for (const auto &check : checks)

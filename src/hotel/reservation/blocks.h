@@ -28,14 +28,14 @@ bool hasUncancelledRooms(const FMasterDto &reservation);
 // Whether the block has another time of arrival than the reservation. setReservationArrivalTime() doesn't change the
 // time of such a block.
 bool hasBlockOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation);
-void setReservationArrivalTime(FMasterDto &reservation, QTime hour);
+void setReservationArrivalTime(FMasterDto &reservation, QTime time);
 // Sets the arrival. Also moves `cutoffDate`, which is the time until which the hotel holds the room for the guest.
 void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival);
-// Returns the time until which the hotel holds the room for the guest: `hour` on the day of the arrival. If `hour` is
-// in the night after the arrival, returns this time on the next day.
-QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour);
-// Returns an error text if the arrival is between midnight and the end of the night, unless this time was already
-// saved. Such guests have to be booked for the previous evening.
+// Returns the date and time until which the hotel holds the room for the guest: `time` on the day of the arrival, or on
+// the next day if `time` is in the night after the arrival.
+QDateTime roomHoldDeadline(const QDateTime &arrival, QTime time);
+// Returns an error text if the arrival is between midnight and the end of the night, because such guests have to be
+// booked for the previous evening. Accepts a time that was already saved.
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded);
 // Copies the days of `rsvArrDate` and `rsvDepDate` into `arrDate` and `depDate`, because the server needs both.
 void updateDuplicateDateFields(RsvSrc &block);

@@ -2,8 +2,13 @@
 
 #include "hotel/reservation/blocks.h"
 
-FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
+// Returns the stay of the reservation's only room, or null if it has several rooms or none.
+static const FMasterDto *findOnlyRoom(const FMasterDto &reservation)
 {
+    const bool hasRoomWithoutGuest =
+        std::ranges::any_of(reservation.rsvSrcList, [](const RsvSrc &block) { return block.rmnum > 0; });
+    if (hasRoomWithoutGuest)
+        return nullptr;
     const auto &sta = reservation.masterBase.sta;
     const bool isCancelled = !doesStayStatusOccupyRoom(sta);
     QList<const FMasterDto *> rooms;
@@ -14,24 +19,33 @@ FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
         if (isCounted)
             rooms << &stay;
     }
-    if (rooms.size() != 1 || std::ranges::any_of(reservation.rsvSrcList, [](auto &block) { return block.rmnum > 0; }))
+    return rooms.size() == 1 ? rooms[0] : nullptr;
+}
+
+FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
+{
+    const auto *room = findOnlyRoom(reservation);
+    if (!room)
         return reservation;
+    const auto &roomBase = room->masterBase;
     auto reservationWithRoomData = reservation;
-    const auto &room = *rooms[0];
-    if (!room.masterGuest.name.isEmpty())
-        reservationWithRoomData.masterGuest.name = room.masterGuest.name;
-    const auto dates = [](auto &stay) { return std::tie(stay.masterBase.arr, stay.masterBase.dep); };
-    const auto company = [](auto &stay) {
-        auto &base = stay.masterBase;
-        return std::tie(base.companyId, base.agentId, base.sourceId, base.salesman, stay.masterDes, stay.companyDes);
-    };
-    dates(reservationWithRoomData) = dates(room);
+    auto &base = reservationWithRoomData.masterBase;
+    if (!room->masterGuest.name.isEmpty())
+        reservationWithRoomData.masterGuest.name = room->masterGuest.name;
+    base.arr = roomBase.arr;
+    base.dep = roomBase.dep;
     // The user may have entered the reservation's company after the room's record was created. So it is only replaced
     // if the room has a company itself, or another rate category.
-    if (const auto &base = room.masterBase;
-        base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() > 0 ||
-        base.ratecodeCategory != reservation.masterBase.ratecodeCategory)
-        company(reservationWithRoomData) = company(room);
+    const bool hasRoomCompany =
+        roomBase.companyId.orZero() + roomBase.agentId.orZero() + roomBase.sourceId.orZero() > 0;
+    if (hasRoomCompany || roomBase.ratecodeCategory != base.ratecodeCategory) {
+        base.companyId = roomBase.companyId;
+        base.agentId = roomBase.agentId;
+        base.sourceId = roomBase.sourceId;
+        base.salesman = roomBase.salesman;
+        reservationWithRoomData.masterDes = room->masterDes;
+        reservationWithRoomData.companyDes = room->companyDes;
+    }
     return reservationWithRoomData;
 }
 

@@ -24,7 +24,9 @@ void sortRowsByStatus(QVariantList &rows)
     };
     std::stable_sort(rows.begin(), rows.end(), [&](const QVariant &a, const QVariant &b) {
         const auto firstIndex = statusIndex(a), secondIndex = statusIndex(b);
-        return firstIndex != secondIndex ? firstIndex < secondIndex : fieldText(a, "rsvNo") > fieldText(b, "rsvNo");
+        if (firstIndex != secondIndex)
+            return firstIndex < secondIndex;
+        return fieldText(a, "rsvNo") > fieldText(b, "rsvNo"); // newer reservations have higher numbers
     });
 }
 
@@ -38,57 +40,74 @@ QVariantMap extractReservationOrRoomFields(const QVariant &row)
     return fields;
 }
 
+// Returns the row of a room. Its `info` is, for example, "ST/305/400": room type, number and rate.
+QVariantMap createRoomRow(const QVariant &room)
+{
+    const auto rmno = fieldText(room, "rmno");
+    const QStringList info{fieldText(room, "rmtype"), rmno.isEmpty() ? "-" : rmno,
+                           fieldAmount(room, "realRate").toString()};
+    auto row = extractReservationOrRoomFields(room);
+    row["rsvNo"] = "";
+    row["rmType"] = value(room, "rmType");
+    row["rmno"] = rmno;
+    row["balance"] = QVariant::fromValue(balance(room));
+    row["info"] = info.join(u'/');
+    return row;
+}
+
+// Returns the row of a reservation. `rooms` are the server's rows of its rooms.
+QVariantMap createReservationRow(const QVariant &reservation, const QVariantList &rooms)
+{
+    auto total = balance(reservation);
+    int reserved = 0, inHouse = 0, departed = 0;
+    QVariantList children;
+    for (const auto &room : rooms) {
+        total += balance(room);
+        const auto sta = fieldText(room, "sta");
+        const bool isCancelledOrNoShow = !QStringLiteral("RIOS").contains(sta); // letters as in StaySta
+        const int roomCount = isCancelledOrNoShow ? 0 : value(room, "rmnum").toInt();
+        if (sta == StaySta::RESERVED)
+            reserved += roomCount;
+        else if (sta == StaySta::IN_HOUSE)
+            inHouse += roomCount;
+        else
+            departed += roomCount;
+        children += createRoomRow(room);
+    }
+    auto row = extractReservationOrRoomFields(reservation);
+    row["rsvNo"] = value(reservation, "rsvNo");
+    row["rmType"] = row["rmno"] = "";
+    row["balance"] = QVariant::fromValue(total);
+    row["info"] = QStringLiteral("%1:%2:%3").arg(reserved).arg(inHouse).arg(departed);
+    row["children"] = children;
+    return row;
+}
+
 } // namespace
 
 QVariantList setDetailGrid(const QVariantList &rows)
 {
     QVariantList reservations, rooms;
-    for (const auto &row : rows)
-        (value(row, "rsvSrcId").toDouble() == 0 ? reservations : rooms) += row;
-    sortRowsByStatus(rooms);
-    QHash<QString, QVariantList> roomsOf;
-    for (const auto &room : rooms)
-        roomsOf[fieldText(room, "rsvId")] += room;
-
-    QVariantList groups;
-    for (const auto &reservation : reservations) {
-        auto total = balance(reservation);
-        int reserved = 0, inHouse = 0, departed = 0;
-        QVariantList children;
-        for (const auto &room : roomsOf.take(fieldText(reservation, "rsvId"))) {
-            total += balance(room);
-            const auto sta = fieldText(room, "sta");
-            const bool isCancelledOrNoShow = !QStringLiteral("RIOS").contains(sta);
-            const int roomCount = isCancelledOrNoShow ? 0 : value(room, "rmnum").toInt();
-            if (sta == StaySta::RESERVED)
-                reserved += roomCount;
-            else if (sta == StaySta::IN_HOUSE)
-                inHouse += roomCount;
-            else
-                departed += roomCount;
-            auto child = extractReservationOrRoomFields(room);
-            const auto rmno = fieldText(room, "rmno");
-            child["rsvNo"] = "";
-            child["rmType"] = value(room, "rmType");
-            child["rmno"] = rmno;
-            child["balance"] = QVariant::fromValue(balance(room));
-            child["info"] = QStringList{fieldText(room, "rmtype"), rmno.isEmpty() ? "-" : rmno,
-                                        fieldAmount(room, "realRate").toString()}
-                                .join(u'/');
-            children += child;
-        }
-        if (children.isEmpty())
-            continue;
-        auto group = extractReservationOrRoomFields(reservation);
-        group["rsvNo"] = value(reservation, "rsvNo");
-        group["rmType"] = group["rmno"] = "";
-        group["balance"] = QVariant::fromValue(total);
-        group["info"] = QStringLiteral("%1:%2:%3").arg(reserved).arg(inHouse).arg(departed);
-        group["children"] = children;
-        groups += group;
+    for (const auto &row : rows) {
+        const bool isReservation = value(row, "rsvSrcId").toDouble() == 0; // rooms have the id of their block
+        if (isReservation)
+            reservations += row;
+        else
+            rooms += row;
     }
-    sortRowsByStatus(groups);
-    return groups;
+    sortRowsByStatus(rooms);
+    QHash<QString, QVariantList> roomsByReservation;
+    for (const auto &room : rooms)
+        roomsByReservation[fieldText(room, "rsvId")] += room;
+
+    QVariantList reservationRows;
+    for (const auto &reservation : reservations) {
+        const auto roomsOfReservation = roomsByReservation.take(fieldText(reservation, "rsvId"));
+        if (!roomsOfReservation.isEmpty())
+            reservationRows += createReservationRow(reservation, roomsOfReservation);
+    }
+    sortRowsByStatus(reservationRows);
+    return reservationRows;
 }
 
 QVariantList filterByReservationAndRoomStatus(const QVariantList &reservations, const QString &reservationSta,

@@ -27,52 +27,71 @@ void assignNonEmptyValue(QString &field, const QString &code)
         field = code;
 }
 
-// Adds a block for each room type that the user has selected in the room overview.
+QString fieldTextOfSelection(const QVariant &row, const char *name) { return value(row, name).toString(); }
+
+struct RateCodes
+{
+    QString category, ratecode;
+};
+
+RateCodes applySelectedMember(FMasterDto &reservation, const VipGuestInfoDto &member)
+{
+    auto &base = reservation.masterBase;
+    const auto category = rateCategoryCodeByFlag(RateFlag::MEMBER);
+    assignNonEmptyValue(base.market, MivoUtil::getDefaultMarket(RateFlag::MEMBER));
+    copyMemberDataToGuest(reservation, member);
+    reservation.masterGuest.name2 = member.name;
+    base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
+    assignNonEmptyValue(base.salesman, member.salesman);
+    return {category,
+            member.rateCode.isEmpty() ? optionValue("ratecode", StaticConst::MEMBER_RATECODE) : member.rateCode};
+}
+
+RateCodes applySelectedCompanyData(FMasterDto &reservation, const QVariant &company)
+{
+    auto &base = reservation.masterBase;
+    const auto category = fieldTextOfSelection(company, "rateCodeCateGory");
+    assignNonEmptyValue(base.market, fieldTextOfSelection(company, "marketCode"));
+    assignNonEmptyValue(base.src, fieldTextOfSelection(company, "src"));
+    assignNonEmptyValue(base.salesman, fieldTextOfSelection(company, "salesman"));
+    assignNonEmptyValue(base.cmscode, fieldTextOfSelection(company, "cmscode"));
+    const char profileType = RateKind::forCategoryCode(category).profileType;
+    const auto *idField = profileType == ProfileType::BOOKING_CENTRE ? "cource_id" : "company_id";
+    if (profileType)
+        setCompany(reservation, profileType, value(company, idField).toDouble());
+    return {category, fieldTextOfSelection(company, "rateCode")};
+}
+
+// Adds a block for each room type that the user has selected in the room overview. `reservation.value` contains this
+// selection, see QuickStays::createUnsavedReservation().
 void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
 {
     auto &base = reservation.masterBase;
     const auto &selection = reservation.value;
-    const auto fieldText = [](const QVariant &row, const char *name) { return value(row, name).toString(); };
-    QString category, ratecode, market;
-    if (const auto memberData = value(selection, "vipDto"); memberData.isValid()) {
-        const auto member = toRecord<VipGuestInfoDto>(memberData);
-        category = rateCategoryCodeByFlag(RateFlag::MEMBER);
-        ratecode = member.rateCode.isEmpty() ? optionValue("ratecode", StaticConst::MEMBER_RATECODE) : member.rateCode;
-        assignNonEmptyValue(base.market, MivoUtil::getDefaultMarket(RateFlag::MEMBER));
-        copyMemberDataToGuest(reservation, member);
-        reservation.masterGuest.name2 = member.name;
-        base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
-        assignNonEmptyValue(base.salesman, member.salesman);
-    } else if (const auto company = value(selection, "companyDto"); company.isValid()) {
-        category = fieldText(company, "rateCodeCateGory");
-        ratecode = fieldText(company, "rateCode");
-        market = fieldText(company, "marketCode");
-        assignNonEmptyValue(base.src, fieldText(company, "src"));
-        assignNonEmptyValue(base.salesman, fieldText(company, "salesman"));
-        assignNonEmptyValue(base.cmscode, fieldText(company, "cmscode"));
-        const char profile = RateKind::forCategoryCode(category).profileType;
-        const auto *idField = profile == ProfileType::BOOKING_CENTRE ? "cource_id" : "company_id";
-        if (profile)
-            setCompany(reservation, profile, value(company, idField).toDouble());
-    }
-    assignNonEmptyValue(ratecode, fieldText(selection, "QrRatecode"));
-    assignNonEmptyValue(category, fieldText(selection, "QrRatecodeCategory"));
-    assignNonEmptyValue(base.ratecode, ratecode);
-    assignNonEmptyValue(base.ratecodeCategory, category);
-    assignNonEmptyValue(base.market, market);
+    RateCodes rate;
+    if (const auto member = value(selection, "vipDto"); member.isValid())
+        rate = applySelectedMember(reservation, toRecord<VipGuestInfoDto>(member));
+    else if (const auto company = value(selection, "companyDto"); company.isValid())
+        rate = applySelectedCompanyData(reservation, company);
+    // A rate code that the user has selected takes precedence.
+    assignNonEmptyValue(rate.ratecode, fieldTextOfSelection(selection, "QrRatecode"));
+    assignNonEmptyValue(rate.category, fieldTextOfSelection(selection, "QrRatecodeCategory"));
+    assignNonEmptyValue(base.ratecode, rate.ratecode);
+    assignNonEmptyValue(base.ratecodeCategory, rate.category);
 
-    const auto rooms = value(selection, "rmtypeMap").toMap();
-    for (auto type = rooms.begin(); type != rooms.end(); ++type) {
+    const auto enteredPrices = value(selection, "rates").toMap();
+    const auto roomNumbersByType = value(selection, "rmtypeMap").toMap();
+    for (const auto &[rmtype, roomNumbers] : roomNumbersByType.asKeyValueRange()) {
         RsvSrc block = defaultBlock;
-        block.rmtype = type.key();
-        assignNonEmptyValue(block.ratecode, ratecode);
-        assignNonEmptyValue(block.ratecodeCategory, category);
-        assignNonEmptyValue(block.packages, fieldText(selection, "QrPackages"));
+        block.rmtype = rmtype;
+        assignNonEmptyValue(block.ratecode, rate.ratecode);
+        assignNonEmptyValue(block.ratecodeCategory, rate.category);
+        assignNonEmptyValue(block.packages, fieldTextOfSelection(selection, "QrPackages"));
         block.market = base.market;
-        block.rmnum = int(type->toString().split(u',', Qt::SkipEmptyParts).size());
+        block.rmnum = int(roomNumbers.toString().split(u',', Qt::SkipEmptyParts).size());
         // The price that the user has promised to the guest. The check whether the user has the right to change the
         // price follows later.
-        if (const auto price = value(selection, "rates").toMap().value(type.key()); price.isValid())
+        if (const auto price = enteredPrices.value(rmtype); price.isValid())
             block.realRate = price.value<Money>();
         StayPeriod days{block.rsvArrDate, block.rsvDepDate};
         days.setNights(qMax(1, value(selection, "days").toInt()));
@@ -95,10 +114,12 @@ void copyMemberDataToGuest(FMasterDto &reservation, const VipGuestInfoDto &membe
     guest.sex = member.sex;
     guest.nation = guest.country = member.nation;
     guest.street = member.address;
-    // Keeps a phone number that was entered by the user, unless the member has one.
-    for (auto *number : {&base.mobile, &guest.phone, &guest.mobile})
-        if (!member.mobile.isEmpty() || *number == formerNumber)
+    // If the member has no phone number, keeps a number that was entered by the user.
+    for (auto *number : {&base.mobile, &guest.phone, &guest.mobile}) {
+        const bool isEnteredByUser = *number != formerNumber;
+        if (!member.mobile.isEmpty() || !isEnteredByUser)
             *number = member.mobile;
+    }
     guest.email = member.email;
     guest.birth = member.birth;
 }
@@ -109,7 +130,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
         return;
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
-    const bool longStay = !onOnePage && isOptionOn("walkin", "room_long");
+    const bool isLongStay = !onOnePage && isOptionOn("walkin", "room_long");
     const HotelIds hotel;
     base.hotelGroupId = hotel.group;
     base.hotelId = hotel.hotel;
@@ -124,8 +145,8 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
         {base.rmtype, "walkin", "default_rmtype"},
         {guest.idCode, "walkin", "default_card_type"},
         {guest.sex, "walkin", "default_sex"},
-        {base.ratecode, "walkin", longStay ? "default_ratecode_l" : "default_code_rate"},
-        {base.market, longStay ? "reserve" : "walkin", longStay ? "default_market_l" : "default_market"},
+        {base.ratecode, "walkin", isLongStay ? "default_ratecode_l" : "default_code_rate"},
+        {base.market, isLongStay ? "reserve" : "walkin", isLongStay ? "default_market_l" : "default_market"},
         {base.src, "reserve", "default_src"},
         {base.promotion, "walkin", "default_promotion"},
         {base.channel, "reserve", "default_channel"},
@@ -137,14 +158,15 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     MivoUtil::setResrvDefaultData(reservation);
     if (base.rsvType.isEmpty())
         assignNonEmptyValue(base.rsvType, optionValue("reserve", "resrv_type"));
-    if (longStay)
+    if (isLongStay)
         assignNonEmptyValue(base.ratecodeCategory, rateCategoryCodeByFlag(RateFlag::LONG_STAY));
 
     const auto today = DateUtils::serverTime().date();
     const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date());
+    const int nights = isLongStay ? MivoUtil::defaultLongStayNights : 1;
+    const QTime fallbackDepartureTime(onOnePage ? 12 : 14, 0);
     base.arr = dateTimeAt(arrivalDate, MivoUtil::defaultArrivalTime());
-    base.dep =
-        dateTimeAt(arrivalDate.addDays(longStay ? 30 : 1), MivoUtil::defaultDepartureTime({onOnePage ? 12 : 14, 0}));
+    base.dep = dateTimeAt(arrivalDate.addDays(nights), MivoUtil::defaultDepartureTime(fallbackDepartureTime));
     base.cutoffDate = roomHoldDeadline(base.arr, MivoUtil::readTimeOption("reserve", "default_keep_time", {20, 0}));
 
     RsvSrc block;

@@ -9,12 +9,12 @@ struct RsvSrc : OperationInfo
 {
     Q_GADGET
     FIELD(QString, occFlag, "")
-    FIELDS(Num, 0, accnt, masterRsvSrcId)
+    FIELDS(Num, 0, accnt, masterRsvSrcId) // `accnt` is the id of the reservation
     FIELD(int, listOrder)
     FIELDS(QString, "", upRmtype, rmtype, rmno)
     FIELD(Num, blockId)
-    FIELDS(QDateTime, , arrDate, depDate)
-    FIELD(int, rmnum) // number of rooms that have neither a guest nor a number yet
+    FIELDS(QDateTime, , arrDate, depDate) // the days of rsvArrDate and rsvDepDate, see updateDuplicateDateFields()
+    FIELD(int, rmnum)                     // number of rooms that have neither a guest nor a number yet
     FIELDS(QDateTime, , rsvArrDate, rsvDepDate)
     FIELD(int, adult, 1)
     FIELD(int, children)

@@ -26,7 +26,8 @@ bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms, const QList
                                    bool isCancellation) const
 {
     for (const auto &room : rooms) {
-        if (std::ranges::find(roomsToSend, room.id, &ResrvListDto::id) == roomsToSend.end())
+        const bool isSent = std::ranges::find(roomsToSend, room.id, &ResrvListDto::id) != roomsToSend.end();
+        if (!isSent)
             continue;
         const auto unchanged = std::ranges::find_if(currentRooms, [&](const ResrvListDto &current) {
             return current.id.orZero() == room.id.orZero() && current.masterRsvSrcId == room.masterRsvSrcId &&
@@ -37,8 +38,9 @@ bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms, const QList
             return false;
         currentRooms.erase(unchanged); // rooms without a stay have no id, so each must be found separately
     }
-    return !isCancellation || !areAllRoomsSelectedAndReserved ||
-           countUncancelledRooms(currentRooms).uncancelledRooms == 0;
+    const bool cancelsAllRooms = isCancellation && areAllRoomsSelectedAndReserved;
+    const bool hasColleagueAddedRoom = countUncancelledRooms(currentRooms).uncancelledRooms > 0;
+    return !cancelsAllRooms || !hasColleagueAddedRoom;
 }
 
 QList<ResrvListDto> SelectedRooms::roomsWithStayStatus(QLatin1String sta) const
@@ -85,12 +87,15 @@ std::optional<FMasterDto> SelectedRooms::reservationMinusRoomsWithoutStay() cons
     std::optional<FMasterDto> remaining;
     for (const auto &room : roomsWithStayStatus(StaySta::RESERVED)) {
         const bool hasStay = room.id.orZero() > 0;
-        for (int i = 0; !hasStay && i < reservation->rsvSrcList.size(); ++i) {
+        if (hasStay)
+            continue;
+        for (int i = 0; i < reservation->rsvSrcList.size(); ++i) {
             if (reservation->rsvSrcList[i].id.toString() != room.masterRsvSrcId)
                 continue;
             if (!remaining)
                 remaining = *reservation;
-            remaining->rsvSrcList[i].rmnum = qMax(0, remaining->rsvSrcList[i].rmnum - 1);
+            auto &block = remaining->rsvSrcList[i];
+            block.rmnum = qMax(0, block.rmnum - 1);
         }
     }
     if (remaining)
@@ -136,13 +141,16 @@ static bool isSameRoom(const RoomLine &line, const ResrvListDto &room)
            (!line.rmno.isEmpty() || line.name == room.name);
 }
 
-// Finds the rooms that the server has created for the selected lines when it assigned their numbers, beginning with the
-// first line. Removes them from `rooms`. They are the newest rooms that have no line yet: a colleague may have added
-// others before. If a new room has a guest of its own, it is a colleague's, too.
-static QList<std::optional<ResrvListDto>>
-takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QList<ResrvListDto> &rooms, const QStringList &bookers)
+// For each line, the server's current data of its room. Empty if the room wasn't found.
+using RoomsByLine = QList<std::optional<ResrvListDto>>;
+
+// When the server assigns the numbers of the selected lines, it creates a record for each of these rooms. Finds these
+// rooms, and removes them from `rooms`. They are the newest rooms that have no line yet: a colleague may have added
+// others before. If a new room has a guest of its own, and not one of the `bookers`, it is a colleague's, too.
+static RoomsByLine takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QList<ResrvListDto> &rooms,
+                                               const QStringList &bookers)
 {
-    QList<std::optional<ResrvListDto>> found(lines.size());
+    RoomsByLine found(lines.size());
     for (qsizetype i = 0; i < lines.size(); ++i) {
         const auto &line = lines[i];
         const auto isAwaitingNewRoom = [&](const RoomLine &other) {
@@ -158,55 +166,69 @@ takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QList<ResrvListDto> &r
         });
         if (newRooms.isEmpty())
             continue;
-        const auto remainingLines = std::count_if(lines.begin() + i, lines.end(), isAwaitingNewRoom);
-        found[i] = newRooms[std::max<qsizetype>(0, newRooms.size() - remainingLines)];
+        const auto remainingLineCount = std::count_if(lines.begin() + i, lines.end(), isAwaitingNewRoom);
+        const auto olderRoomCount = std::max<qsizetype>(0, newRooms.size() - remainingLineCount);
+        found[i] = newRooms[olderRoomCount];
         rooms.removeOne(*found[i]);
     }
     return found;
 }
 
+// Finds the rooms of the lines that have none yet, and removes them from `rooms`.
+static void takeMatchingRooms(RoomsByLine &found, const QList<RoomLine> &lines, QList<ResrvListDto> &rooms,
+                              bool (*isMatch)(const RoomLine &line, const ResrvListDto &room))
+{
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        if (found[i])
+            continue;
+        const auto isRoomOfLine = [&](const ResrvListDto &room) { return isMatch(lines[i], room); };
+        const auto room = std::ranges::find_if(rooms, isRoomOfLine);
+        if (room == rooms.end())
+            continue;
+        found[i] = *room;
+        rooms.erase(room);
+    }
+}
+
 QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,
                                           const QString &booker)
 {
-    const auto bookers = guestNamesWithSeveralRooms(rooms, booker) << QString();
+    const auto bookersOrEmpty = guestNamesWithSeveralRooms(rooms, booker) << QString();
     std::ranges::stable_sort(rooms, {}, [](const ResrvListDto &room) {
-        return std::tuple(room.masterRsvSrcId.toLongLong(), room.id.orZero() <= 0, room.id.orZero());
+        const bool hasNoRecord = room.id.orZero() <= 0; // such rooms come last in their block
+        return std::tuple(room.masterRsvSrcId.toLongLong(), hasNoRecord, room.id.orZero());
     });
-    auto found = takeRoomsWithPendingNumbers(lines, rooms, bookers + QStringList(booker));
-    for (const auto isMatchingRoom : {isSameRoom, isInSameBlock})
-        for (qsizetype i = 0; i < lines.size(); ++i)
-            if (const auto room = std::ranges::find_if(rooms, std::bind_front(isMatchingRoom, lines[i]));
-                !found[i] && room != rooms.end()) {
-                found[i] = *room;
-                rooms.erase(room);
-            }
+    auto found = takeRoomsWithPendingNumbers(lines, rooms, bookersOrEmpty + QStringList(booker));
+    takeMatchingRooms(found, lines, rooms, isSameRoom);
+    takeMatchingRooms(found, lines, rooms, isInSameBlock); // the remaining lines get any room of their block
     QList<RoomLine> updated;
     int lastLineNumber = 0;
     for (qsizetype i = 0; i < lines.size(); ++i) {
-        lastLineNumber = std::max(lastLineNumber, lines[i].line);
+        const auto &line = lines[i];
+        lastLineNumber = std::max(lastLineNumber, line.line);
         if (!found[i])
             continue;
         const auto &name = found[i]->name;
-        const bool isNameOfBooker = name == booker || bookers.contains(name);
-        const bool isNamed = name == lines[i].name ? lines[i].isNamed : !isNameOfBooker;
-        updated << RoomLine{*found[i], lines[i].line, isNamed};
+        const bool hasOwnGuest = name != booker && !bookersOrEmpty.contains(name);
+        updated << RoomLine{*found[i], line.line, name == line.name ? line.isNamed : hasOwnGuest};
     }
     for (const auto &room : rooms)
-        updated << RoomLine{room, ++lastLineNumber, !bookers.contains(room.name)};
+        updated << RoomLine{room, ++lastLineNumber, !bookersOrEmpty.contains(room.name)};
     return updated;
 }
 
 QStringList guestNamesWithSeveralRooms(const QList<ResrvListDto> &rooms, const QString &booker)
 {
-    QSet<std::pair<QString, QString>> knownNames;
+    QSet<std::pair<QString, QString>> knownReservationsAndNames;
     QStringList bookers;
     for (const auto &room : rooms) {
-        const std::pair key(room.rsvId.toString(), room.name.isEmpty() ? booker : room.name);
-        if (key.second.isEmpty() || room.sta != StaySta::RESERVED)
+        const auto name = room.name.isEmpty() ? booker : room.name;
+        if (name.isEmpty() || room.sta != StaySta::RESERVED)
             continue;
-        if (knownNames.contains(key))
-            bookers << key.second;
-        knownNames.insert(key);
+        const std::pair reservationAndName(room.rsvId.toString(), name);
+        if (knownReservationsAndNames.contains(reservationAndName))
+            bookers << name;
+        knownReservationsAndNames.insert(reservationAndName);
     }
     return bookers;
 }
@@ -217,7 +239,8 @@ RoomNumberAssignmentCounts countUncancelledRooms(const QList<ResrvListDto> &room
     for (const auto &room : rooms)
         if (doesStayStatusOccupyRoom(room.sta)) {
             ++count.uncancelledRooms;
-            count.withNumber += !room.rmno.isEmpty();
+            if (!room.rmno.isEmpty())
+                ++count.withNumber;
         }
     return count;
 }

@@ -17,7 +17,7 @@ struct SelectedRooms
     bool hasUnsavedReservationEdits = false;
     bool isArchived = false;
     bool areAllRoomsSelectedAndReserved = false; // all rooms are selected, and none has checked in
-    int cancelledRoomCountInReservation = 0;     // cancelled rooms of the whole reservation
+    int cancelledRoomCountInReservation = 0;     // also counts cancelled rooms that aren't selected
 
     QStringList names() const { return {reservation->roomAndGuestName()}; }
     // Whether the selected rooms that will be sent still have the same number and status in `currentRooms`, the
@@ -65,8 +65,8 @@ struct RoomLine : ResrvListDto
 QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,
                                           const QString &booker);
 
-// Returns the names of guests who are entered for several rooms of the same reservation, although they can only stay in
-// one. If a room has no name, the name of the `booker` counts.
+// Returns the names that are entered for several rooms of the same reservation. These are the names of bookers, because
+// a guest can only stay in one room. If a room has no name, the name of the `booker` counts.
 QStringList guestNamesWithSeveralRooms(const QList<ResrvListDto> &rooms, const QString &booker = {});
 
 // The number of rooms without the cancelled ones, and how many of them have a room number.
