@@ -261,7 +261,7 @@ private Q_SLOTS:
         // The company search found an agency, which changes the type of guest.
         pricing->applySelectedCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
         QCOMPARE(base.sourceId, Num(5));
-        QCOMPARE(GuestTypeDefinition::forTypeOrStay(stay).type, GuestTypeDefinition::Agent);
+        QCOMPARE(GuestTypeDefinition::forStay(stay).type, GuestTypeDefinition::Agent);
 
         pricing->applySelectedGuestType(GuestTypeDefinition::Member);
         QCOMPARE(base.sourceId, Num(0));
@@ -861,7 +861,7 @@ private Q_SLOTS:
         QCOMPARE(blocks[0].packages, "BF2,PKG");
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         base.rsvClass = StayClass::GROUP; // the stay now belongs to a group, which has its own rates
-        QCOMPARE(GuestTypeDefinition::forTypeOrStay(stay).type, GuestTypeDefinition::Group);
+        QCOMPARE(GuestTypeDefinition::forStay(stay).type, GuestTypeDefinition::Group);
     }
 
     // The step-by-step form shows one block at a time. A member who was selected on the room board already has a card
@@ -915,7 +915,7 @@ private Q_SLOTS:
         pricing->applySelectedRatecode("RACK");
         QVERIFY(waitForPrice());
         QCOMPARE(base.memberNo, "");
-        QCOMPARE(GuestTypeDefinition::forTypeOrStay(stay).type, GuestTypeDefinition::Individual);
+        QCOMPARE(GuestTypeDefinition::forStay(stay).type, GuestTypeDefinition::Individual);
     }
 
     void eachBlockIsPricedForItsDates()

@@ -3,9 +3,10 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
 
-const GuestTypeDefinition &GuestTypeDefinition::forTypeOrStay(Type guestType)
+const GuestTypeDefinition &GuestTypeDefinition::forType(Type guestType)
 {
     using namespace RateFlag;
+    // In the order of Type.
     static constexpr GuestTypeDefinition types[] = {
         {Individual, "simple_m_fit", "", "", RACK, {RACK, PROMOTION, FREE}},
         {Member, "simple_m_mem", "vip_no_colon", "member_no_empty", MEMBER, {MEMBER, RACK, PROMOTION}},
@@ -19,25 +20,25 @@ QStringList GuestTypeDefinition::captionsOfSelectableTypes()
 {
     QStringList texts;
     for (const auto guestType : {Individual, Member, Company, Agent})
-        texts.append(forTypeOrStay(guestType).caption);
+        texts.append(forType(guestType).caption);
     return texts;
 }
 
-const GuestTypeDefinition &GuestTypeDefinition::forTypeOrStay(const FMasterDto &stay)
+const GuestTypeDefinition &GuestTypeDefinition::forStay(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const auto &rate = RateKind::forCategoryCode(base.ratecodeCategory);
     if (rate.isGroup() || base.rsvClass == StayClass::GROUP)
-        return forTypeOrStay(Group);
+        return forType(Group);
     if (!base.memberNo.isEmpty())
-        return forTypeOrStay(Member);
+        return forType(Member);
     if (base.companyId.orZero() > 0)
-        return forTypeOrStay(Company);
+        return forType(Company);
     if (base.sourceId.orZero() > 0)
-        return forTypeOrStay(Agent);
+        return forType(Agent);
     // The user has already selected the type, but not yet entered the member or company.
     for (const auto guestType : {Member, Company, Agent})
-        if (stay.isNew() && rate.categoryFlag == forTypeOrStay(guestType).defaultRateCategoryFlag.front())
-            return forTypeOrStay(guestType);
-    return forTypeOrStay(Individual);
+        if (stay.isNew() && rate.categoryFlag == forType(guestType).defaultRateCategoryFlag.front())
+            return forType(guestType);
+    return forType(Individual);
 }

@@ -20,6 +20,6 @@ struct GuestTypeDefinition
     QLatin1String defaultRateCategoryFlag;
     std::array<QLatin1String, 3> offeredRateCategoryFlags; // flags of all suitable rate categories
 
-    static const GuestTypeDefinition &forTypeOrStay(Type guestType);
-    static const GuestTypeDefinition &forTypeOrStay(const FMasterDto &stay);
+    static const GuestTypeDefinition &forType(Type guestType);
+    static const GuestTypeDefinition &forStay(const FMasterDto &stay);
 };

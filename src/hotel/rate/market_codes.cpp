@@ -21,18 +21,20 @@ QList<CodeBase> filterMarketCode(const QString &category)
 
 QList<CodeBase> filterCompanyMarketLink(const QString &companyKind)
 {
-    static const QHash<QString, QString> flags{
-        {"C", RateFlag::COMPANY}, {"G", RateFlag::GROUP}, {"A", RateFlag::BOOKING_CENTRE}};
-    auto marketsOfCompanyKind = allMarketCodes();
     if (companyKind.isEmpty())
-        return marketsOfCompanyKind;
-    const auto flag = flags.value(companyKind);
+        return allMarketCodes();
+    static const QHash<QString, QString> rateFlags{
+        {"C", RateFlag::COMPANY}, {"G", RateFlag::GROUP}, {"A", RateFlag::BOOKING_CENTRE}};
+    const auto flag = rateFlags.value(companyKind);
+    if (flag.isEmpty())
+        return {};
+    const auto hasFlag = [&](const QString &category) {
+        return LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode(StaticConst::RATECODE_CATEGROY, category) == flag;
+    };
+    auto marketsOfCompanyKind = allMarketCodes();
     marketsOfCompanyKind.removeIf([&](const CodeBase &market) {
-        const auto categories = market.codeCategory.split(u',');
-        return flag.isEmpty() || std::none_of(categories.begin(), categories.end(), [&](const QString &category) {
-                   return LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode(StaticConst::RATECODE_CATEGROY, category) ==
-                          flag;
-               });
+        const auto rateCategories = market.codeCategory.split(u',');
+        return std::none_of(rateCategories.begin(), rateCategories.end(), hasFlag);
     });
     return marketsOfCompanyKind;
 }
@@ -47,8 +49,8 @@ std::optional<CodeBase> getMarketCatagoryByFlag(const QString &flag)
 
 QString getDefaultMarket(const QString &flag)
 {
-    return optionValue("reserve", QLatin1String("default_market_") +
-                                      QLatin1Char(RateKind::forCategoryFlag(flag).optionNameSuffix));
+    const QLatin1Char suffix(RateKind::forCategoryFlag(flag).optionNameSuffix);
+    return optionValue("reserve", QLatin1String("default_market_") + suffix);
 }
 
 void resetDefaultMarket(FMasterDto &stay, const QString &flag) { stay.masterBase.market = getDefaultMarket(flag); }

@@ -11,7 +11,8 @@ namespace MivoUtil {
 
 // Returns the market codes of a rate category, or all codes if `category` is empty.
 QList<CodeBase> filterMarketCode(const QString &category);
-// Returns the market codes for guests of a company "C", a travel agent "G" or a booking centre "A".
+// Returns the market codes for guests of a company "C", a travel agent "G" or a booking centre "A". These letters
+// differ from those of ProfileType.
 QList<CodeBase> filterCompanyMarketLink(const QString &companyKind);
 std::optional<CodeBase> getMarketCatagoryByFlag(const QString &flag);
 

@@ -16,8 +16,11 @@ public:
         ++count;
         return ignoreAfterReset([this, handler](const auto &...reply) {
             handler(reply...);
-            if (--count == 0)
-                std::exchange(afterLast, {})();
+            --count;
+            if (count != 0)
+                return;
+            const auto save = std::exchange(afterLast, {});
+            save();
         });
     }
     // Like add(), but a save doesn't wait for this reply.
@@ -29,7 +32,7 @@ public:
                 handler(reply...);
         };
     }
-    // Call if the request of an add() has failed.
+    // Call if the request of an add() has failed. The pending save is cancelled.
     void removeFailed()
     {
         --count;

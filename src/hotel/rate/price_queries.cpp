@@ -13,24 +13,29 @@
 #include "local/codes/code_lists.h"
 #include "remote/call_context.h"
 
+static PriceOffer toPriceOffer(const CodeRatecodeDetail &night) { return {.price = night.rate1}; }
+
+static PriceOffer toPriceOffer(const RoomDayuseDefine &dayUse)
+{
+    return {.price = dayUse.baseRate,
+            .includedHours = dayUse.baseHour.toDouble(),
+            .maxHours = dayUse.maxHour.toDouble(),
+            .openTime = dayUse.openTime};
+}
+
 void fetchPriceOffer(const PricedStay &stay, const PriceQuery &wanted,
                      const Callback<std::optional<PriceOffer>> &answer)
 {
+    const auto reportOffer = [answer](const auto &rate) {
+        answer(rate ? std::optional(toPriceOffer(*rate)) : std::nullopt);
+    };
     if (wanted.byHour)
-        return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-            wanted.rmtype, wanted.ratecode,
-            {answer, [answer](const std::optional<RoomDayuseDefine> &rate) {
-                 answer(rate ? std::optional(PriceOffer{rate->baseRate, rate->baseHour.toDouble(),
-                                                        rate->maxHour.toDouble(), rate->openTime})
-                             : std::nullopt);
-             }});
+        return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(wanted.rmtype, wanted.ratecode,
+                                                                           {answer, reportOffer});
     // Nights that are over can't be sold any more.
-    const auto day =
-        dateTimeAt(std::max(wanted.firstNight, DateUtils::bizDate.value().date()), stay.pricedFields().arr.time());
+    const auto night = std::max(wanted.firstNight, DateUtils::bizDate.value().date());
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
-        wanted.ratecode, day, wanted.rmtype, {answer, [answer](const std::optional<CodeRatecodeDetail> &rate) {
-                                                  answer(rate ? std::optional(PriceOffer{rate->rate1}) : std::nullopt);
-                                              }});
+        wanted.ratecode, dateTimeAt(night, stay.pricedFields().arr.time()), wanted.rmtype, {answer, reportOffer});
 }
 
 void fetchPriceOfRoomType(const PricedStay &stay, const QString &rmtype, const Callback<Money> &answer)
@@ -39,10 +44,12 @@ void fetchPriceOfRoomType(const PricedStay &stay, const QString &rmtype, const C
         return answer(0);
     auto wanted = stay.priceQuery();
     wanted.rmtype = rmtype;
-    const BackgroundCallScope backgroundScope{Callback<Fault>(answer, [answer](const Fault &) { answer(Money()); })};
-    fetchPriceOffer(stay, wanted, {answer, [answer](const std::optional<PriceOffer> &offer) {
-                                       answer(offer ? offer->price : Money());
-                                   }});
+    const auto reportPrice = [answer](const std::optional<PriceOffer> &offer) {
+        answer(offer ? offer->price : Money());
+    };
+    const auto reportNoPrice = [answer](const Fault &) { answer(Money()); };
+    const BackgroundCallScope backgroundScope{Callback<Fault>(answer, reportNoPrice)};
+    fetchPriceOffer(stay, wanted, {answer, reportPrice});
 }
 
 void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &answer)
@@ -83,37 +90,49 @@ void fetchPricesOfAddedNights(const FMasterDto &stay, QDate firstNight, QDate de
 // Returns the rate categories whose codes the user can select.
 static QStringList offeredRateCategories(const PricedStay &stay)
 {
+    using namespace RateFlag;
     const auto criterion = stay.rateSelectionCriterion();
     const auto *guestType = stay.guestType();
     QStringList categories;
     if (criterion == PricedStay::SelectRateCategory)
         categories.append(stay.pricedFields().ratecodeCategory);
-    QString flags(QLatin1Char(stay.rateKind().categoryFlag));
+    if (criterion == PricedStay::SelectRateCategory && !stay.isBlock())
+        return categories;
+
+    QStringList flags{QString(QLatin1Char(stay.rateKind().categoryFlag))};
     if (criterion == PricedStay::SelectRatecode)
-        flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
-    if (guestType && !stay.isLongStayOrDayUse()) {
-        flags.clear();
-        for (const auto flag : guestType->offeredRateCategoryFlags)
-            flags += flag;
-    }
+        flags = {RACK, COMPANY, BOOKING_CENTRE, MEMBER, PROMOTION, LONG_STAY, FREE};
+    if (guestType && !stay.isLongStayOrDayUse())
+        flags = {guestType->offeredRateCategoryFlags.begin(), guestType->offeredRateCategoryFlags.end()};
     // An individual guest can also reserve a long stay.
     if (stay.isBlock() && guestType && guestType->type == GuestTypeDefinition::Individual)
-        flags += RateFlag::LONG_STAY;
-    if (stay.isBlock() || criterion != PricedStay::SelectRateCategory)
-        for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
-            if (flags.contains(RateKind::forCategoryFlag(category.flag).categoryFlag) &&
-                !categories.contains(category.code))
-                categories.append(category.code);
+        flags << LONG_STAY;
+    for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)) {
+        const QLatin1Char flag(RateKind::forCategoryFlag(category.flag).categoryFlag);
+        if (flags.contains(QString(flag)) && !categories.contains(category.code))
+            categories.append(category.code);
+    }
     return categories;
+}
+
+// Returns the member or company whose rate codes are searched.
+static RateCustomer findRateCustomer(const PricedStay &stay, const RateKind &rate)
+{
+    const auto &record = stay.record();
+    if (stay.rateSelectionCriterion() == PricedStay::SelectRatecode)
+        return {.rateCategoryFlag = RateFlag::MEMBER, .cardNo = record.masterBase.memberNo, .companyId = 0};
+    return {.rateCategoryFlag = QChar(rate.categoryFlag),
+            .cardNo = record.masterBase.memberNo,
+            .companyId = payingCompanyId(record, rate),
+            .isGroupCompany = value(stay.company(), "isGroupCompany").toBool()};
 }
 
 void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> &answer, const Callback<Fault> &failed)
 {
     const auto &record = stay.record();
     if (stay.isSoldByHour()) {
-        FRoomFacadeService::listHourRateCodeByRateQueryDto(
-            makeHourRatecodeQuery(record),
-            {answer, [answer](const QList<RateCodeHourDto> &rows) { answer(toVariantRows(rows)); }}, failed);
+        const auto reportRows = [answer](const QList<RateCodeHourDto> &rows) { answer(toVariantRows(rows)); };
+        FRoomFacadeService::listHourRateCodeByRateQueryDto(makeHourRatecodeQuery(record), {answer, reportRows}, failed);
         return;
     }
     const auto fields = stay.pricedFields();
@@ -123,24 +142,17 @@ void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> 
             "list_ratecode_f", bindSqlValues(u"a.category = ?", {fields.ratecodeCategory}), answer, failed);
         return;
     }
-    RateCustomer customer{RateFlag::MEMBER, record.masterBase.memberNo, 0};
-    if (stay.rateSelectionCriterion() != PricedStay::SelectRatecode)
-        customer = {QChar(rate.categoryFlag), record.masterBase.memberNo, payingCompanyId(record, rate),
-                    value(stay.company(), "isGroupCompany").toBool()};
-    auto query = makeRatecodeSearchQuery(record, customer);
+    auto query = makeRatecodeSearchQuery(record, findRateCustomer(stay, rate));
     if (stay.isBlock()) {
         query.arr = fields.arr;
         query.dateDayCount = fields.stayPeriod().nights();
         query.rmtypes = fields.rmtype;
     }
-    FRoomFacadeService::listByRateQueryDto(
-        {}, {}, query,
-        {answer,
-         [answer, categories = offeredRateCategories(stay)](const QVariantList &rows) {
-             QVariantList found;
-             for (const auto &category : categories)
-                 found += MivoUtil::filterRateCode(category, rows);
-             answer(found);
-         }},
-        failed);
+    const auto reportOfferedRows = [answer, categories = offeredRateCategories(stay)](const QVariantList &rows) {
+        QVariantList offered;
+        for (const auto &category : categories)
+            offered += MivoUtil::filterRateCode(category, rows);
+        answer(offered);
+    };
+    FRoomFacadeService::listByRateQueryDto({}, {}, query, {answer, reportOfferedRows}, failed);
 }

@@ -8,8 +8,8 @@
 PricedStay::PricedStay(std::function<FMasterDto &()> stay, RateSelectionCriterion criterion)
     : stay(std::move(stay))
     , formRateSelectionCriterion(criterion)
-    , selectedGuestType(
-          criterion == SelectGuestType ? &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual) : nullptr)
+    , selectedGuestType(criterion == SelectGuestType ? &GuestTypeDefinition::forType(GuestTypeDefinition::Individual)
+                                                     : nullptr)
 {}
 
 PricedStay::PricedFields PricedStay::pricedFields() const

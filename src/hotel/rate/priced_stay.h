@@ -85,7 +85,7 @@ protected:
     // Whether a price that was agreed with the guest is kept, because only the date has changed.
     bool shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const;
 
-    const std::function<FMasterDto &()> stay;
+    const std::function<FMasterDto &()> stay; // returns the record that the form shows at the moment
     const RateSelectionCriterion formRateSelectionCriterion;
     const GuestTypeDefinition *selectedGuestType;
     int currentBlockIndex = -1;

@@ -45,13 +45,29 @@ struct StayClassDefaults
 constexpr StayClassDefaults stayClassDefaults[] = {
     {StayClass::ORDINARY, RateFlag::RACK, "rate_code_category", "walkin", StaticConst::DEFAULT_CODERATE, 1},
     {StayClass::DAY_USE, RateFlag::DAY_USE, "rate_code_category_9", "ratecode", StaticConst::DAY_USE_RATECODE, 0},
-    {StayClass::LONG_STAY, RateFlag::LONG_STAY, "", "walkin", StaticConst::DEFAULT_RATECODE_L, 30},
+    {StayClass::LONG_STAY, RateFlag::LONG_STAY, "", "walkin", StaticConst::DEFAULT_RATECODE_L,
+     MivoUtil::defaultLongStayNights},
     {StayClass::GROUP, RateFlag::GROUP, "", "", QLatin1String(""), 1}};
+
+// Returns the code of the rate category for a class of stays; empty if the hotel has none. The hotel's option takes
+// precedence, but for a day use only if there is no category for day uses. Blocks don't use the option.
+QString findDefaultRateCategory(const StayClassDefaults &defaults, bool isBlock)
+{
+    const bool byHour = defaults.rsvClass == StayClass::DAY_USE;
+    auto category = isBlock || byHour ? QString() : optionValue("walkin", defaults.rateCategoryOption);
+    if (category.isEmpty())
+        if (const auto defaultCategory = MivoUtil::getRatecodeCatagoryByFlag(defaults.rateFlag))
+            category = defaultCategory->code;
+    if (category.isEmpty() && byHour)
+        category = optionValue("walkin", defaults.rateCategoryOption);
+    return category;
+}
 
 // Fields, and the selections that may fill them in automatically, such as the company. In `dep` and `cutoffDate`, only
 // the time of day is filled in.
-const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "category"}, true},
-                                            {"src", {"ratecode", "company"}, true},
+constexpr bool ignoresEmptyValues = true;
+const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "category"}, ignoresEmptyValues},
+                                            {"src", {"ratecode", "company"}, ignoresEmptyValues},
                                             {"channel", {"category"}},
                                             {"salesman", {"card", "company"}},
                                             {"cmscode", {"company", "ratecode"}},
@@ -63,14 +79,14 @@ const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "
 void copyRateTerms(MasterBase &base, const MasterBase &from)
 {
     using Base = MasterBase;
-    for (const auto code : {&Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode, &Base::packages, &Base::market,
-                            &Base::src, &Base::channel, &Base::salesman, &Base::cmscode, &Base::memberType,
-                            &Base::promotion, &Base::mktactCode, &Base::dscReason})
-        base.*code = from.*code;
-    for (const auto rate : {&Base::rackRate, &Base::negoRate, &Base::realRate})
-        base.*rate = from.*rate;
-    for (const auto company : {&Base::companyId, &Base::agentId, &Base::sourceId})
-        base.*company = from.*company;
+    for (const auto codeField : {&Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode, &Base::packages,
+                                 &Base::market, &Base::src, &Base::channel, &Base::salesman, &Base::cmscode,
+                                 &Base::memberType, &Base::promotion, &Base::mktactCode, &Base::dscReason})
+        base.*codeField = from.*codeField;
+    for (const auto rateField : {&Base::rackRate, &Base::negoRate, &Base::realRate})
+        base.*rateField = from.*rateField;
+    for (const auto companyField : {&Base::companyId, &Base::agentId, &Base::sourceId})
+        base.*companyField = from.*companyField;
 }
 
 // Returns the class of the stay as forms show it. Unlike in the stay itself, a long stay has a class of its own.
@@ -86,31 +102,36 @@ QLatin1String stayClassInForm(const MasterBase &base)
 Pricing::Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode)
     : PricedStay(std::move(stay), mode)
     , autoFill(
-          autoFillFields,
-          [this](const QByteArray &field) -> QVariant {
-              if (field == "packages")
-                  return pricedFields().packages;
-              if (field == "dep")
-                  return pricedFields().dep.time();
-              const auto value = RecordType::of<MasterBase>().field(field)->value(&this->stay().masterBase);
-              return value.typeId() == QMetaType::QDateTime ? value.toDateTime().time() : value;
-          },
-          [this](const QByteArray &field, const QVariant &value) {
-              auto &base = this->stay().masterBase;
-              if (field == "packages")
-                  pricedFields().packages = value.toString();
-              else if (field == "cutoffDate")
-                  base.cutoffDate = roomHoldDeadline(base.arr, value.toTime());
-              else if (field != "dep")
-                  RecordType::of<MasterBase>().field(field)->setValue(&base, value);
-              else if (pricedFields().dep.time() != value.toTime()) {
-                  pricedFields().dep = dateTimeAt(pricedFields().dep.date(), value.toTime());
-                  if (isBlock())
-                      updateReservationFromBlocks(this->stay());
-                  Q_EMIT stayDatesAdjustedToRate();
-              }
-          })
+          autoFillFields, [this](const QByteArray &field) { return autoFillFieldValue(field); },
+          [this](const QByteArray &field, const QVariant &value) { setAutoFillFieldValue(field, value); })
 {}
+
+QVariant Pricing::autoFillFieldValue(const QByteArray &field) const
+{
+    if (field == "packages")
+        return pricedFields().packages;
+    if (field == "dep")
+        return pricedFields().dep.time();
+    const auto value = RecordType::of<MasterBase>().field(field)->value(&stay().masterBase);
+    return value.typeId() == QMetaType::QDateTime ? value.toDateTime().time() : value;
+}
+
+void Pricing::setAutoFillFieldValue(const QByteArray &field, const QVariant &value)
+{
+    auto &base = stay().masterBase;
+    if (field == "packages") {
+        pricedFields().packages = value.toString();
+    } else if (field == "cutoffDate") {
+        base.cutoffDate = roomHoldDeadline(base.arr, value.toTime());
+    } else if (field != "dep") {
+        RecordType::of<MasterBase>().field(field)->setValue(&base, value);
+    } else if (pricedFields().dep.time() != value.toTime()) {
+        pricedFields().dep = dateTimeAt(pricedFields().dep.date(), value.toTime());
+        if (isBlock())
+            updateReservationFromBlocks(stay());
+        Q_EMIT stayDatesAdjustedToRate();
+    }
+}
 
 Callback<Fault> Pricing::createFailureHandler(std::function<void()> then)
 {
@@ -128,17 +149,18 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     currentBlockIndex = shownBlock;
     loadedStay = received;
     if (usesGuestType())
-        selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
+        selectedGuestType = &GuestTypeDefinition::forStay(stay());
     lastRateKind = &rateKind();
     // All blocks of a reservation have the same company and card, so both are kept when another block is shown.
     if (!isBlock() || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
         selectedCompany = {};
     if (!isBlock() || card.number != stay().masterBase.memberNo)
         card = {};
-    const bool isSameRecord = std::exchange(autoFillTargetRecordId, stay().serialVersionUID) == stay().serialVersionUID;
-    if (isSameRecord)
+    const bool isSameRecord = autoFillTargetRecordId == stay().serialVersionUID;
+    autoFillTargetRecordId = stay().serialVersionUID;
+    if (isSameRecord) {
         autoFill.useCurrentValuesForRevert({"packages", "dep"}); // the values were filled in for the previous block
-    else {
+    } else {
         autoFill.useCurrentValuesForRevert();
         offerCache.clear();
         if (isNew())
@@ -157,18 +179,28 @@ void Pricing::copyPayerFromOtherBlock(const Pricing &other)
     card = other.card;
 }
 
-void Pricing::handleEditedRateFields()
+// Copies the codes of the current block to the reservation. In multi-step forms, all blocks also get its rate category,
+// except for those with assigned rooms.
+void Pricing::copyRateCodesToReservation()
 {
+    if (!isBlock() || hasBlockAssignedRooms())
+        return;
     auto &base = stay().masterBase;
-    if (isBlock() && setsReservationCodes() && !hasBlockAssignedRooms()) {
+    if (setsReservationCodes()) {
         base.ratecodeCategory = pricedFields().ratecodeCategory;
         base.ratecode = pricedFields().ratecode;
     }
-    // All blocks have the same rate category, except for those with assigned rooms.
-    if (isBlock() && !usesGuestType() && !hasBlockAssignedRooms())
-        for (auto &other : stay().rsvSrcList)
-            if (!hasAssignedRooms(other))
-                other.ratecodeCategory = base.ratecodeCategory;
+    if (usesGuestType())
+        return;
+    for (auto &other : stay().rsvSrcList)
+        if (!hasAssignedRooms(other))
+            other.ratecodeCategory = base.ratecodeCategory;
+}
+
+void Pricing::handleEditedRateFields()
+{
+    copyRateCodesToReservation();
+    auto &base = stay().masterBase;
     if (&rateKind() != lastRateKind) {
         resetForNewRateKind();
         if (rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
@@ -182,14 +214,16 @@ void Pricing::handleEditedRateFields()
     keepsAgreedPrice = shouldKeepAgreedPrice(previousQuery, lastPriceQuery);
     if (!keepsAgreedPrice)
         savedPriceWithoutReason.reset();
-    if (lastPriceQuery.ratecode != previousQuery.ratecode)
+    const bool hasRatecodeChanged = lastPriceQuery.ratecode != previousQuery.ratecode;
+    if (hasRatecodeChanged)
         base.mktactCode = "";
     if (lastPriceQuery.ratecode.isEmpty())
         autoFill.revertFieldsFilledBy("ratecode");
-    else if (lastPriceQuery.ratecode != previousQuery.ratecode)
+    else if (hasRatecodeChanged)
         fetchSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
-    if (usesGuestType() && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() &&
-        (!previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype))
+    // In forms with a guest type, the user needn't select a rate code for a day use.
+    const bool hasHourlyProductChanged = !previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype;
+    if (usesGuestType() && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() && hasHourlyProductChanged)
         selectFirstMatchingHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
     fetchAndApplyPrice();
     Q_EMIT rateFieldsRecalculated();
@@ -218,25 +252,36 @@ void Pricing::resetForNewRateKind()
     currentFields.realRate = lastAcceptedPrice;
     // If one block becomes free of charge, the whole reservation does. If the user then selects another kind of rate,
     // the blocks get their previous prices again.
-    auto &blocks = stay().rsvSrcList;
-    if (rate.priceUnit == RateKind::Free) {
-        pricesBeforeFreeRate = {stay().serialVersionUID, blocks};
-        applyPrice(0);
-        for (auto &other : blocks)
-            if (!hasAssignedRooms(other))
-                other.realRate = 0;
-    } else if (previousRate && previousRate->priceUnit == RateKind::Free) {
-        for (int i = 0; i < blocks.size(); ++i) {
-            const auto previous = pricesBeforeFreeRate.stay == stay().serialVersionUID
-                                      ? pricesBeforeFreeRate.reservationBlocksBeforeFreeRate.value(i)
-                                      : RsvSrc();
-            const bool canRestorePrice =
-                previous.id == blocks[i].id && previous.rmtype == blocks[i].rmtype && previous.realRate > Money(0);
-            if (i != currentBlockIndex && !hasAssignedRooms(blocks[i]))
-                blocks[i].realRate = canRestorePrice ? previous.realRate : Money(); // fetched when the block is shown
-        }
-    }
+    if (rate.priceUnit == RateKind::Free)
+        makeAllBlocksFree();
+    else if (previousRate && previousRate->priceUnit == RateKind::Free)
+        restorePricesBeforeFreeRate();
     Q_EMIT rateFieldsRecalculated();
+}
+
+void Pricing::makeAllBlocksFree()
+{
+    auto &blocks = stay().rsvSrcList;
+    pricesBeforeFreeRate = {stay().serialVersionUID, blocks};
+    applyPrice(0);
+    for (auto &block : blocks)
+        if (!hasAssignedRooms(block))
+            block.realRate = 0;
+}
+
+void Pricing::restorePricesBeforeFreeRate()
+{
+    const bool isSameRecord = pricesBeforeFreeRate.stay == stay().serialVersionUID;
+    auto &blocks = stay().rsvSrcList;
+    for (int i = 0; i < blocks.size(); ++i) {
+        auto &block = blocks[i];
+        if (i == currentBlockIndex || hasAssignedRooms(block))
+            continue;
+        const auto previous = isSameRecord ? pricesBeforeFreeRate.reservationBlocksBeforeFreeRate.value(i) : RsvSrc();
+        const bool canRestorePrice =
+            previous.id == block.id && previous.rmtype == block.rmtype && previous.realRate > Money(0);
+        block.realRate = canRestorePrice ? previous.realRate : Money(); // fetched when the block is shown
+    }
 }
 
 void Pricing::applyRateKindDefaults(const RateKind &kind)
@@ -261,7 +306,7 @@ void Pricing::restoreRateTerms(const RateTerms &before)
     selectedCompany = {};
     ++rateKindVersion;
     if (usesGuestType())
-        selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
+        selectedGuestType = &GuestTypeDefinition::forStay(stay());
     lastRateKind = &rateKind();
     lastPriceQuery = priceQuery();
     hasPriceQueryFailed = false;
@@ -278,16 +323,18 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     // reserved rates stay.
     if (isBlock() && !stay().isNew() && !isGroup)
         base.rsvClass = StayClass::ORDINARY;
-    if (classDefaults == std::end(stayClassDefaults) || (!stay().isNew() && !isGroup && !isSavedStayWithGuestType()))
+    const bool canChangeClass = stay().isNew() || isGroup || isSavedStayWithGuestType();
+    if (classDefaults == std::end(stayClassDefaults) || !canChangeClass)
         return;
     // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
     // original values are restored.
     if (isSavedStayWithGuestType()) {
         if (!replacedTerms.ofSavedStayClass)
             replacedTerms.ofSavedStayClass = currentRateTerms();
-        base.arr = replacedTerms.ofSavedStayClass->base.arr;
-        base.dep = replacedTerms.ofSavedStayClass->base.dep;
-        copyRateTerms(base, replacedTerms.ofSavedStayClass->base);
+        const auto &savedBase = replacedTerms.ofSavedStayClass->base;
+        base.arr = savedBase.arr;
+        base.dep = savedBase.dep;
+        copyRateTerms(base, savedBase);
         if (rsvClass == stayClassInForm(base)) {
             restoreRateTerms(*std::exchange(replacedTerms.ofSavedStayClass, {}));
             Q_EMIT stayDatesAdjustedToRate();
@@ -297,12 +344,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     setDatesForStayClass(byHour, classDefaults->nights);
     base.rsvClass = rsvClass == StayClass::LONG_STAY ? QString(StayClass::ORDINARY) : rsvClass;
 
-    auto category = isBlock() || byHour ? QString() : optionValue("walkin", classDefaults->rateCategoryOption);
-    if (category.isEmpty())
-        if (const auto defaultCategory = MivoUtil::getRatecodeCatagoryByFlag(classDefaults->rateFlag))
-            category = defaultCategory->code;
-    if (category.isEmpty() && byHour)
-        category = optionValue("walkin", classDefaults->rateCategoryOption);
+    const auto category = findDefaultRateCategory(*classDefaults, isBlock());
     if (category.isEmpty())
         Q_EMIT rateSelectionRejected("hour_category_missing");
     const auto currentFields = pricedFields();
@@ -310,7 +352,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     Q_EMIT stayDatesAdjustedToRate();
     if (usesGuestType())
         selectedGuestType =
-            &GuestTypeDefinition::forTypeOrStay(isGroup ? GuestTypeDefinition::Group : GuestTypeDefinition::Individual);
+            &GuestTypeDefinition::forType(isGroup ? GuestTypeDefinition::Group : GuestTypeDefinition::Individual);
     resetForNewRateKind();
     if (isBlock() && isGroup)
         for (auto &other : stay().rsvSrcList)
@@ -321,12 +363,13 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     if (usesGuestType() && !isBlock() && stay().isNew())
         MivoUtil::setStayClassDefaults(stay());
     // A guest who has already shown a member card gets the rate for members.
-    const auto members = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::MEMBER);
-    if (members && formRateSelectionCriterion != SelectRatecode && !isBlock() && stay().isNew() &&
-        rsvClass == StayClass::ORDINARY && !base.memberNo.isEmpty()) {
-        currentFields.ratecodeCategory = members->code;
+    const auto memberCategory = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::MEMBER);
+    const bool isNewStayOfMember =
+        !isBlock() && stay().isNew() && rsvClass == StayClass::ORDINARY && !base.memberNo.isEmpty();
+    if (memberCategory && isNewStayOfMember && formRateSelectionCriterion != SelectRatecode) {
+        currentFields.ratecodeCategory = memberCategory->code;
         if (usesGuestType())
-            selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
+            selectedGuestType = &GuestTypeDefinition::forType(GuestTypeDefinition::Member);
     }
     handleEditedRateFields();
     Q_EMIT rateFieldsRecalculated();
@@ -342,12 +385,12 @@ void Pricing::setDatesForStayClass(bool byHour, int nights)
     const bool needsNewDates = byHour || stay().isDayuse() || days.nights() < 1;
     if (!stay().isNew() && !(isSavedStayWithGuestType() && needsNewDates))
         return;
-    const auto time = DateUtils::serverTime();
-    const bool hasNights = days.arr.date() < DateUtils::bizDate.value().date();
-    if (!isBlock() && (stay().isNew() || (byHour && hasNights)))
-        days.arr = byHour ? time : currentArrivalTime();
+    const auto now = DateUtils::serverTime();
+    const bool hasArrivedEarlier = days.arr.date() < DateUtils::bizDate.value().date();
+    if (!isBlock() && (stay().isNew() || (byHour && hasArrivedEarlier)))
+        days.arr = byHour ? now : currentArrivalTime();
     if (byHour) {
-        const int hoursSinceArrival = StayPeriod{days.arr, time}.hoursRoundedUp();
+        const int hoursSinceArrival = StayPeriod{days.arr, now}.hoursRoundedUp();
         defaultHourCount = hoursSinceArrival > 0 ? 0 : 1;
         days.setHours(std::max(1, hoursSinceArrival));
     } else {
@@ -360,7 +403,7 @@ void Pricing::setDatesForStayClass(bool byHour, int nights)
 
 void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)
 {
-    selectedGuestType = &GuestTypeDefinition::forTypeOrStay(type);
+    selectedGuestType = &GuestTypeDefinition::forType(type);
     const auto currentFields = pricedFields();
     // A saved reservation keeps its rate code until the user selects another one.
     const auto currentRatecode =
@@ -381,17 +424,20 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     auto &base = stay().masterBase;
     const auto fieldText = [&](const char *name) { return value(profile, name).toString(); };
     selectedCompany = profile;
-    const char type = fieldText("sys_cat").isEmpty() ? 0 : fieldText("sys_cat")[0].toLatin1();
-    setCompany(stay(), usesGuestType() || !type ? payerRateKind().profileType : type, value(profile, "id").toDouble());
+    const auto typeText = fieldText("sys_cat");
+    const char profileType = typeText.isEmpty() ? 0 : typeText[0].toLatin1();
+    const bool dependsOnRate = usesGuestType() || !profileType;
+    setCompany(stay(), dependsOnRate ? payerRateKind().profileType : profileType, value(profile, "id").toDouble());
     autoFill.revertFieldsFilledBy("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
-        return applySelectedRatecode(formRateSelectionCriterion == SelectRatecode ? pricedFields().ratecode
-                                                                                  : QString());
+        const bool keepsRatecode = formRateSelectionCriterion == SelectRatecode;
+        return applySelectedRatecode(keepsRatecode ? pricedFields().ratecode : QString());
     }
     const auto &rate = payerRateKind();
+    const bool hasTypeOfRate = profileType == rate.profileType;
     autoFill.apply("company", {{"salesman", AutoFill::emptyCodeToNull(fieldText("saleman"))}});
-    if (!isBlock() || usesGuestType() || type == rate.profileType)
+    if (!isBlock() || usesGuestType() || hasTypeOfRate)
         autoFill.apply("company", {{"src", AutoFill::emptyCodeToNull(fieldText("src"))}});
     if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
         const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
@@ -399,15 +445,15 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     }
     // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
     // for reservations also accept other types, except in groups.
-    if (!hasBlockAssignedRooms() && (type == rate.profileType || (isBlock() && !usesGuestType() && !rate.isGroup()))) {
-        // If the company has no rate code of its own, the selected one is kept.
-        if (const auto code = fieldText("code1").section(u',', 0, 0);
-            !code.isEmpty() || formRateSelectionCriterion != SelectRatecode)
-            pricedFields().ratecode = code;
-        autoFill.apply(
-            "company",
-            {{"cmscode", AutoFill::emptyCodeToNull(fieldText("code3"))},
-             {"market", AutoFill::emptyCodeToNull(validCompanyMarketCode(profile, pricedFields().ratecodeCategory))}});
+    const bool acceptsOtherTypes = isBlock() && !usesGuestType() && !rate.isGroup();
+    if (!hasBlockAssignedRooms() && (hasTypeOfRate || acceptsOtherTypes)) {
+        const auto ratecode = fieldText("code1").section(u',', 0, 0), commissionCode = fieldText("code3");
+        // If the user selects the rate code, it is only replaced by the company's own one.
+        if (!ratecode.isEmpty() || formRateSelectionCriterion != SelectRatecode)
+            pricedFields().ratecode = ratecode;
+        const auto market = validCompanyMarketCode(profile, pricedFields().ratecodeCategory);
+        autoFill.apply("company", {{"cmscode", AutoFill::emptyCodeToNull(commissionCode)},
+                                   {"market", AutoFill::emptyCodeToNull(market)}});
         handleEditedRateFields();
     }
     Q_EMIT rateFieldsRecalculated();
@@ -417,12 +463,14 @@ void Pricing::applySelectedCompany(const QVariant &profile)
 void Pricing::selectFirstMatchingHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
 {
     const BackgroundCallScope backgroundScope(createFailureHandler());
-    FRoomFacadeService::rateQueryHourRoom(
-        {this, pendingReplies.add([=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
-             for (const auto &offer : offers)
-                 if (numberWhenSent == rateKindVersion && offer.rmtype == pricedFields().rmtype && suits(offer))
-                     return applySelectedRatecode(offer.rateCode);
-         })});
+    const auto selectFirstMatch = [=, this, versionWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
+        if (versionWhenSent != rateKindVersion)
+            return;
+        for (const auto &offer : offers)
+            if (offer.rmtype == pricedFields().rmtype && suits(offer))
+                return applySelectedRatecode(offer.rateCode);
+    };
+    FRoomFacadeService::rateQueryHourRoom({this, pendingReplies.add(selectFirstMatch)});
 }
 
 void Pricing::applySelectedRatecode(const QString &code)
@@ -442,9 +490,9 @@ void Pricing::setRateCategory(const QString &category)
     currentFields.ratecodeCategory = category;
     if (&rateKind() == lastRateKind)
         return;
-    const auto code = currentFields.ratecode;
-    resetForNewRateKind();
-    currentFields.ratecode = code;
+    const auto ratecode = currentFields.ratecode;
+    resetForNewRateKind(); // also clears the rate code
+    currentFields.ratecode = ratecode;
     fetchAndApplyPrice(); // the price differs if one of the two kinds is free of charge
     if (rateKind().requiredPartner == RateKind::Member && !stay().masterBase.memberNo.isEmpty())
         applyKnownCardToNewRate();
@@ -483,11 +531,13 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
 
 void Pricing::fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take)
 {
-    fetchRatecodes({this, pendingReplies.add([this, take, code = pricedFields().ratecode](const QVariantList &rows) {
-                        for (const auto &row : rows)
-                            if (value(row, "code").toString() == code && pricedFields().ratecode == code)
-                                return take(row);
-                    })});
+    const auto takeSelectedRow = [this, take, code = pricedFields().ratecode](const QVariantList &rows) {
+        const bool isStillSelected = pricedFields().ratecode == code;
+        for (const auto &row : rows)
+            if (isStillSelected && value(row, "code").toString() == code)
+                return take(row);
+    };
+    fetchRatecodes({this, pendingReplies.add(takeSelectedRow)});
 }
 
 void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
@@ -508,10 +558,11 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     }
     assignNonEmptyValue(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
+    const auto companyMarket = validCompanyMarketCode(selectedCompany, pricedFields().ratecodeCategory);
     if (usesGuestType() && isBlock()) {
-        const auto agreed = validCompanyMarketCode(selectedCompany, pricedFields().ratecodeCategory);
-        assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].market, agreed.isEmpty() ? market : agreed);
-        assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].src, fieldText("src"));
+        auto &block = stay().rsvSrcList[currentBlockIndex];
+        assignNonEmptyValue(block.market, companyMarket.isEmpty() ? market : companyMarket);
+        assignNonEmptyValue(block.src, fieldText("src"));
     }
     if (setsReservationCodes()) {
         base.ratecodeCategory = pricedFields().ratecodeCategory;
@@ -519,9 +570,9 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
                                     {"src", AutoFill::emptyCodeToNull(fieldText("src"))},
                                     {"cmscode", AutoFill::emptyCodeToNull(fieldText("cms_code"))}});
         // Agreements with the company take precedence.
-        autoFill.apply("company", {{"market", AutoFill::emptyCodeToNull(validCompanyMarketCode(
-                                                  selectedCompany, pricedFields().ratecodeCategory))},
-                                   {"cmscode", AutoFill::emptyCodeToNull(value(selectedCompany, "code3").toString())}});
+        const auto commissionCode = value(selectedCompany, "code3").toString();
+        autoFill.apply("company", {{"market", AutoFill::emptyCodeToNull(companyMarket)},
+                                   {"cmscode", AutoFill::emptyCodeToNull(commissionCode)}});
     }
     Q_EMIT rateFieldsRecalculated();
 }
@@ -529,10 +580,11 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
 void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
 {
     const auto code = pricedFields().ratecode;
-    const bool needsCheck = isBlock() ? isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) &&
-                                            !StayFieldLocks(stay()).isRateLocked &&
-                                            haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay)
-                                      : isNew();
+    bool needsCheck = isNew();
+    if (isBlock())
+        needsCheck = isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) &&
+                     !StayFieldLocks(stay()).isRateLocked &&
+                     haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay);
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || !needsCheck)
         return allowed();

@@ -50,9 +50,9 @@ public:
 
     // Member cards: see pricing_cards.cpp.
 
-    // `isSelf`: the guest is the card's holder. Other guests may get fewer benefits. `hasRatecode`: keeps the current
-    // rate code.
-    void applySelectedCard(const QString &cardNo, bool isSelf, bool hasRatecode = false);
+    // `isSelf`: the guest is the card's holder. Other guests may get fewer benefits. `keepsRatecode`: the card doesn't
+    // replace the current rate code.
+    void applySelectedCard(const QString &cardNo, bool isSelf, bool keepsRatecode = false);
     // Applies the rate and the benefits for members after a guest turns out to be one. If members would pay more, the
     // guest keeps the current rate, unless `atAnyPrice` is set.
     void applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice = false);
@@ -128,6 +128,17 @@ private:
         PriceQuery priceQuery;
         RateTerms terms;
     };
+    struct CachedOffer
+    {
+        PriceQuery query;
+        PriceOffer offer;
+    };
+    struct CardRequest
+    {
+        QString cardNo;
+        bool isSelf, keepsRatecode;
+        int rateKindVersion;
+    };
     struct RatecodeCache
     {
         QStringList queryKey;
@@ -139,10 +150,17 @@ private:
     Callback<Fault> createFailureHandler(std::function<void()> then = {});
     PendingReplies pendingReplies;
 
+    // The fields of `autoFill`
+    QVariant autoFillFieldValue(const QByteArray &field) const;
+    void setAutoFillFieldValue(const QByteArray &field, const QVariant &value);
+
     // The rate
     void setDatesForStayClass(bool byHour, int nights);
     void setRateCategory(const QString &category);
+    void copyRateCodesToReservation();
     void resetForNewRateKind();
+    void makeAllBlocksFree();
+    void restorePricesBeforeFreeRate();
     void applyRateKindDefaults(const RateKind &kind);
     void fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take);
     void applyRatecodeDefaults(const QVariant &ratecode);
@@ -173,7 +191,14 @@ private:
     // Member cards
     void setCardNumber(const QString &cardNo);
     // Applies the member card that the guest has already shown, after the kind of rate has changed.
-    void applyKnownCardToNewRate() { applySelectedCard(stay().masterBase.memberNo, true); }
+    void applyKnownCardToNewRate()
+    {
+        constexpr bool isSelf = true;
+        applySelectedCard(stay().masterBase.memberNo, isSelf);
+    }
+    void applyCardData(const MemberWithCardDto &member, const CardRequest &request);
+    void selectHourRateOfMember(const VipGuestInfoDto &member, const QString &isSelf);
+    void fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QString &isSelf);
     void removeCardFromStay();
     // Removes the member card from a reservation, unless its rate is for members.
     void clearCardUnlessMemberPays(const RateKind &payer);
@@ -183,13 +208,19 @@ private:
 
     // The price
     void resetPrice();
+    PriceQuery savedPriceQuery() const;
     void fetchAndApplyPrice();
+    // Whether the reply to `query` is still needed. Before it arrives, the user may select something else, or the rate
+    // code may turn out to be free of charge.
+    bool isPriceWanted(const PriceQuery &query) const;
+    void handlePriceOffer(const PriceQuery &query, const std::optional<PriceOffer> &offer);
     void applyPriceOffer(const PriceOffer &offer);
     void applyPrice(Money price);
     void clearUnneededPriceReason();
+    void handlePricePermission(Money enteredPrice, bool isAllowed, const Callback<> &allowed);
 
     PriceQuery lastPriceQuery; // query for the current price
-    QList<std::pair<PriceQuery, PriceOffer>> offerCache;
+    QList<CachedOffer> offerCache;
     Money lastAcceptedPrice;                      // last price that was allowed
     std::optional<Money> savedPriceWithoutReason; // price that was saved without a reason, which is then not required
     bool keepsAgreedPrice = false;                // the price is kept, even if the server offers another one

@@ -37,12 +37,14 @@ void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
 bool Pricing::restoreRateIfMemberPaysMore(Money price)
 {
     const auto formerTerms = std::exchange(replacedTerms.beforeMember, {});
-    if (!formerTerms || formerTerms->rateKindVersion != rateKindVersion ||
-        (price.hasValue() && price <= formerTerms->terms.base.realRate))
+    if (!formerTerms || formerTerms->rateKindVersion != rateKindVersion)
+        return false;
+    const bool isMemberPriceBetter = price.hasValue() && price <= formerTerms->terms.base.realRate;
+    if (isMemberPriceBetter)
         return false;
     const auto currentCard = card;
     restoreRateTerms(formerTerms->terms);
-    card = {currentCard.number, currentCard.holderName, false};
+    card = {.number = currentCard.number, .holderName = currentCard.holderName, .isRatecodeFixed = false};
     Q_EMIT rateFieldsRecalculated();
     if (price.hasValue())
         Q_EMIT higherMemberPriceFound(formerTerms->member, formerTerms->isSelf, price);
@@ -55,45 +57,49 @@ void Pricing::applyAllowedDepartureTime(QTime time)
         autoFill.apply("card", {{"dep", time}});
 }
 
-void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool hasRatecode)
+void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool keepsRatecode)
 {
     setCardNumber(cardNo);
     if (auto &base = stay().masterBase; base.memberNo != cardNo)
         base.setMemberCard(cardNo);
     Q_EMIT rateFieldsRecalculated();
     const BackgroundCallScope backgroundScope(createFailureHandler());
-    CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F",
-        {this, pendingReplies.add(
-                   [=, this, numberWhenSent = rateKindVersion](const std::optional<MemberWithCardDto> &member) {
-                       auto &base = stay().masterBase;
-                       if (!member || base.memberNo != cardNo)
-                           return;
-                       const auto &found = member->cardInfoDto.cardBase;
-                       base.innerCardId = found.innerCardNo.toDouble();
-                       card.holderName = member->memberInfoDto.memberBase.name;
-                       if (!found.salesman.isEmpty())
-                           autoFill.apply("card", {{"salesman", found.salesman}});
-                       Q_EMIT rateFieldsRecalculated();
-                       if (numberWhenSent != rateKindVersion)
-                           return;
-                       const BackgroundCallScope backgroundScope(createFailureHandler());
-                       CardBenefits::fetch(
-                           base.innerCardId, isSelf, appliesAllBenefits(),
-                           {this, pendingReplies.add([=, this, cardRatecode = found.ratecode](CardBenefits benefits) {
-                                if (numberWhenSent != rateKindVersion || stay().masterBase.memberNo != cardNo)
-                                    return;
-                                if (!cardRatecode.isEmpty()) {
-                                    benefits.ratecodes = {cardRatecode};
-                                    benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
-                                }
-                                if (hasRatecode || formRateSelectionCriterion == SelectRatecode)
-                                    benefits.areRatecodesKnown = false;
-                                applyCardBenefits(benefits);
-                                Q_EMIT cardBenefitsApplied(benefits);
-                            })},
-                           {this, [this](const Fault &fault) { Q_EMIT queryFailed(fault); }});
-                   })});
+    const CardRequest request{cardNo, isSelf, keepsRatecode, rateKindVersion};
+    const auto handleMember = [this, request](const std::optional<MemberWithCardDto> &member) {
+        if (member && stay().masterBase.memberNo == request.cardNo)
+            applyCardData(*member, request);
+    };
+    CardFacadeService::findPersonWithCardByCardNo(cardNo, "F", {this, pendingReplies.add(handleMember)});
+}
+
+// Applies the data of the card's holder, and fetches the benefits of the card.
+void Pricing::applyCardData(const MemberWithCardDto &member, const CardRequest &request)
+{
+    auto &base = stay().masterBase;
+    const auto &cardBase = member.cardInfoDto.cardBase;
+    base.innerCardId = cardBase.innerCardNo.toDouble();
+    card.holderName = member.memberInfoDto.memberBase.name;
+    if (!cardBase.salesman.isEmpty())
+        autoFill.apply("card", {{"salesman", cardBase.salesman}});
+    Q_EMIT rateFieldsRecalculated();
+    if (request.rateKindVersion != rateKindVersion)
+        return;
+    const BackgroundCallScope backgroundScope(createFailureHandler());
+    const auto handleBenefits = [this, request, cardRatecode = cardBase.ratecode](CardBenefits benefits) {
+        if (request.rateKindVersion != rateKindVersion || stay().masterBase.memberNo != request.cardNo)
+            return;
+        if (!cardRatecode.isEmpty()) {
+            benefits.ratecodes = {cardRatecode};
+            benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
+        }
+        if (request.keepsRatecode || formRateSelectionCriterion == SelectRatecode)
+            benefits.areRatecodesKnown = false;
+        applyCardBenefits(benefits);
+        Q_EMIT cardBenefitsApplied(benefits);
+    };
+    CardBenefits::fetch(base.innerCardId, request.isSelf, appliesAllBenefits(),
+                        {this, pendingReplies.add(handleBenefits)},
+                        {this, [this](const Fault &fault) { Q_EMIT queryFailed(fault); }});
 }
 
 static bool isCardRatecodeFixed(const QStringList &ratecodes)
@@ -103,23 +109,24 @@ static bool isCardRatecodeFixed(const QStringList &ratecodes)
 
 void Pricing::applyCardBenefits(const CardBenefits &benefits)
 {
-    const auto packages = pricedFields().packages;
-    const auto departureTime = pricedFields().dep.time();
+    const auto previousPackages = pricedFields().packages;
+    const auto previousDepartureTime = pricedFields().dep.time();
     if (stay().isNew() || (isBlock() && !hasBlockAssignedRooms()))
         applyAllowedDepartureTime(benefits.checkOutTime);
     if (appliesAllBenefits() && !hasBlockAssignedRooms()) {
-        autoFill.apply("card", {{"cutoffDate",
-                                 benefits.reservationHeldUntil.isValid() ? benefits.reservationHeldUntil : QVariant()},
-                                {"packages", AutoFill::emptyCodeToNull(benefits.packages.join(u','))}});
+        const auto holdTime =
+            benefits.reservationHeldUntil.isValid() ? QVariant(benefits.reservationHeldUntil) : QVariant();
+        autoFill.apply(
+            "card", {{"cutoffDate", holdTime}, {"packages", AutoFill::emptyCodeToNull(benefits.packages.join(u','))}});
     }
     // Multi-step forms price one block at a time, but the card is for all blocks.
     if (isBlock() && !usesGuestType() && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
             // The packages of a rate code are only filled in when the block is shown. Blocks that weren't shown yet
             // have none, and get them here.
-            if (other.packages == packages || (other.packages.isEmpty() && !benefits.packages.isEmpty()))
+            if (other.packages == previousPackages || (other.packages.isEmpty() && !benefits.packages.isEmpty()))
                 other.packages = pricedFields().packages;
-            if (other.rsvDepDate.time() == departureTime)
+            if (other.rsvDepDate.time() == previousDepartureTime)
                 other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), pricedFields().dep.time());
         }
         updateReservationFromBlocks(stay());
@@ -130,37 +137,67 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
     card.isRatecodeFixed = benefits.hasOwnRatecode || ::isCardRatecodeFixed(benefits.ratecodes);
     if (benefits.ratecodes.size() > 1)
         return Q_EMIT ratecodeSelectionRequired(benefits.ratecodes);
-    const auto code =
-        benefits.ratecodes.value(0, isBlock() ? QString() : optionValue("ratecode", StaticConst::MEMBER_RATECODE));
-    if (!code.isEmpty() || (isBlock() && !usesGuestType()))
+    const auto defaultCode = isBlock() ? QString() : optionValue("ratecode", StaticConst::MEMBER_RATECODE);
+    const auto code = benefits.ratecodes.value(0, defaultCode);
+    const bool isMultiStepReservation = isBlock() && !usesGuestType();
+    if (!code.isEmpty() || isMultiStepReservation)
         applySelectedRatecode(code);
 }
 
 void Pricing::fetchCardHolderAndBenefits()
 {
     const auto cardNo = stay().masterBase.memberNo;
-    if (payerRateKind().requiredPartner != RateKind::Member || cardNo.isEmpty() ||
-        (!card.holderName.isEmpty() && card.number == cardNo))
+    const bool isHolderKnown = !card.holderName.isEmpty() && card.number == cardNo;
+    if (payerRateKind().requiredPartner != RateKind::Member || cardNo.isEmpty() || isHolderKnown)
         return;
     // A member who was found on the room board has a rate code already, and only lacks the other benefits.
-    if (const auto found = value(stay().value, "vipDto"); stay().isNew() && !stay().isTray && found.isValid())
-        return applySelectedCard(cardNo, value(found, "isSelf").toBool(), true);
+    const auto memberFromBoard = value(stay().value, "vipDto");
+    if (stay().isNew() && !stay().isTray && memberFromBoard.isValid()) {
+        constexpr bool keepsRatecode = true;
+        return applySelectedCard(cardNo, value(memberFromBoard, "isSelf").toBool(), keepsRatecode);
+    }
     const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
-    CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F",
-        {this, pendingReplies.ignoreAfterReset([this, cardNo](const std::optional<MemberWithCardDto> &member) {
-             if (!member || stay().masterBase.memberNo != cardNo)
-                 return;
-             card.holderName = member->memberInfoDto.memberBase.name;
-             card.number = cardNo;
-             const auto &cardRatecode = member->cardInfoDto.cardBase.ratecode;
-             if (!stay().isNew())
-                 card.isRatecodeFixed = ::isCardRatecodeFixed(
-                     cardRatecode.isEmpty()
-                         ? member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
-                         : QStringList(cardRatecode));
-             Q_EMIT rateFieldsRecalculated();
-         })});
+    const auto showHolder = [this, cardNo](const std::optional<MemberWithCardDto> &member) {
+        if (!member || stay().masterBase.memberNo != cardNo)
+            return;
+        card.holderName = member->memberInfoDto.memberBase.name;
+        card.number = cardNo;
+        if (!stay().isNew()) {
+            const auto &cardInfo = member->cardInfoDto;
+            const auto ratecodes = cardInfo.cardBase.ratecode.isEmpty()
+                                       ? cardInfo.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
+                                       : QStringList(cardInfo.cardBase.ratecode);
+            card.isRatecodeFixed = ::isCardRatecodeFixed(ratecodes);
+        }
+        Q_EMIT rateFieldsRecalculated();
+    };
+    CardFacadeService::findPersonWithCardByCardNo(cardNo, "F", {this, pendingReplies.ignoreAfterReset(showHolder)});
+}
+
+// Selects the day-use rate of the member's card, or the hotel's one for members. `isSelf` is "T" or "F", see
+// CardFacadeService.
+void Pricing::selectHourRateOfMember(const VipGuestInfoDto &member, const QString &isSelf)
+{
+    const auto selectHourRate = [this, versionWhenSent = rateKindVersion](const QString &code) {
+        if (versionWhenSent == rateKindVersion)
+            selectFirstMatchingHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
+    };
+    if (member.innerCardNo.isEmpty())
+        return selectHourRate(optionValue("ratecode", StaticConst::MEMBER_DAY_USE_RATECODE));
+    const BackgroundCallScope backgroundScope(createFailureHandler());
+    CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE, isSelf,
+                                            {this, pendingReplies.add(selectHourRate)});
+}
+
+void Pricing::fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QString &isSelf)
+{
+    const IgnoreFailuresScope backgroundCallScope;
+    const auto applyTime = [this, cardNo = member.cardNo](const QString &time) {
+        if (stay().masterBase.memberNo == cardNo)
+            applyAllowedDepartureTime(parseMemberCheckOutTime(time));
+    };
+    CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, isSelf,
+                                            {this, pendingReplies.ignoreAfterReset(applyTime)});
 }
 
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
@@ -171,33 +208,17 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     const QString isCardHolder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
     if (usesGuestType() && !hasNegotiatedRate()) {
-        selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
+        selectedGuestType = &GuestTypeDefinition::forType(GuestTypeDefinition::Member);
         card.holderName = member.name;
         autoFill.apply("card", {{"salesman", AutoFill::emptyCodeToNull(member.salesman)}});
         Q_EMIT rateFieldsRecalculated();
     }
-    if (isSoldByHour()) {
-        const auto selectHourRate = [this, numberWhenSent = rateKindVersion](const QString &code) {
-            if (numberWhenSent == rateKindVersion)
-                selectFirstMatchingHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
-        };
-        if (member.innerCardNo.isEmpty())
-            return selectHourRate(optionValue("ratecode", StaticConst::MEMBER_DAY_USE_RATECODE));
-        const BackgroundCallScope backgroundScope(createFailureHandler());
-        return CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE,
-                                                       isCardHolder, {this, pendingReplies.add(selectHourRate)});
-    }
+    if (isSoldByHour())
+        return selectHourRateOfMember(member, isCardHolder);
     // In single-page forms, guests who keep their rate also keep their time of departure.
     const bool keepsDepartureTime = usesGuestType() && (hasNegotiatedRate() || isLongStayOrDayUse());
-    if (!member.innerCardNo.isEmpty() && !keepsDepartureTime) {
-        const IgnoreFailuresScope backgroundCallScope;
-        CardFacadeService::getExtraItemByCardId(
-            member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, isCardHolder,
-            {this, pendingReplies.ignoreAfterReset([this, cardNo = member.cardNo](const QString &time) {
-                 if (stay().masterBase.memberNo == cardNo)
-                     applyAllowedDepartureTime(parseMemberCheckOutTime(time));
-             })});
-    }
+    if (!member.innerCardNo.isEmpty() && !keepsDepartureTime)
+        fetchDepartureTimeOfMember(member, isCardHolder);
     if (hasNegotiatedRate()) {
         base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
         card.holderName = member.name;
@@ -208,7 +229,9 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::MEMBER);
     if (!category)
         return;
-    if (!isBlock() && (!stay().isNew() || isCustomPrice()) && rateKind().requiredPartner != RateKind::Member)
+    // A new stay with the default price needn't be restored if the card is removed: it gets the defaults again.
+    const bool hasAgreedTerms = !stay().isNew() || isCustomPrice();
+    if (!isBlock() && hasAgreedTerms && rateKind().requiredPartner != RateKind::Member)
         replacedTerms.beforeCard = {lastPriceQuery, termsWithoutMember};
     pricedFields().ratecodeCategory = category->code;
     resetForNewRateKind();
@@ -228,7 +251,7 @@ void Pricing::removeMember()
         return;
     removeCardFromStay();
     if (usesGuestType())
-        selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual);
+        selectedGuestType = &GuestTypeDefinition::forType(GuestTypeDefinition::Individual);
     if (isLongStayOrDayUse())
         return Q_EMIT rateFieldsRecalculated();
     if (const auto previous = std::exchange(replacedTerms.beforeCard, {})) {

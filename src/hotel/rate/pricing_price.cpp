@@ -4,6 +4,19 @@
 #include "hotel/staff/rights_service.h"
 #include "remote/call_context.h"
 
+// Returns the query whose price the server's record has.
+PriceQuery Pricing::savedPriceQuery() const
+{
+    const auto createQuery = [](const auto &sold, QDate night, bool byHour) {
+        return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
+    };
+    const auto &base = loadedStay.masterBase;
+    if (!isBlock())
+        return createQuery(base, firstNight({base.arr, base.dep}), loadedStay.isDayuse());
+    const auto block = loadedStay.rsvSrcList.value(currentBlockIndex);
+    return createQuery(block, block.rsvArrDate.date(), false);
+}
+
 void Pricing::resetPrice()
 {
     lastPriceQuery = priceQuery();
@@ -17,26 +30,23 @@ void Pricing::resetPrice()
     const auto savedBlock = loadedStay.rsvSrcList.value(currentBlockIndex);
     const auto savedNegoRate = isBlock() ? savedBlock.negoRate : savedBase.negoRate;
     const auto savedRealRate = isBlock() ? savedBlock.realRate : savedBase.realRate;
+    const auto savedReason = isBlock() ? savedBlock.dscReason : savedBase.dscReason;
     savedPriceWithoutReason.reset();
-    if (!isNew() && (isBlock() ? savedBlock.dscReason : savedBase.dscReason).isEmpty())
+    if (!isNew() && savedReason.isEmpty())
         savedPriceWithoutReason = savedRealRate;
-    lastAcceptedPrice = isNew() || currentFields.negoRate != savedNegoRate ? currentFields.negoRate : savedRealRate;
+    const bool hasNewOffer = isNew() || currentFields.negoRate != savedNegoRate;
+    lastAcceptedPrice = hasNewOffer ? currentFields.negoRate : savedRealRate;
     // If the offer is already known, the user needn't wait for it after changing to another block or screen.
-    const auto isCurrentOffer = [&](const auto &offer) {
-        return offer.first == lastPriceQuery && offer.second.price == currentFields.negoRate;
+    const auto isCurrentOffer = [&](const CachedOffer &cached) {
+        return cached.query == lastPriceQuery && cached.offer.price == currentFields.negoRate;
     };
-    const auto offer = std::ranges::find_if(offerCache, isCurrentOffer);
-    const bool isOfferCached = offer != offerCache.end();
+    const auto cachedOffer = std::ranges::find_if(offerCache, isCurrentOffer);
+    const bool isOfferCached = cachedOffer != offerCache.end();
     if (isOfferCached)
-        hourlyOffer = offer->second;
-    const auto createQuery = [](const auto &sold, QDate night, bool byHour) {
-        return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
-    };
-    const auto storedQuery =
-        isBlock() ? createQuery(savedBlock, savedBlock.rsvArrDate.date(), false)
-                  : createQuery(savedBase, firstNight({savedBase.arr, savedBase.dep}), loadedStay.isDayuse());
-    const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, lastPriceQuery));
-    keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(storedQuery, lastPriceQuery);
+        hourlyOffer = cachedOffer->offer;
+    const auto savedQuery = savedPriceQuery();
+    const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(savedQuery, lastPriceQuery));
+    keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(savedQuery, lastPriceQuery);
     if (isPriceUnknown || !currentFields.realRate.hasValue())
         fetchAndApplyPrice();
 }
@@ -55,41 +65,49 @@ void Pricing::fetchAndApplyPrice()
         return applyPrice(0);
     // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
     // price.
-    if (formRateSelectionCriterion != FetchPriceOnly && isNew() && pricedFields().negoRate == Money(0) &&
-        pricedFields().packages.isEmpty())
+    const bool lacksFirstPrice = isNew() && pricedFields().negoRate == Money(0);
+    if (formRateSelectionCriterion != FetchPriceOnly && lacksFirstPrice && pricedFields().packages.isEmpty())
         fetchSelectedRatecodeRow([this](const QVariant &row) {
             autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
             Q_EMIT rateFieldsRecalculated();
         });
     if (hasBlockAssignedRooms())
         return;
-    // Before the reply arrives, the user may select something else, or the rate code may turn out to be free of charge.
-    const auto isWanted = [this, wanted] { return lastPriceQuery == wanted && rateKind().priceUnit != RateKind::Free; };
-    const BackgroundCallScope backgroundScope(createFailureHandler([this, isWanted] {
-        if (!isWanted())
+    const auto handleFailure = [this, wanted] {
+        if (!isPriceWanted(wanted))
             return;
         // The previous price belongs to another selection.
         if (!keepsAgreedPrice)
             applyPrice(0);
         hasPriceQueryFailed = true;
-    }));
-    fetchPriceOffer(*this, wanted,
-                    {this, pendingReplies.add([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
-                         if (!isWanted())
-                             return;
-                         const bool isRateRestored = restoreRateIfMemberPaysMore(offer ? offer->price : Money());
-                         if (isRateRestored)
-                             return;
-                         if (offer) {
-                             offerCache.append({wanted, *offer});
-                             return applyPriceOffer(*offer);
-                         }
-                         // Without an offer, the previous price must not be saved.
-                         keepsAgreedPrice = false;
-                         applyPrice(Money());
-                         if (!isBlock())
-                             Q_EMIT rateSelectionRejected("house_price_no_define");
-                     })});
+    };
+    const auto handleOffer = [this, wanted](const std::optional<PriceOffer> &offer) {
+        if (isPriceWanted(wanted))
+            handlePriceOffer(wanted, offer);
+    };
+    const BackgroundCallScope backgroundScope(createFailureHandler(handleFailure));
+    fetchPriceOffer(*this, wanted, {this, pendingReplies.add(handleOffer)});
+}
+
+bool Pricing::isPriceWanted(const PriceQuery &query) const
+{
+    return lastPriceQuery == query && rateKind().priceUnit != RateKind::Free;
+}
+
+void Pricing::handlePriceOffer(const PriceQuery &query, const std::optional<PriceOffer> &offer)
+{
+    const bool isRateRestored = restoreRateIfMemberPaysMore(offer ? offer->price : Money());
+    if (isRateRestored)
+        return;
+    if (offer) {
+        offerCache.append({query, *offer});
+        return applyPriceOffer(*offer);
+    }
+    // Without an offer, the previous price must not be saved.
+    keepsAgreedPrice = false;
+    applyPrice(Money());
+    if (!isBlock())
+        Q_EMIT rateSelectionRejected("house_price_no_define");
 }
 
 void Pricing::applyPriceOffer(const PriceOffer &offer)
@@ -100,9 +118,9 @@ void Pricing::applyPriceOffer(const PriceOffer &offer)
     hourlyOffer = offer;
     auto days = pricedFields().stayPeriod();
     const int hours = days.hoursRoundedUp();
-    // Hours that the user has entered are kept unless they are fewer than the offer includes.
     const int minimumHours = int(std::ceil(offer.includedHours));
-    if (hours == minimumHours || (hours > offer.includedHours && hours != defaultHourCount))
+    const bool isEnteredByUser = hours != defaultHourCount;
+    if (hours == minimumHours || (isEnteredByUser && hours > offer.includedHours))
         return;
     defaultHourCount = minimumHours;
     days.setHours(offer.includedHours);
@@ -184,23 +202,28 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
     std::optional<BackgroundCallScope> background;
     if (!allowed)
         background.emplace(this, &Pricing::queryFailed);
-    UserRatePrivilegeFacadeService::discounted(
-        currentFields.paidRmtype(), currentFields.ratecode,
-        isBlock() ? currentFields.arr.date().startOfDay() : QDateTime(), enteredPrice,
-        {this, pendingReplies.ignoreAfterReset([this, enteredPrice, allowed](bool isAllowed) {
-             if (pricedFields().realRate != enteredPrice)
-                 return;
-             if (isAllowed) {
-                 lastAcceptedPrice = enteredPrice;
-                 clearUnneededPriceReason();
-                 Q_EMIT rateFieldsRecalculated();
-                 return allowed();
-             }
-             if (!allowed)
-                 return Q_EMIT enteredPriceRejected();
-             pricedFields().realRate = lastAcceptedPrice.hasValue() ? lastAcceptedPrice : pricedFields().negoRate;
-             clearUnneededPriceReason();
-             Q_EMIT rateFieldsRecalculated();
-             Q_EMIT rateSelectionRejected("price_not_allow_beyond");
-         })});
+    const auto handlePermission = [this, enteredPrice, allowed](bool isAllowed) {
+        if (pricedFields().realRate == enteredPrice)
+            handlePricePermission(enteredPrice, isAllowed, allowed);
+    };
+    const auto firstDay = isBlock() ? currentFields.arr.date().startOfDay() : QDateTime();
+    UserRatePrivilegeFacadeService::discounted(currentFields.paidRmtype(), currentFields.ratecode, firstDay,
+                                               enteredPrice, {this, pendingReplies.ignoreAfterReset(handlePermission)});
+}
+
+void Pricing::handlePricePermission(Money enteredPrice, bool isAllowed, const Callback<> &allowed)
+{
+    if (isAllowed) {
+        lastAcceptedPrice = enteredPrice;
+        clearUnneededPriceReason();
+        Q_EMIT rateFieldsRecalculated();
+        allowed();
+    } else if (!allowed) {
+        Q_EMIT enteredPriceRejected();
+    } else {
+        pricedFields().realRate = lastAcceptedPrice.hasValue() ? lastAcceptedPrice : pricedFields().negoRate;
+        clearUnneededPriceReason();
+        Q_EMIT rateFieldsRecalculated();
+        Q_EMIT rateSelectionRejected("price_not_allow_beyond");
+    }
 }

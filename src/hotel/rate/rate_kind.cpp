@@ -7,19 +7,20 @@
 const RateKind &RateKind::forCategoryFlag(const QString &flag)
 {
     static constexpr RateKind kinds[] = {
-        {'1', 'r'}, // rack rate
-        {'2', 'g', Company, "form_group_colon", ProfileType::TRAVEL_AGENT, PerNight, "CS"},
-        {'3', 'c', Company, "cmp_colon", ProfileType::COMPANY, PerNight, "A"},
-        {'4', 'a', Company, "agent_colon", ProfileType::BOOKING_CENTRE, PerNight, "A"},
-        {'5', 'm', Member, "vip_no_colon"},
-        {'6', 'p', Promotion, "salespro_code_colon"},
-        {'7', 'l'}, // long stay
-        {'8', 'o', Nobody, "", 0, Free},
-        {'9', 't', Nobody, "", 0, PerHour},
+        {'1', 'r'},                                                                         // RateFlag::RACK
+        {'2', 'g', Company, "form_group_colon", ProfileType::TRAVEL_AGENT, PerNight, "CS"}, // GROUP
+        {'3', 'c', Company, "cmp_colon", ProfileType::COMPANY, PerNight, "A"},              // COMPANY
+        {'4', 'a', Company, "agent_colon", ProfileType::BOOKING_CENTRE, PerNight, "A"},     // BOOKING_CENTRE
+        {'5', 'm', Member, "vip_no_colon"},                                                 // MEMBER
+        {'6', 'p', Promotion, "salespro_code_colon"},                                       // PROMOTION
+        {'7', 'l'},                                                                         // LONG_STAY
+        {.categoryFlag = '8', .optionNameSuffix = 'o', .priceUnit = Free},                  // FREE
+        {.categoryFlag = '9', .optionNameSuffix = 't', .priceUnit = PerHour},               // DAY_USE
     };
+    const auto &rackRate = kinds[0];
     const auto *found = std::find_if(std::begin(kinds), std::end(kinds),
                                      [&](const RateKind &kind) { return flag == QLatin1Char(kind.categoryFlag); });
-    return found == std::end(kinds) ? kinds[0] : *found;
+    return found == std::end(kinds) ? rackRate : *found;
 }
 
 const RateKind &RateKind::forCategoryCode(const QString &category)
@@ -30,7 +31,7 @@ const RateKind &RateKind::forCategoryCode(const QString &category)
 double payingCompanyId(const FMasterDto &stay, const RateKind &kind)
 {
     const auto &base = stay.masterBase;
-    const auto first = [](std::initializer_list<Num> ids) {
+    const auto firstSetId = [](std::initializer_list<Num> ids) {
         for (const auto id : ids)
             if (id.orZero() > 0)
                 return id.toDouble();
@@ -38,19 +39,19 @@ double payingCompanyId(const FMasterDto &stay, const RateKind &kind)
     };
     switch (kind.profileType) {
     case ProfileType::TRAVEL_AGENT:
-        return first({base.agentId, base.companyId, base.sourceId});
+        return firstSetId({base.agentId, base.companyId, base.sourceId});
     case ProfileType::COMPANY:
-        return first({base.companyId, base.agentId, base.sourceId});
+        return firstSetId({base.companyId, base.agentId, base.sourceId});
     case ProfileType::BOOKING_CENTRE:
-        return first({base.sourceId, base.companyId, base.agentId});
+        return firstSetId({base.sourceId, base.companyId, base.agentId});
     default:
         return 0;
     }
 }
 
-void setCompany(FMasterDto &stay, char profile, double id)
+void setCompany(FMasterDto &stay, char profileType, double id)
 {
-    stay.masterBase.companyId = profile == ProfileType::COMPANY ? id : 0;
-    stay.masterBase.agentId = profile == ProfileType::TRAVEL_AGENT ? id : 0;
-    stay.masterBase.sourceId = profile == ProfileType::BOOKING_CENTRE ? id : 0;
+    stay.masterBase.companyId = profileType == ProfileType::COMPANY ? id : 0;
+    stay.masterBase.agentId = profileType == ProfileType::TRAVEL_AGENT ? id : 0;
+    stay.masterBase.sourceId = profileType == ProfileType::BOOKING_CENTRE ? id : 0;
 }

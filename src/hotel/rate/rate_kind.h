@@ -37,7 +37,7 @@ struct RateKind
     const char *partnerCaption = ""; // caption of the field for the partner
     char profileType = 0;            // one of ProfileType; 0 if no company pays
     PriceUnit priceUnit = PerNight;
-    const char *otherSearchableProfileTypes = ""; // other types of profiles that the user can search
+    const char *otherSearchableProfileTypes = ""; // further ProfileTypes that the user can search; one letter for each
 
     static const RateKind &forCategoryFlag(const QString &flag);
     // `category` is the code of the rate category.
@@ -48,7 +48,7 @@ struct RateKind
 };
 
 // A stay can have a company, a travel agent and a booking centre. Returns the id of the one that pays for this kind of
-// rate.
+// rate, or 0 if none of them pays.
 double payingCompanyId(const FMasterDto &stay, const RateKind &kind);
-// Sets the company of a stay. `profile` is its ProfileType. Companies of the other types are removed from the stay.
-void setCompany(FMasterDto &stay, char profile, double id);
+// Sets the company of a stay. `profileType` is one of ProfileType. Companies of the other types are removed.
+void setCompany(FMasterDto &stay, char profileType, double id);

@@ -8,7 +8,7 @@ struct CodeRatecodeDetailAdjustDto;
 struct CodeRatecodeDetailAdjustSub;
 
 // Rate codes and their prices. The rate codes of the hotel group have the hotel id 0. Parameters such as `codes` can
-// contain several codes, separated by commas.
+// contain several codes, separated by commas. The meaning of parameters without a name isn't known.
 namespace RatecodeFacadeService {
 inline constexpr auto destination = "superRatecodeFacadeService";
 

@@ -13,11 +13,13 @@ void SelectedRatecodePrices::selectRatecode(const QString &ratecode)
     selectedCode = ratecode;
     Q_EMIT ratecodeChanged();
     const BackgroundCallScope backgroundScope(this, &SelectedRatecodePrices::queryFailed);
-    FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {},
-                                                      {this, latestRatecodeRequest([this](const auto &found) {
-                                                           currentRatecode = found;
-                                                           Q_EMIT ratecodeChanged();
-                                                       })});
+    const auto storeRatecode = [this](const std::optional<CodeRatecode> &found) {
+        currentRatecode = found;
+        Q_EMIT ratecodeChanged();
+    };
+    const QDateTime unlimited;
+    FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, unlimited, unlimited,
+                                                      {this, latestRatecodeRequest(storeRatecode)});
 }
 
 void SelectedRatecodePrices::selectRatecode(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay)
@@ -27,15 +29,16 @@ void SelectedRatecodePrices::selectRatecode(const QString &ratecode, const RoomP
     selectRatecode(ratecode);
     Q_EMIT pricesChanged();
     const BackgroundCallScope backgroundScope(this, &SelectedRatecodePrices::queryFailed);
+    const auto storePrices = [this](const QVariantList &days) {
+        for (const auto &day : days)
+            currentPrices += {.date = value(day, "date").toDateTime(),
+                              .price = Num(value(day, "rate1").toDouble()).toString(),
+                              .priceColor = value(day, "rateColor").toString()};
+        Q_EMIT pricesChanged();
+    };
+    const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
     FRoomFacadeService::listRatecodeDetailByCodeAndRmtype(
-        ratecode, selectedRoomType.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
-        {this, latestPriceRequest([this](const QVariantList &days) {
-             for (const auto &day : days)
-                 currentPrices += {.date = value(day, "date").toDateTime(),
-                                   .price = Num(value(day, "rate1").toDouble()).toString(),
-                                   .priceColor = value(day, "rateColor").toString()};
-             Q_EMIT pricesChanged();
-         })});
+        ratecode, selectedRoomType.roomType, today, lastDay.startOfDay(), {this, latestPriceRequest(storePrices)});
 }
 
 void SelectedRatecodePrices::clear()

@@ -13,22 +13,25 @@ int countNights(const FMasterDto &stay)
 QString paidRmtype(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    return base.upRmtype.isEmpty() ? base.rmtype : base.upRmtype;
+    const bool isUpgraded = !base.upRmtype.isEmpty(); // `upRmtype` is the type from before the upgrade
+    return isUpgraded ? base.upRmtype : base.rmtype;
 }
 
 RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer &partner)
 {
+    const auto &base = stay.masterBase;
     RateQueryDto query;
-    query.arr = stay.masterBase.arr;
-    query.dateDayCount = countNights(stay);
-    if (stay.masterBase.sta != StaySta::RESERVED) {
-        const int nights = DateUtils::dayDifference(DateUtils::bizDate.value(), stay.masterBase.dep);
+    if (base.sta == StaySta::RESERVED) {
+        query.arr = base.arr;
+        query.dateDayCount = countNights(stay);
+    } else {
         // After midnight, the hotel still sells the previous day until the night audit closes it. For example, a rate
         // code that ends on December 31 is still offered in the first hours of January 1.
-        const auto night =
-            std::max(firstNight({stay.masterBase.arr, stay.masterBase.dep}), DateUtils::bizDate.value().date());
-        query.arr = dateTimeAt(night, DateUtils::serverTime().time());
-        query.dateDayCount = nights < 0 ? 1 : nights;
+        const auto businessDate = DateUtils::bizDate.value();
+        const auto nextNight = std::max(firstNight({base.arr, base.dep}), businessDate.date());
+        const int remainingNights = DateUtils::dayDifference(businessDate, base.dep);
+        query.arr = dateTimeAt(nextNight, DateUtils::serverTime().time());
+        query.dateDayCount = remainingNights < 0 ? 1 : remainingNights;
     }
     query.rmtypes = paidRmtype(stay);
     query.isGroupCompany = partner.isGroupCompany;
@@ -59,22 +62,24 @@ QList<RsvRate> createRatesForAddedNights(const QDateTime &oldDeparture, const QD
     for (auto day = oldDeparture.date(); day < newDeparture.date(); day = day.addDays(1)) {
         const auto price = std::find_if(prices.begin(), prices.end(),
                                         [&](const CodeRatecodeDetail &price) { return price.date.date() == day; });
+        const bool hasOwnPrice = price != prices.end();
         RsvRate night;
         night.rsvDate = day.startOfDay();
-        night.realRate = price == prices.end() ? rate.toString() : Num(price->rate1.toDouble()).toString();
+        night.realRate = hasOwnPrice ? Num(price->rate1.toDouble()).toString() : rate.toString();
         nights.append(night);
     }
     return nights;
 }
 
-std::optional<CodeRatecodeDetail> mostExpensiveNightToApprove(Money rate, Money paidNow,
+std::optional<CodeRatecodeDetail> mostExpensiveNightToApprove(Money newRate, Money currentRate,
                                                               const QList<CodeRatecodeDetail> &prices)
 {
-    const auto mostExpensive = std::max_element(
-        prices.begin(), prices.end(), [](const auto &one, const auto &other) { return one.rate1 < other.rate1; });
-    if (rate >= paidNow || mostExpensive == prices.end() || rate >= mostExpensive->rate1)
+    if (prices.isEmpty())
         return {};
-    return *mostExpensive;
+    const auto &mostExpensive = *std::ranges::max_element(prices, {}, &CodeRatecodeDetail::rate1);
+    const bool isPriceLowered = newRate < currentRate;
+    const bool isBelowListPrice = newRate < mostExpensive.rate1;
+    return isPriceLowered && isBelowListPrice ? std::optional(mostExpensive) : std::nullopt;
 }
 
 QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, const QDate &today)

@@ -29,10 +29,10 @@ RateQueryDto makeHourRatecodeQuery(const FMasterDto &stay);
 // there is none.
 QList<RsvRate> createRatesForAddedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
                                          const QList<CodeRatecodeDetail> &prices = {});
-// Returns the night for which the user needs a special right to grant `rate`: the most expensive one in `prices`.
-// Returns nothing if the right isn't needed, because no night costs more than `rate`, or because the guest doesn't pay
-// more now (`paidNow`).
-std::optional<CodeRatecodeDetail> mostExpensiveNightToApprove(Money rate, Money paidNow,
+// Returns the night for which the user needs a special right to grant `newRate`: the most expensive one in `prices`.
+// Returns nothing if the right isn't needed, because `newRate` isn't lower than the guest's current rate, or not lower
+// than the price of any night.
+std::optional<CodeRatecodeDetail> mostExpensiveNightToApprove(Money newRate, Money currentRate,
                                                               const QList<CodeRatecodeDetail> &prices);
 // Returns the first night from today on for which the server has no price or the price 0. For example, the rate code
 // may have ended before this night. Returns an invalid date if all nights have a price, or if `nights` is empty.

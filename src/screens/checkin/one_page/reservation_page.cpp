@@ -26,7 +26,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *book
     : StayScreenStep(stay)
     , bookerAndGuestNameFields(booker)
     , guestGroup(new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes()
-                                           << GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Group).caption))
+                                           << GuestTypeDefinition::forType(GuestTypeDefinition::Group).caption))
     , documentScanner(new DocumentScanner(10, false))
     , addRsvSrc(new QPushButton(icon("add"), {}))
     , rsvNo(new QLabel)
