@@ -3,63 +3,83 @@
 #include "base/record.h"
 #include "base/text/language.h"
 
+namespace {
+
+// The numbers that the server returns for each room type and day. The first one is shown in the row of the room type,
+// and the others in its children.
+constexpr struct
+{
+    const char *field, *childCaptionKey;
+} roomCounts[] = {{"free", nullptr},
+                  {"total", "availability_total"},
+                  {"sold", "availability_sold"},
+                  {"blocked", "availability_blocked"},
+                  {"over", "availability_over"}};
+constexpr size_t freeRoomsIndex = 0;
+
+// The numbers of a room type or of the whole hotel, by index in roomCounts and by day.
+using RoomCountTable = std::array<std::array<int, Availability::dayCount>, std::size(roomCounts)>;
+
+QVariantMap createCountRow(const std::array<int, Availability::dayCount> &counts, const QString &id)
+{
+    QVariantMap row{{"id", id}};
+    for (size_t day = 0; day < counts.size(); ++day)
+        row.insert("day" + QString::number(day), counts[day]);
+    return row;
+}
+
+QVariantMap createRowWithChildren(const RoomCountTable &counts, const QString &id, const QVariant &descript,
+                                  const QVariant &descriptEn)
+{
+    QVariantList children;
+    for (size_t i = freeRoomsIndex + 1; i < counts.size(); ++i) {
+        auto child = createCountRow(counts[i], id + QString::number(i));
+        child["descript"] = child["descriptEn"] = Language::text(roomCounts[i].childCaptionKey);
+        children << child;
+    }
+    auto row = createCountRow(counts[freeRoomsIndex], id);
+    row["descript"] = descript;
+    row["descriptEn"] = descriptEn;
+    row["children"] = children;
+    return row;
+}
+
+} // namespace
+
 QVariantList Availability::buildRows(const QVariantList &answer, const QDate &start)
 {
-    static constexpr std::pair<const char *, const char *> parts[] = {{"free", nullptr},
-                                                                      {"total", "availability_total"},
-                                                                      {"sold", "availability_sold"},
-                                                                      {"blocked", "availability_blocked"},
-                                                                      {"over", "availability_over"}};
-    struct Line
+    struct RoomType
     {
-        QVariant type{};
-        int counts[std::size(parts)][dayCount] = {};
+        QVariant descript, descriptEn;
+        RoomCountTable counts = {};
     };
-    QStringList rmtypes;
-    QHash<QString, Line> lines;
-    Line hotelTotal;
+    QStringList codes; // in the server's order
+    QHash<QString, RoomType> roomTypes;
+    RoomCountTable hotelTotal = {};
     for (const auto &row : answer) {
         const auto day = start.daysTo(value(row, "date").toDate());
         if (day < 0 || day >= dayCount)
             continue;
         const auto code = value(row, "rmtype").toString();
-        if (!lines.contains(code))
-            rmtypes << code;
-        auto &line = lines[code];
-        line.type = row;
-        for (size_t part = 0; part < std::size(parts); ++part) {
-            const int count = value(row, parts[part].first).toInt();
-            line.counts[part][day] += count;
-            hotelTotal.counts[part][day] += count;
+        if (!roomTypes.contains(code))
+            codes << code;
+        auto &roomType = roomTypes[code];
+        roomType.descript = value(row, "descript");
+        roomType.descriptEn = value(row, "descriptEn");
+        for (size_t i = 0; i < std::size(roomCounts); ++i) {
+            const int count = value(row, roomCounts[i].field).toInt();
+            roomType.counts[i][size_t(day)] += count;
+            hotelTotal[i][size_t(day)] += count;
         }
     }
-    const auto toRow = [](const Line &line, size_t part, const QString &id) {
-        QVariantMap row{{"id", id}};
-        for (int day = 0; day < dayCount; ++day)
-            row.insert("day" + QString::number(day), line.counts[part][day]);
-        return row;
-    };
-    const auto toTreeRow = [&](const Line &line, const QString &id, const QVariantMap &names) {
-        auto row = toRow(line, 0, id);
-        row.insert(names);
-        QVariantList children;
-        for (size_t part = 1; part < std::size(parts); ++part) {
-            auto child = toRow(line, part, id + QString::number(part));
-            child["descript"] = child["descriptEn"] = Language::text(parts[part].second);
-            children << child;
-        }
-        row["children"] = children;
-        return QVariant(row);
-    };
     QVariantList rows;
-    for (const auto &code : std::as_const(rmtypes)) {
-        const auto &line = lines[code];
-        rows << toTreeRow(line, code,
-                          {{"descript", value(line.type, "descript")}, {"descriptEn", value(line.type, "descriptEn")}});
+    for (const auto &code : std::as_const(codes)) {
+        const auto &roomType = roomTypes[code];
+        rows << createRowWithChildren(roomType.counts, code, roomType.descript, roomType.descriptEn);
     }
     const auto hotelName = Language::text("availability_house");
     if (!rows.isEmpty())
-        rows << toTreeRow(hotelTotal, QStringLiteral("*"), {{"descript", hotelName}, {"descriptEn", hotelName}});
+        rows << createRowWithChildren(hotelTotal, QStringLiteral("*"), hotelName, hotelName);
     return rows;
 }
 

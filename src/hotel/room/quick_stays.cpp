@@ -33,10 +33,11 @@ FMasterDto QuickStays::createDefaultStay(const QString &guestKind, bool byHour)
 QString QuickStays::documentInSeveralRoomsError(const FMasterDto &stay, qsizetype roomCount)
 {
     const auto &guest = stay.masterGuest;
-    const bool isDuplicate = roomCount > 1 && !guest.idNo.isEmpty() &&
-                             guest.idCode == optionValue("profile", "cn_id_code") &&
-                             optionValue("walkin", "allow_same_idno_f") == u"F";
-    return isDuplicate ? Language::text("system_set_no_one_card_to_more_house") : QString();
+    const bool hasChineseIdCard = !guest.idNo.isEmpty() && guest.idCode == optionValue("profile", "cn_id_code");
+    const bool needsCardForEachRoom = optionValue("walkin", "allow_same_idno_f") == u"F";
+    return roomCount > 1 && hasChineseIdCard && needsCardForEachRoom
+               ? Language::text("system_set_no_one_card_to_more_house")
+               : QString();
 }
 
 QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int length, const QList<SelectedRoom> &rooms,
@@ -59,7 +60,7 @@ QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int length, c
     QList<FMasterDto> stays;
     for (const auto &room : rooms) {
         auto roomStay = stay;
-        roomStay.serialVersionUID = FMasterDto().serialVersionUID;
+        roomStay.serialVersionUID = FMasterDto::createUniqueSerial();
         roomStay.masterBase.rmno = room.rmno;
         roomStay.masterBase.rmtype = room.rmtype;
         const auto rate = rates.value(room.rmtype);
@@ -68,6 +69,21 @@ QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int length, c
         stays << roomStay;
     }
     return stays;
+}
+
+// Returns the part of the selection that describes the company. The id of a booking centre has the key "cource_id".
+static QVariantMap selectedCompanyData(const QVariant &company, const QString &guestKind, const MasterBase &defaults)
+{
+    const auto companyRatecode = value(company, "code1").toString().section(u',', 0, 0);
+    const auto companyMarket = value(company, "market").toString();
+    const auto *idKey = guestKind == StaticConst::GUEST_COMPANY ? "company_id" : "cource_id";
+    return {{"rateCodeCateGory", defaults.ratecodeCategory},
+            {"rateCode", companyRatecode.isEmpty() ? defaults.ratecode : companyRatecode},
+            {"marketCode", companyMarket.isEmpty() ? defaults.market : companyMarket},
+            {"src", value(company, "src")},
+            {"salesman", value(company, "saleman")},
+            {"cmscode", value(company, "code3")},
+            {idKey, value(company, "id").toString()}};
 }
 
 FMasterDto QuickStays::createUnsavedReservation(const QString &guestKind, const QList<SelectedRoom> &rooms, int days,
@@ -79,30 +95,21 @@ FMasterDto QuickStays::createUnsavedReservation(const QString &guestKind, const 
     auto &base = reservation.masterBase;
     base.sta = StaySta::RESERVED;
 
-    QVariantMap types;
+    QVariantMap roomNumbersByType; // separated by commas
     for (const auto &room : rooms) {
-        auto &numbers = types[room.rmtype];
+        auto &numbers = roomNumbersByType[room.rmtype];
         const auto previous = numbers.toString();
         numbers = previous.isEmpty() ? room.rmno : previous + u',' + room.rmno;
     }
-    QVariantMap selection{{"rmtypeMap", types}, {"days", days}}, enteredRates;
-    for (auto rate = rates.begin(); rate != rates.end(); ++rate)
-        enteredRates.insert(rate.key(), QVariant::fromValue(*rate));
-    selection["rates"] = enteredRates;
-    if (guestKind == StaticConst::GUEST_VIP) {
+    QVariantMap enteredRates;
+    for (const auto &[rmtype, rate] : rates.asKeyValueRange())
+        enteredRates.insert(rmtype, QVariant::fromValue(rate));
+    // setReservationDefaults() creates the blocks of the reservation from this selection.
+    QVariantMap selection{{"rmtypeMap", roomNumbersByType}, {"days", days}, {"rates", enteredRates}};
+    if (guestKind == StaticConst::GUEST_VIP)
         selection["vipDto"] = QVariant::fromValue(member);
-    } else if (!guestKind.isEmpty()) {
-        const auto companyRatecode = value(company, "code1").toString().section(u',', 0, 0);
-        const auto market = value(company, "market").toString();
-        selection["companyDto"] = QVariantMap{
-            {"rateCodeCateGory", base.ratecodeCategory},
-            {"rateCode", companyRatecode.isEmpty() ? base.ratecode : companyRatecode},
-            {"marketCode", market.isEmpty() ? base.market : market},
-            {"src", value(company, "src")},
-            {"salesman", value(company, "saleman")},
-            {"cmscode", value(company, "code3")},
-            {guestKind == StaticConst::GUEST_COMPANY ? "company_id" : "cource_id", value(company, "id").toString()}};
-    }
+    else if (!guestKind.isEmpty())
+        selection["companyDto"] = selectedCompanyData(company, guestKind, base);
     if (ratecode.isValid()) {
         selection["QrRatecode"] = value(ratecode, "code");
         selection["QrRatecodeCategory"] = value(ratecode, "category");

@@ -110,6 +110,7 @@ struct RoomDailyDto : Record
     FIELDS(QString, , weekDay, setNum, saleNum, isCloseFlag, basePrice, realPrice, costPrice, breakfastNum, changeType)
 };
 
+// The filter of the room overview.
 struct RoomStaQueryDto : BaseEntity
 {
     Q_GADGET
@@ -124,16 +125,21 @@ struct RoomStaOSQueryDto : BaseEntity
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QDateTime, , startDate, endDate)
     FIELDS(QString, , roomType, roomNo)
+    // "T" includes rooms that are out of order (OOO), out of service (OS) or in a temporary state (TMP).
     FIELDS(QString, "F", roomStaChgTypeOOO, roomStaChgTypeOS, roomStaChgTypeTMP)
+    // "T" includes closures that are in force (I), ended (O), cancelled (X) or archived.
     FIELD(QString, roomStaChgBillStaI, "T")
     FIELDS(QString, "F", roomStaChgBillStaO, roomStaChgBillStaX, roomStaChgBillStaHistory)
 };
 
+// Search criteria for rooms that are suitable for a stay.
 struct RoomQueryDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , rmtype, staOcc, sta, state)
+    FIELD(QString, rmtype)
+    FIELD(QString, staOcc) // one of RoomOccupancy
+    FIELDS(QString, , sta, state)
     FIELDS(QDateTime, , arr, dep)
 };
 
@@ -161,10 +167,12 @@ struct RoomToopTip : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QList<RoomInfoDto>, lrif)
-    FIELD(QList<RoomItemDto>, lrid)
+    FIELD(QList<RoomInfoDto>, lrif) // guests and reservations
+    FIELD(QList<RoomItemDto>, lrid) // closures
     FIELDS(QString, , roomType, remark, feature)
 };
+// The server's name comes from the tooltip of a room. The record also shows whether the room is available.
+using RoomStaysAndClosures = RoomToopTip;
 
 // A line in the table with the day's figures on the home screen.
 struct HouseStatusDto : BaseEntity

@@ -29,6 +29,7 @@ bool isHourRoomOverdue(const Room &room)
 // Whether the guest is a member. If so, `isMember` contains the level of the member's card, or "T".
 bool isMember(const Room &room) { return !room.isMember.isEmpty() && room.isMember != u"F"; }
 
+// In the order of RoomBoard::RoomState.
 const struct
 {
     const char *name, *description;
@@ -66,6 +67,7 @@ const char *RoomBoard::stateDescriptionTextKey(RoomState state) { return roomSta
 const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
 {
     static const QList<RoomFlag> roomProperties{
+        // The codes of stateFilterButtonData().
         {"cleanRm", nullptr,
          [](const Room &room) { return isInState<VacantClean>(room) || isInState<Inspected>(room); }},
         {"dirtyRm", nullptr, isInState<VacantDirty>},
@@ -76,6 +78,7 @@ const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
         {"jArr", "arrival", [](const Room &room) { return isTrueFlag(room.isArr); }},
         {"jDep", "departure", [](const Room &room) { return isTrueFlag(room.isDep); }},
         {"rclock", nullptr, isHourRoom},
+        // The codes of filterableFlags().
         {"msg", "message", [](const Room &room) { return isTrueFlag(room.isMessage); }},
         {"limit", "warning", [](const Room &room) { return isTrueFlag(room.isExceedLimit); }},
         {"vip", "star", [](const Room &room) { return isTrueFlag(room.isVip); }},
@@ -107,10 +110,10 @@ quint32 RoomBoard::flagBits(const Room &room)
 
 QVariantList RoomBoard::filterableFlags()
 {
-    // If the hotel has its own names for these marks (group, VIP, member...), uses them.
-    auto flags = Language::itemsOfListText("room_status_arr");
-    if (!flags.isEmpty())
-        return flags;
+    const auto flagsOfLanguage = Language::itemsOfListText("room_status_arr");
+    if (!flagsOfLanguage.isEmpty())
+        return flagsOfLanguage;
+    QVariantList flags;
     for (const auto &[code, name] : std::initializer_list<std::pair<const char *, const char *>>{{"grp", "团体"},
                                                                                                  {"zd", "钟点"},
                                                                                                  {"zdcs", "钟点超时"},
@@ -174,8 +177,10 @@ bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagBits) const
         if (item.category == CardLevel)
             return room.isMember == item.code;
         for (qsizetype i = 0; i < allRoomFlags().size(); ++i)
-            if (item.code == QLatin1String(allRoomFlags()[i].code))
-                return bool(flagBits >> i & 1);
+            if (item.code == QLatin1String(allRoomFlags()[i].code)) {
+                const quint32 bit = 1u << i;
+                return (flagBits & bit) != 0;
+            }
         return false;
     };
     return std::all_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterCriterion &selected) {
@@ -187,10 +192,11 @@ bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagBits) const
 
 void RoomBoard::clampTileSizes(RoomStaClass &look)
 {
-    if (look.width < 75)
-        look.width = 80;
-    if (look.height < 52)
-        look.height = 56;
+    constexpr int minWidth = 75, defaultWidth = 80, minHeight = 52, defaultHeight = 56;
+    if (look.width < minWidth)
+        look.width = defaultWidth;
+    if (look.height < minHeight)
+        look.height = defaultHeight;
     if (const int size = look.lLblSize.toDouble(); size < 13 || size > 16)
         look.lLblSize = "13";
 }

@@ -7,11 +7,14 @@ namespace RoomChart {
 
 namespace {
 
+// In these rows, "rmno" isn't the number of a room, but a number of rooms.
+double roomCountInChartRow(const QVariant &row) { return value(row, "rmno").toDouble(); }
+
 void addSumOfRemainingRows(QList<NamedRoomCount> &list, const QVariantList &rows, qsizetype from, const QString &name)
 {
     double sum = 0;
     for (auto i = from; i < rows.size(); ++i)
-        sum += value(rows[i], "rmno").toDouble();
+        sum += roomCountInChartRow(rows[i]);
     if (sum > 0)
         list.append({.name = name, .count = sum, .lengthRelativeToLongest = 1});
 }
@@ -38,7 +41,7 @@ QList<NamedRoomCount> createRoomCountBarsByType(const QVariantList &rows, int ma
         const auto name = value(row, "names").toString(), english = value(row, "descriptShortEn").toString();
         if (name.isEmpty())
             continue;
-        bars.append({LanguageUtil::localizedName(name, english), value(row, "rmno").toDouble()});
+        bars.append({LanguageUtil::localizedName(name, english), roomCountInChartRow(row)});
         longest = std::max(longest, bars.last().count);
     }
     for (auto &bar : bars)
@@ -53,7 +56,7 @@ QList<NamedRoomCount> createPieChartSlices(const QVariantList &rows, int maxCoun
 {
     QList<NamedRoomCount> slices;
     for (const auto &row : rows.first(std::min<qsizetype>(maxCount, rows.size())))
-        slices.append({name(value(row, "names").toString()), value(row, "rmno").toDouble()});
+        slices.append({name(value(row, "names").toString()), roomCountInChartRow(row)});
     addSumOfRemainingRows(slices, rows, slices.size(), othersName);
     return slices;
 }

@@ -11,76 +11,82 @@ namespace {
 // compared. For stays by the hour, the exact times are compared.
 bool havePeriodsOverlap(const StayPeriod &one, const StayPeriod &other)
 {
-    return one.nights() < 1 || other.nights() < 1
-               ? other.arr < one.dep && other.dep > one.arr
-               : other.arr.date() < one.dep.date() && other.dep.date() > one.arr.date();
+    const bool isOneByHour = one.nights() < 1 || other.nights() < 1;
+    if (isOneByHour)
+        return other.arr < one.dep && other.dep > one.arr;
+    return other.arr.date() < one.dep.date() && other.dep.date() > one.arr.date();
 }
 
-// Whether the room is closed during the stay. The last day of a closure is included, and so is the night after it.
-bool isRoomClosed(const RoomItemDto &closed, const StayPeriod &days)
+// Whether the room is closed during the stay. For example, a room that is closed from the 3rd to the 5th can have a
+// guest until the 3rd, and again from the 6th.
+bool isRoomClosed(const RoomItemDto &closure, const StayPeriod &days)
 {
-    const auto arrival = days.arr.date();
-    return closed.dep.date() >= arrival && closed.arr.date() < std::max(days.dep.date(), arrival.addDays(1));
+    const auto arrival = days.arr.date(), dayAfterLastNight = std::max(days.dep.date(), arrival.addDays(1));
+    return closure.dep.date() >= arrival && closure.arr.date() < dayAfterLastNight;
+}
+
+// Whether the guest is the one of the saved stay, or shares the room `rmno` with that stay.
+bool isGuestOfSameRoom(const RoomInfoDto &guest, const FMasterDto &saved, const QString &rmno)
+{
+    const auto &base = saved.masterBase;
+    QStringList ownIds{base.id.toString(), base.masterId.toString()};
+    for (const auto &sharer : saved.masterLiveList)
+        ownIds << sharer.masterBase.id.toString();
+    if (ownIds.contains(guest.accntId))
+        return true;
+    const bool isSavedInRoom = !saved.isNew() && base.rmno == rmno;
+    const bool areBothInHouse = base.sta == StaySta::IN_HOUSE && guest.sta == StaySta::IN_HOUSE;
+    return isSavedInRoom && (areBothInHouse || havePeriodsOverlap({base.arr, base.dep}, {guest.arr, guest.dep}));
 }
 
 } // namespace
 
-QString roomConflictError(const QString &rmno, const RoomToopTip &room, const StayPeriod &wanted,
-                          const FMasterDto &stay)
+QString roomConflictError(const QString &rmno, const RoomStaysAndClosures &room, const StayPeriod &wanted,
+                          const FMasterDto &saved)
 {
+    if (room.roomType.isEmpty())
+        return Language::text("room_unknown", rmno);
     // Ignores conflicts in the past.
     const StayPeriod days{std::max(wanted.arr, DateUtils::serverTime()), wanted.dep};
-    QStringList ownIds{stay.masterBase.id.toString(), stay.masterBase.masterId.toString()};
-    for (const auto &sharer : stay.masterLiveList)
-        ownIds << sharer.masterBase.id.toString();
-    const auto conflictMessage = [&](const char *key, const auto &...arguments) {
-        return Language::text(key, rmno, arguments...);
-    };
-    const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, DateUtils::dayAndTimeMask); };
-    const auto &base = stay.masterBase;
-    const auto isSameRoomGuest = [&](const RoomInfoDto &guest) {
-        const bool areInHouse = base.sta == StaySta::IN_HOUSE && guest.sta == StaySta::IN_HOUSE;
-        return ownIds.contains(guest.accntId) ||
-               (!stay.isNew() && base.rmno == rmno &&
-                (areInHouse || havePeriodsOverlap({base.arr, base.dep}, {guest.arr, guest.dep})));
-    };
+    const auto &closures = room.lrid;
+    for (const auto &closure : closures)
+        if (isRoomClosed(closure, days))
+            return Language::text("room_closed", rmno);
     // If the new stay begins today, an occupied room isn't available, even if its guest is going to leave today.
     const bool isToday = days.arr.date() <= currentArrivalTime().date();
-    if (room.roomType.isEmpty())
-        return conflictMessage("room_unknown");
-    for (const auto &closed : room.lrid)
-        if (isRoomClosed(closed, days))
-            return conflictMessage("room_closed");
-    for (const auto &guest : room.lrif) {
-        if (isSameRoomGuest(guest))
+    const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, DateUtils::dayAndTimeMask); };
+    const auto &guests = room.lrif;
+    for (const auto &guest : guests) {
+        if (isGuestOfSameRoom(guest, saved, rmno))
             continue;
         const bool hasOverlap = havePeriodsOverlap(days, {guest.arr, guest.dep});
         if (guest.sta == StaySta::IN_HOUSE && (isToday || hasOverlap))
-            return conflictMessage("room_taken", guest.name, formatTime(guest.dep));
+            return Language::text("room_taken", rmno, guest.name, formatTime(guest.dep));
         if (guest.sta == StaySta::RESERVED && hasOverlap)
-            return conflictMessage("room_kept", guest.name, formatTime(guest.arr));
+            return Language::text("room_kept", rmno, guest.name, formatTime(guest.arr));
     }
     return {};
 }
 
-QList<StayPeriod> newlyNeededRoomPeriods(const MasterBase &stay, const MasterBase &current)
+QList<StayPeriod> newlyNeededRoomPeriods(const MasterBase &edited, const MasterBase &saved)
 {
+    if (saved.isNew() || edited.rmno.isEmpty())
+        return {};
+    if (edited.rmno != saved.rmno)
+        return {{edited.arr, edited.dep}};
+    const StayPeriod beforeSavedArrival{edited.arr, std::min(saved.arr, edited.dep)};
+    const StayPeriod afterSavedDeparture{std::max(saved.dep, edited.arr), edited.dep};
     QList<StayPeriod> added;
-    if (current.isNew() || stay.rmno.isEmpty())
-        return added;
-    if (stay.rmno != current.rmno)
-        return {{stay.arr, stay.dep}};
-    for (const StayPeriod &time :
-         {StayPeriod{stay.arr, std::min(current.arr, stay.dep)}, StayPeriod{std::max(current.dep, stay.arr), stay.dep}})
-        if (time.arr < time.dep)
-            added << time;
+    for (const auto &period : {beforeSavedArrival, afterSavedDeparture})
+        if (period.arr < period.dep)
+            added << period;
     return added;
 }
 
-QString roomConflictError(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &current)
+QString roomConflictError(const RoomStaysAndClosures &room, const FMasterDto &edited, const FMasterDto &saved)
 {
-    for (const auto &days : newlyNeededRoomPeriods(stay.masterBase, current.masterBase))
-        if (const auto fault = roomConflictError(stay.masterBase.rmno, room, days, current); !fault.isEmpty())
-            return fault;
+    for (const auto &period : newlyNeededRoomPeriods(edited.masterBase, saved.masterBase))
+        if (const auto error = roomConflictError(edited.masterBase.rmno, room, period, saved); !error.isEmpty())
+            return error;
     return {};
 }

@@ -9,128 +9,181 @@
 #include "hotel/stay/stay_desk.h"
 #include "remote/service.h"
 
-QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current, const StayPeriod &roomPeriod)
+namespace {
+
+// Number of rooms by room type and night. Negative if rooms become free.
+using RoomsByTypeAndNight = QMap<std::pair<QString, QDate>, int>;
+
+QList<RoomDemand> combineConsecutiveNights(const RoomsByTypeAndNight &additionalRooms)
 {
     QList<RoomDemand> demand;
-    const auto &base = stay.masterBase, &savedBase = current.masterBase;
-    if (stay.isDayuse() || base.rsvClass == StayClass::HOUSE_ACCOUNT)
-        return demand;
-    // The number of additional rooms for each room type and night. A reservation can consist of several blocks of
-    // rooms. If one of them becomes smaller, another one can use its rooms.
-    QMap<std::pair<QString, QDate>, int> additionalRooms;
-    const auto addNights = [&](const QString &rmtype, const QDateTime &arr, const QDateTime &dep, int rooms) {
-        const auto today = DateUtils::bizDate.value().date();
-        for (auto night = std::max(arr.date(), today); night < dep.date(); night = night.addDays(1))
-            additionalRooms[{rmtype, night}] += rooms;
-    };
-    // Another guest in the same room may stay longer. So the dates of all guests in the room are used.
-    const auto requestedPeriod = StayDesk::roomOccupancyPeriod(stay),
-               savedPeriod = StayDesk::roomOccupancyPeriod(current);
-    if (stay.rsvSrcList.isEmpty())
-        addNights(base.rmtype, requestedPeriod.arr, requestedPeriod.dep, 1);
-    for (const auto &block : stay.rsvSrcList)
-        addNights(block.rmtype, block.rsvArrDate, block.rsvDepDate, block.rmnum);
-    if (!current.isNew()) {
-        if (stay.rsvSrcList.isEmpty() && roomPeriod.arr.isValid())
-            addNights(savedBase.rmtype, std::min(savedPeriod.arr, roomPeriod.arr),
-                      std::max(savedPeriod.dep, roomPeriod.dep), -1);
-        else if (stay.rsvSrcList.isEmpty())
-            addNights(savedBase.rmtype, savedPeriod.arr, savedPeriod.dep, -1);
-        for (const auto &block : current.rsvSrcList)
-            addNights(block.rmtype, block.rsvArrDate, block.rsvDepDate, -block.rmnum);
-    }
-    for (auto night = additionalRooms.cbegin(); night != additionalRooms.cend(); ++night) {
-        const auto &[rmtype, day] = night.key();
-        if (*night <= 0 || rmtype.isEmpty())
+    for (const auto &[typeAndNight, rooms] : additionalRooms.asKeyValueRange()) {
+        const auto &[rmtype, night] = typeAndNight;
+        if (rooms <= 0 || rmtype.isEmpty())
             continue;
-        const bool continuesLastDemand =
-            !demand.isEmpty() && demand.last() == RoomDemand{rmtype, demand.last().from, day, *night};
+        const bool continuesLastDemand = !demand.isEmpty() && demand.last().rmtype == rmtype &&
+                                         demand.last().to == night && demand.last().rooms == rooms;
         if (continuesLastDemand)
-            demand.last().to = day.addDays(1);
+            demand.last().to = night.addDays(1);
         else
-            demand.append({rmtype, day, day.addDays(1), *night});
+            demand.append({rmtype, night, night.addDays(1), rooms});
     }
     return demand;
 }
 
-void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &done)
+} // namespace
+
+QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &saved, const StayPeriod &roomPeriod)
 {
-    struct Progress
-    {
-        qsizetype pendingReplyCount = 2; // business date and room; then one more for each demand
-        bool isBusinessDateRefreshed = false, isSaveImpossible = false;
-        QStringList errors;
+    if (stay.isDayuse() || stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
+        return {};
+    // A reservation can consist of several blocks of rooms. If one of them becomes smaller, another one can use its
+    // rooms.
+    RoomsByTypeAndNight additionalRooms;
+    const auto addRooms = [&](int rooms, const QString &rmtype, const StayPeriod &days) {
+        const auto today = DateUtils::bizDate.value().date();
+        for (auto night = std::max(days.arr.date(), today); night < days.dep.date(); night = night.addDays(1))
+            additionalRooms[{rmtype, night}] += rooms;
     };
-    const auto addedTimes = newlyNeededRoomPeriods(stay.masterBase, current.masterBase);
-    if (addedTimes.isEmpty() && additionalRoomDemand(stay, current).isEmpty())
-        return done({}, false);
-    const auto progress = std::make_shared<Progress>();
-    auto *login = UserManager::sessionContext();
-    const auto addResult = [=](const QString &fault) {
-        if (!fault.isEmpty() && !progress->errors.contains(fault))
-            progress->errors << fault;
-        if (--progress->pendingReplyCount > 0)
-            return;
-        progress->errors.sort(); // the replies arrive in any order
-        done(progress->errors.join(u'\n'), progress->isSaveImpossible);
-    };
+    const bool isSingleRoom = stay.rsvSrcList.isEmpty();
+    if (isSingleRoom) // another guest in the same room may stay longer, so the dates of all its guests are used
+        addRooms(1, stay.masterBase.rmtype, StayDesk::roomOccupancyPeriod(stay));
+    for (const auto &block : stay.rsvSrcList)
+        addRooms(block.rmnum, block.rmtype, {block.rsvArrDate, block.rsvDepDate});
+    if (saved.isNew())
+        return combineConsecutiveNights(additionalRooms);
+
+    // Subtracts the rooms that are already booked.
+    if (isSingleRoom) {
+        auto bookedPeriod = StayDesk::roomOccupancyPeriod(saved);
+        if (roomPeriod.arr.isValid())
+            bookedPeriod = {std::min(bookedPeriod.arr, roomPeriod.arr), std::max(bookedPeriod.dep, roomPeriod.dep)};
+        addRooms(-1, saved.masterBase.rmtype, bookedPeriod);
+    }
+    for (const auto &block : saved.rsvSrcList)
+        addRooms(-block.rmnum, block.rmtype, {block.rsvArrDate, block.rsvDepDate});
+    return combineConsecutiveNights(additionalRooms);
+}
+
+namespace {
+
+// Returns an error text if fewer rooms are available than needed; empty otherwise.
+QString roomTypeShortageError(const RoomDemand &needed, const QVariantList &freeRoomTypes)
+{
+    int availableRooms = 0;
+    for (const auto &type : freeRoomTypes)
+        if (value(type, "code").toString() == needed.rmtype) {
+            const auto sellable = value(type, "sellable");
+            availableRooms = sellable.isValid() ? sellable.toInt() : needed.rooms;
+        }
+    if (availableRooms >= needed.rooms)
+        return {};
+    return Language::text(availableRooms > 0 ? "rmtype_left" : "rmtype_full", needed.rmtype, availableRooms);
+}
+
+// The requests that check whether the rooms for an edited stay are available. They run at the same time. After the last
+// reply, `done` is called.
+class RoomAvailabilityCheck : public std::enable_shared_from_this<RoomAvailabilityCheck>
+{
+public:
+    RoomAvailabilityCheck(const FMasterDto &stay, const FMasterDto &saved, const Callback<QString, bool> &done)
+        : stay(stay)
+        , saved(saved)
+        , done(done)
+    {}
+
     // The window shows that it is busy until the business date is refreshed, because the stay must not be saved before.
     // If the user stops waiting, the check continues with the old date.
-    const auto finishRefresh = [=] {
-        if (progress->isBusinessDateRefreshed)
-            return;
-        progress->isBusinessDateRefreshed = true;
-        addResult({});
-    };
-    BusinessDay::fetchBusinessDate(
-        {login, releaseAfter(Service::createWindowBlockingToken({login, finishRefresh}), finishRefresh)});
-    const Callback<Fault> ignoreFault{login, [addResult](const Fault &) { addResult({}); }};
-    const auto checkRoomTypes = [=](const StayPeriod &roomPeriod) {
-        const auto demand = additionalRoomDemand(stay, current, roomPeriod);
-        progress->pendingReplyCount += demand.size();
+    void refreshBusinessDate()
+    {
+        const auto finish = [self = shared_from_this()] {
+            if (self->isBusinessDateRefreshed)
+                return;
+            self->isBusinessDateRefreshed = true;
+            self->addResult({});
+        };
+        BusinessDay::fetchBusinessDate(
+            {login, releaseAfter(Service::createWindowBlockingToken({login, finish}), finish)});
+    }
+
+    // Checks the room, and then its room type. If the user stops waiting, the window can be used again immediately. The
+    // result is shown when the reply arrives.
+    void checkRoomAndType()
+    {
+        const auto busy = std::make_shared<WindowBlockingToken>();
+        *busy = Service::createWindowBlockingToken({login, createEarlyRelease(busy)});
+        const auto self = shared_from_this();
+        const auto handleRoom = [self](const RoomStaysAndClosures &room) { self->checkConflictsInRoom(room); };
+        const auto handleFault = [self](const Fault &) { self->checkRoomTypes({}, {}); };
+        FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {login, releaseAfter(busy, handleRoom)},
+                                                    {login, handleFault});
+    }
+
+    // Checks whether enough rooms of each type are free. `roomError` is the result of the check of the room. For
+    // `roomPeriod`, see additionalRoomDemand().
+    void checkRoomTypes(const QString &roomError, const StayPeriod &roomPeriod)
+    {
+        const auto self = shared_from_this();
+        const auto demand = additionalRoomDemand(stay, saved, roomPeriod);
+        pendingResultCount += demand.size();
         for (const auto &needed : demand) {
             RateQueryDto query;
             query.arr = needed.from.startOfDay();
             query.dateDayCount = double(needed.from.daysTo(needed.to));
-            const auto compareWithDemand = [=](const QVariantList &freeRoomTypes) {
-                int availableRooms = 0;
-                for (const auto &type : freeRoomTypes)
-                    if (value(type, "code").toString() == needed.rmtype) {
-                        const auto sellable = value(type, "sellable");
-                        availableRooms = sellable.isValid() ? sellable.toInt() : needed.rooms;
-                    }
-                addResult(availableRooms >= needed.rooms
-                              ? QString()
-                              : Language::text(availableRooms > 0 ? "rmtype_left" : "rmtype_full", needed.rmtype,
-                                               availableRooms));
+            const auto compareWithDemand = [self, needed](const QVariantList &freeRoomTypes) {
+                self->addResult(roomTypeShortageError(needed, freeRoomTypes));
             };
-            FRoomFacadeService::rateQuery({}, {}, query, {login, compareWithDemand}, ignoreFault);
+            const auto ignoreFault = [self](const Fault &) { self->addResult({}); };
+            FRoomFacadeService::rateQuery({}, {}, query, {login, compareWithDemand}, {login, ignoreFault});
         }
-    };
-    const auto checkRoomTypesOnly = [=](const Fault &) {
-        checkRoomTypes({});
-        addResult({});
-    };
-    if (addedTimes.isEmpty())
-        return checkRoomTypesOnly({});
-    // If the user stops waiting, the window can be used again immediately. The result of the check is shown when the
-    // reply arrives.
-    const auto busy = std::make_shared<WindowBlockingToken>();
-    *busy = Service::createWindowBlockingToken({login, createEarlyRelease(busy)});
-    const auto checkRoom = releaseAfter(busy, [=](const RoomToopTip &room) {
-        const auto &base = stay.masterBase;
-        const auto fault = roomConflictError(room, stay, current);
-        progress->isSaveImpossible =
-            !fault.isEmpty() && base.sta == StaySta::IN_HOUSE && base.rmno != current.masterBase.rmno;
-        const auto finishRoomCheck = [=](const StayPeriod &days) {
-            checkRoomTypes(days);
-            addResult(fault);
+        addResult(roomError);
+    }
+
+private:
+    void checkConflictsInRoom(const RoomStaysAndClosures &room)
+    {
+        const auto error = roomConflictError(room, stay, saved);
+        const bool isInHouse = stay.masterBase.sta == StaySta::IN_HOUSE;
+        const bool hasRoomChanged = stay.masterBase.rmno != saved.masterBase.rmno;
+        isSaveImpossible = !error.isEmpty() && isInHouse && hasRoomChanged;
+        const auto self = shared_from_this();
+        const auto handleMainGuest = [self, error](const FMasterDto &mainGuest) {
+            self->checkRoomTypes(error, StayDesk::roomOccupancyPeriod(mainGuest));
         };
-        StayDesk::fetchMainGuestStay(
-            current,
-            {login,
-             [finishRoomCheck](const FMasterDto &shared) { finishRoomCheck(StayDesk::roomOccupancyPeriod(shared)); }},
-            {login, [finishRoomCheck](const Fault &) { finishRoomCheck({}); }});
-    });
-    FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {login, checkRoom}, {login, checkRoomTypesOnly});
+        const auto handleFault = [self, error](const Fault &) { self->checkRoomTypes(error, {}); };
+        StayDesk::fetchMainGuestStay(saved, {login, handleMainGuest}, {login, handleFault});
+    }
+
+    // `error` is empty if the room is available, or if the request has failed.
+    void addResult(const QString &error)
+    {
+        if (!error.isEmpty() && !errors.contains(error))
+            errors << error;
+        if (--pendingResultCount > 0)
+            return;
+        errors.sort(); // the replies arrive in any order
+        done(errors.join(u'\n'), isSaveImpossible);
+    }
+
+    const FMasterDto stay, saved;
+    const Callback<QString, bool> done;
+    QObject *const login = UserManager::sessionContext();
+    qsizetype pendingResultCount = 2; // business date and room; then one more for each demand
+    bool isBusinessDateRefreshed = false, isSaveImpossible = false;
+    QStringList errors;
+};
+
+} // namespace
+
+void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &saved, const Callback<QString, bool> &done)
+{
+    const bool needsRoom = !newlyNeededRoomPeriods(stay.masterBase, saved.masterBase).isEmpty();
+    if (!needsRoom && additionalRoomDemand(stay, saved).isEmpty())
+        return done({}, false);
+    const auto check = std::make_shared<RoomAvailabilityCheck>(stay, saved, done);
+    check->refreshBusinessDate();
+    if (needsRoom)
+        check->checkRoomAndType();
+    else
+        check->checkRoomTypes({}, {});
 }

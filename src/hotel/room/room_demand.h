@@ -13,13 +13,13 @@ struct RoomDemand
     bool operator==(const RoomDemand &) const = default;
 };
 
-// Returns the rooms that `stay` needs in addition to those that its saved version `current` already has. `roomPeriod`
-// is the time from the first arrival to the last departure of all guests in the room. For this time, the room is
-// already booked.
-QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current,
+// Returns the rooms that `stay` needs in addition to those that its version on the server, `saved`, already has.
+// `roomPeriod` is the time from the first arrival to the last departure of all guests in the room. For this time, the
+// room is already booked.
+QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &saved,
                                        const StayPeriod &roomPeriod = {});
 // Checks whether the rooms for a changed stay are available, before the stay is saved. Passes a text with a line for
 // each reason why a room isn't available. The text is empty if all rooms are available, or if the request has failed.
 // The second argument is true if the stay can't be saved at all, because the guest would move into an occupied room.
 // Also refreshes the business date.
-void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &done);
+void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &saved, const Callback<QString, bool> &done);

@@ -6,13 +6,16 @@ RECORDS(RoomNoOthDto, MultiAddRoomNoDto)
 
 QStringList generateRoomNumbersInRange(const MultiAddRoomNoDto &request)
 {
+    constexpr int maxNumbers = 1000;
     bool isFirstValid, isLastValid;
     const int first = request.rmnoBegin.toInt(&isFirstValid), last = request.rmnoEnd.toInt(&isLastValid);
+    if (!isFirstValid || !isLastValid || first < 0)
+        return {};
     QStringList numbers;
-    for (int number = first; isFirstValid && isLastValid && first >= 0 && number <= std::min(last, first + 999);
-         ++number) {
+    for (int number = first; number <= std::min(last, first + maxNumbers - 1); ++number) {
         const auto digits = QString::number(number).rightJustified(request.rmnoBegin.size(), u'0');
-        if (!request.rmnoFilter.contains(digits.back()))
+        const auto &excludedLastDigits = request.rmnoFilter;
+        if (!excludedLastDigits.contains(digits.back()))
             numbers << digits;
     }
     return numbers;

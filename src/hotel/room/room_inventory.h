@@ -29,6 +29,7 @@ struct MultiAddRoomNoDto : Record
     FIELD(QString, extraBedNum, "0")
 };
 
-// Returns the numbers of the rooms that will be created, from the first to the last one. Numbers that end in an
-// excluded digit (`rmnoFilter`) are left out. Returns an empty list if the first or the last one isn't a number.
+// Returns the numbers of the rooms that will be created, from the first to the last one, but at most 1,000. Numbers
+// that end in an excluded digit (`rmnoFilter`) are left out. Returns an empty list if the first or the last one isn't a
+// number.
 QStringList generateRoomNumbersInRange(const MultiAddRoomNoDto &request);

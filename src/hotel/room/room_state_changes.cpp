@@ -40,75 +40,77 @@ const char *RoomChanges::closureKind(const RoomStateCommand &change)
     return change.mode == QByteArrayView(StartOutOfOrder) ? "OOO" : "OS";
 }
 
+// Returns a text if a guest is expected in a room that was just closed, so that the user finds another room for the
+// guest. Empty if the room isn't needed.
+static QString guestInClosedRoomNotice(const QString &rmno, RoomStaysAndClosures room,
+                                       const RoomStateChangeDetails &details, const char *closureCaptionKey)
+{
+    auto &closures = room.lrid;
+    auto &guests = room.lrif;
+    closures.clear(); // the new closure isn't a conflict
+    guests.removeIf(
+        [&](const RoomInfoDto &guest) { return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin; });
+    const auto dayAfterClosure = details.end.addDays(1);
+    const auto conflict = roomConflictError(rmno, room, {details.begin.startOfDay(), dayAfterClosure.startOfDay()}, {});
+    if (conflict.isEmpty())
+        return {};
+    const auto period =
+        DateUtils::format(details.begin, DateUtils::MM_DD) + " – " + DateUtils::format(details.end, DateUtils::MM_DD);
+    return Language::text(closureCaptionKey) + u' ' + rmno + ", " + period + u'\n' + conflict;
+}
+
 void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms, const RoomStateChangeDetails &details,
                        const Callback<QString> &done)
 {
     struct Progress
     {
         qsizetype pendingReplyCount;
-        QStringList refusalTexts;
+        QStringList notices;
     };
     const QByteArray mode = change.mode;
     const bool sendsAllRoomsTogether = mode == Clean;
     const auto progress = std::make_shared<Progress>(Progress{sendsAllRoomsTogether ? 1 : rooms.size(), {}});
-    const auto finishRoom = [progress, done](const QString &refusal) {
-        if (!refusal.isEmpty())
-            progress->refusalTexts << refusal;
+    const auto finishRequest = [progress, done](const QString &notice) {
+        if (!notice.isEmpty())
+            progress->notices << notice;
         if (--progress->pendingReplyCount == 0)
-            done(progress->refusalTexts.join(u'\n'));
+            done(progress->notices.join(u'\n'));
     };
     auto *login = UserManager::sessionContext();
-    const auto finishSuccessfully = [&] { return Callback<>{login, [finishRoom] { finishRoom({}); }}; };
-    const auto addRefusal = [&](const QString &room) {
-        return Callback<Fault>{login,
-                               [finishRoom, room](const Fault &fault) { finishRoom(room + ": " + fault.faultString); }};
+    const Callback<> succeeded{login, [finishRequest] { finishRequest({}); }};
+    const auto refusalHandler = [&](const QString &room) -> Callback<Fault> {
+        return {login, [finishRequest, room](const Fault &fault) { finishRequest(room + ": " + fault.faultString); }};
     };
     namespace Service = FRoomFacadeService;
-    // After a room was closed, checks whether a guest is expected in it during that time. If so, the user is told to
-    // find another room for the guest.
-    const auto findExpectedGuests = [&, captionKey = change.roomListCaptionTextKey](const QString &room) {
-        return Callback<>{
-            login, [=] {
-                const auto checkArrivals = [=](RoomToopTip tip) {
-                    tip.lrid.clear();
-                    tip.lrif.removeIf([&](const RoomInfoDto &guest) {
-                        return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
-                    });
-                    // `end` is the last day on which the room is closed, so the period ends on the day
-                    // after.
-                    const StayPeriod days{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
-                    const auto conflict = roomConflictError(room, tip, days, {});
-                    const auto closureText = Language::text(captionKey) + u' ' + room + ", " +
-                                             DateUtils::format(details.begin, "MM-DD") + " – " +
-                                             DateUtils::format(details.end, "MM-DD");
-                    finishRoom(conflict.isEmpty() ? conflict : closureText + u'\n' + conflict);
-                };
-                Service::findRoomToopTipByRoomNo(room, {login, checkArrivals},
-                                                 {login, [finishRoom](const Fault &) { finishRoom({}); }});
-            }};
-    };
     if (sendsAllRoomsTogether) {
         const auto roomNumbers = rooms.join(u',');
         // In hotels with a cleaning log, every cleaning is recorded there, even if no housekeeper was selected.
         if (isOptionOn("house", "is_house_keeping"))
-            Service::updateRoomStaHouseKeeping(roomNumbers, RoomSta::CLEAN, details.cleanedBy, finishSuccessfully(),
-                                               addRefusal(roomNumbers));
+            Service::updateRoomStaHouseKeeping(roomNumbers, RoomSta::CLEAN, details.cleanedBy, succeeded,
+                                               refusalHandler(roomNumbers));
         else
-            Service::updateRoomSta(roomNumbers, RoomSta::CLEAN, finishSuccessfully(), addRefusal(roomNumbers));
+            Service::updateRoomSta(roomNumbers, RoomSta::CLEAN, succeeded, refusalHandler(roomNumbers));
         return;
     }
+    const auto expectedGuestCheck = [&, captionKey = change.roomListCaptionTextKey](const QString &room) -> Callback<> {
+        const auto addNotice = [=](const RoomStaysAndClosures &staysAndClosures) {
+            finishRequest(guestInClosedRoomNotice(room, staysAndClosures, details, captionKey));
+        };
+        const auto ignoreFault = [finishRequest](const Fault &) { finishRequest({}); };
+        return {login, [=] { Service::findRoomToopTipByRoomNo(room, {login, addNotice}, {login, ignoreFault}); }};
+    };
     for (const auto &room : rooms) {
+        const auto refused = refusalHandler(room);
         if (mode == Dirty)
-            Service::updateRoomSta(room, RoomSta::DIRTY, finishSuccessfully(), addRefusal(room));
+            Service::updateRoomSta(room, RoomSta::DIRTY, succeeded, refused);
         else if (mode == StartOutOfOrder || mode == StartOutOfService)
             Service::saveRoomStaOS(room, details.begin.startOfDay(), details.end.startOfDay(), closureKind(change),
-                                   details.reason, details.remark, findExpectedGuests(room), addRefusal(room));
+                                   details.reason, details.remark, expectedGuestCheck(room), refused);
         else if (mode == EndOutOfOrder || mode == EndOutOfService)
-            Service::updateRoomStaOSForCancel(room, RoomSta::DIRTY, finishSuccessfully(), addRefusal(room));
+            Service::updateRoomStaOSForCancel(room, RoomSta::DIRTY, succeeded, refused);
         else if (mode == StartTemporaryState)
-            Service::saveRoomStaTMP(room, details.reason, details.remark, finishSuccessfully(), addRefusal(room));
+            Service::saveRoomStaTMP(room, details.reason, details.remark, succeeded, refused);
         else
-            Service::updateRoomStaTMPForCancel(room, details.stateAfterTemporaryState, finishSuccessfully(),
-                                               addRefusal(room));
+            Service::updateRoomStaTMPForCancel(room, details.stateAfterTemporaryState, succeeded, refused);
     }
 }
