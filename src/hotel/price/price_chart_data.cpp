@@ -3,6 +3,8 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 
+static const QLatin1String tooltipValueSuffix("Rem");
+
 PriceChartData PriceChartData::fromRows(QVariantList rows)
 {
     const auto rowDate = [](const QVariant &row) { return DateUtils::parseDateString(value(row, "date").toString()); };
@@ -11,7 +13,7 @@ PriceChartData PriceChartData::fromRows(QVariantList rows)
     PriceChartData chart{rows, {}};
     for (const auto &row : rows)
         for (const auto &name : row.toMap().keys())
-            if (name != u"date" && !name.contains(QLatin1String("Rem")) && !chart.seriesNames.contains(name))
+            if (name != u"date" && !name.contains(tooltipValueSuffix) && !chart.seriesNames.contains(name))
                 chart.seriesNames += name;
     return chart;
 }
@@ -20,10 +22,10 @@ QString PriceChartData::tooltip(const QVariant &row, const QString &series)
 {
     const auto values = row.toMap();
     const auto valueText = [&](const QString &name) {
-        const auto figure = values.value(name);
-        return figure.typeId() == QMetaType::Double ? Num(figure.toDouble()).toString() : figure.toString();
+        const auto value = values.value(name);
+        return value.typeId() == QMetaType::Double ? Num(value.toDouble()).toString() : value.toString();
     };
-    const auto secondKey = series + "Rem";
-    return valueText("date") + series + ':' + valueText(series) +
-           (values.contains(secondKey) ? '/' + valueText(secondKey) : QString());
+    const auto secondName = series + tooltipValueSuffix;
+    const auto secondValue = values.contains(secondName) ? '/' + valueText(secondName) : QString();
+    return valueText("date") + series + ':' + valueText(series) + secondValue;
 }

@@ -5,7 +5,7 @@
 
 using DateUtils::dateCompare;
 
-static int weekdayOf(const QDateTime &day) { return day.date().dayOfWeek() % 7; }
+int weekdayFromSunday(QDate day) { return day.dayOfWeek() % 7; }
 
 bool isRatecodeValidOn(const CodeRatecode &ratecode, const QDateTime &day)
 {
@@ -37,13 +37,14 @@ CodeRatecodeDetailDtoS WeekdayPriceChange::toRequest(const CodeRatecode &ratecod
     return request;
 }
 
-bool hasZeroPrice(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end)
+bool hasZeroPrice(const std::array<QString, 7> &prices, const QDateTime &begin, const QDateTime &end)
 {
-    for (int weekday = 0; weekday < 7; ++weekday)
-        if (const auto &figure = weekdays[size_t(weekday)];
-            !figure.isEmpty() && figure.toDouble() == 0 &&
-            dateCompare(findFirstDateWithWeekday(begin, weekday), end) <= 0)
+    for (int weekday = 0; weekday < 7; ++weekday) {
+        const auto &price = prices[size_t(weekday)];
+        const bool isZero = !price.isEmpty() && price.toDouble() == 0;
+        if (isZero && dateCompare(findFirstDateWithWeekday(begin, weekday), end) <= 0)
             return true;
+    }
     return false;
 }
 
@@ -56,12 +57,12 @@ QList<RPVo> WeekdayPriceChange::preview(const QList<RPVo> &current, const QDateT
     QList<RPVo> calendar;
     for (int i = 0; i < days; ++i) {
         const auto date = DateUtils::addDays(from, i);
-        const auto &price = prices[size_t(weekdayOf(date))];
+        const auto &newPrice = prices[size_t(weekdayFromSunday(date.date()))];
         auto day = currentPricesByDate.value(date.date());
         day.date = date;
-        day.isPreview = !price.isEmpty() && dateCompare(date, begin) >= 0 && dateCompare(date, end) <= 0;
+        day.isPreview = !newPrice.isEmpty() && dateCompare(date, begin) >= 0 && dateCompare(date, end) <= 0;
         if (day.isPreview)
-            day.price = price;
+            day.price = newPrice;
         calendar += day;
     }
     return calendar;
@@ -69,5 +70,6 @@ QList<RPVo> WeekdayPriceChange::preview(const QList<RPVo> &current, const QDateT
 
 QDateTime findFirstDateWithWeekday(const QDateTime &from, int weekday)
 {
-    return DateUtils::addDays(from, (weekday - weekdayOf(from) + 7) % 7);
+    const int daysUntilWeekday = (weekday - weekdayFromSunday(from.date()) + 7) % 7;
+    return DateUtils::addDays(from, daysUntilWeekday);
 }

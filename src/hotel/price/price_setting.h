@@ -13,12 +13,15 @@ struct RPVo
     QString priceColor{};
 };
 
-// New prices for a rate code: one for each weekday in a period. Index 0 is Sunday.
+// Returns the number that the server uses for the weekday: 0 for Sunday, 1 for Monday and so on.
+int weekdayFromSunday(QDate day);
+
+// New prices for a rate code: one for each weekday in a period.
 struct WeekdayPriceChange
 {
     QString rmtypes; // separated by ","
     QDateTime begin, end;
-    std::array<QString, 7> prices; // empty if the price of the weekday stays unchanged
+    std::array<QString, 7> prices; // by weekday; empty if the price of the weekday stays unchanged
 
     CodeRatecodeDetailDtoS toRequest(const CodeRatecode &ratecode) const;
     // Returns the prices of `days` days from `from` on, as they will be after saving. `current` are the current prices.
@@ -26,8 +29,8 @@ struct WeekdayPriceChange
 };
 
 // Whether one of the weekdays in the period has the price 0. The fields contain 0 when the form is opened, so the user
-// may have forgotten to enter a price.
-bool hasZeroPrice(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end);
+// may have forgotten to enter a price. `prices` are indexed by weekday, like those of a WeekdayPriceChange.
+bool hasZeroPrice(const std::array<QString, 7> &prices, const QDateTime &begin, const QDateTime &end);
 // Whether the rate code can be used on this day. Always true if the rate code has no period of validity.
 bool isRatecodeValidOn(const CodeRatecode &ratecode, const QDateTime &day);
 // Returns the first day from `from` on that is this weekday. It may be `from` itself.

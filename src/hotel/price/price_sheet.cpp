@@ -2,12 +2,6 @@
 
 #include "hotel/price/price_setting.h"
 
-namespace {
-
-int weekdayOf(QDate day) { return day.dayOfWeek() % 7; }
-
-} // namespace
-
 PriceSheet::PriceSheet(QDate first, int days, const QStringList &rmtypes)
     : firstDay(first)
     , dayCount(days)
@@ -37,53 +31,61 @@ Money PriceSheet::price(int day, int rmtype) const
 void PriceSheet::setPrice(int day, int rmtype, Money price)
 {
     const auto index = cellIndex(day, rmtype);
-    changedPriceCount -= editedPrices[index].hasValue();
+    if (editedPrices[index].hasValue())
+        --changedPriceCount;
     editedPrices[index] = price == serverPrices[index] ? Money() : price;
-    changedPriceCount += editedPrices[index].hasValue();
+    if (editedPrices[index].hasValue())
+        ++changedPriceCount;
 }
 
-// A request contains a price for each weekday in a period. So a single request can change, for example, the prices of
-// all weekends in a season.
-QList<CodeRatecodeDetailDtoS> PriceSheet::buildSaveRequests(const CodeRatecode &ratecode) const
+// Returns the user's changes for a room type, with one price for each weekday in a period. For example, a single period
+// can change the prices of all weekends in a season.
+QList<WeekdayPriceChange> PriceSheet::changedPeriods(int rmtype) const
 {
     QList<WeekdayPriceChange> periods;
-    for (int rmtype = 0; rmtype < roomTypes.size(); ++rmtype) {
-        WeekdayPriceChange period;
-        std::array<bool, 7> hasUnchangedDay{};
-        const auto finishPeriod = [&] {
-            if (!period.begin.isValid())
-                return;
-            const auto equalPeriod = std::find_if(periods.begin(), periods.end(), [&](const WeekdayPriceChange &other) {
+    WeekdayPriceChange period;             // has no `begin` until a changed day is found
+    std::array<bool, 7> hasUnchangedDay{}; // by weekday, in the current period
+    for (int day = 0; day < dayCount; ++day) {
+        const auto weekday = size_t(weekdayFromSunday(date(day)));
+        const auto price = editedPrices[cellIndex(day, rmtype)].toString(); // empty if the day is unchanged
+        const auto &priceOfWeekday = period.prices[weekday];
+        // All days with this weekday get the same price. A different price needs a new period.
+        const bool wouldChangeEarlierDay = priceOfWeekday.isEmpty() && !price.isEmpty() && hasUnchangedDay[weekday];
+        const bool hasOtherPrice = !priceOfWeekday.isEmpty() && priceOfWeekday != price;
+        if (wouldChangeEarlierDay || hasOtherPrice) {
+            periods += period;
+            period = {};
+            hasUnchangedDay = {};
+        }
+        hasUnchangedDay[weekday] |= price.isEmpty() && period.begin.isValid();
+        if (price.isEmpty())
+            continue;
+        if (!period.begin.isValid())
+            period.begin = date(day).startOfDay();
+        period.end = date(day).startOfDay();
+        period.prices[weekday] = price;
+    }
+    if (period.begin.isValid())
+        periods += period;
+    return periods;
+}
+
+QList<CodeRatecodeDetailDtoS> PriceSheet::buildSaveRequests(const CodeRatecode &ratecode) const
+{
+    // Room types with the same changes share a request.
+    QList<WeekdayPriceChange> periods;
+    for (int rmtype = 0; rmtype < roomTypes.size(); ++rmtype)
+        for (auto period : changedPeriods(rmtype)) {
+            const auto samePeriod = std::find_if(periods.begin(), periods.end(), [&](const WeekdayPriceChange &other) {
                 return other.begin == period.begin && other.end == period.end && other.prices == period.prices;
             });
-            if (equalPeriod == periods.end()) {
+            if (samePeriod == periods.end()) {
                 period.rmtypes = roomTypes[rmtype];
                 periods += period;
             } else {
-                equalPeriod->rmtypes += u',' + roomTypes[rmtype];
+                samePeriod->rmtypes += u',' + roomTypes[rmtype];
             }
-            period = {};
-            hasUnchangedDay = {};
-        };
-        for (int day = 0; day < dayCount; ++day) {
-            const auto weekday = size_t(weekdayOf(date(day)));
-            const auto price = editedPrices[cellIndex(day, rmtype)].toString();
-            const auto &priceOfWeekday = period.prices[weekday];
-            // A request sets the same price for all days with this weekday. A different price needs a new request.
-            const bool wouldChangeEarlierDay = priceOfWeekday.isEmpty() && !price.isEmpty() && hasUnchangedDay[weekday];
-            const bool hasOtherPrice = !priceOfWeekday.isEmpty() && priceOfWeekday != price;
-            if (wouldChangeEarlierDay || hasOtherPrice)
-                finishPeriod();
-            hasUnchangedDay[weekday] |= price.isEmpty() && period.begin.isValid();
-            if (price.isEmpty())
-                continue;
-            if (!period.begin.isValid())
-                period.begin = date(day).startOfDay();
-            period.end = date(day).startOfDay();
-            period.prices[weekday] = price;
         }
-        finishPeriod();
-    }
     QList<CodeRatecodeDetailDtoS> requests;
     for (const auto &period : std::as_const(periods))
         requests += period.toRequest(ratecode);
@@ -93,17 +95,21 @@ QList<CodeRatecodeDetailDtoS> PriceSheet::buildSaveRequests(const CodeRatecode &
 void PriceSheet::markSaved(const CodeRatecodeDetailDtoS &request)
 {
     const auto rmtypes = request.rmtypes.split(u',');
-    for (const auto &detail : request.sDetails)
-        for (int day = 0; day < dayCount; ++day)
-            if (date(day) >= request.dateBegin.date() && date(day) <= request.dateEnd.date() &&
-                weekdayOf(date(day)) == detail.week.toInt())
-                for (const auto &code : rmtypes) {
-                    const int rmtype = int(roomTypes.indexOf(code));
-                    const Money price = detail.rate1.toDouble();
-                    if (editedPrices[cellIndex(day, rmtype)] == price)
-                        setPrice(day, rmtype, {});
-                    serverPrices[cellIndex(day, rmtype)] = price;
-                }
+    for (const auto &weekdayPrice : request.sDetails) {
+        const Money savedPrice = weekdayPrice.rate1.toDouble();
+        for (int day = 0; day < dayCount; ++day) {
+            const bool isInPeriod = date(day) >= request.dateBegin.date() && date(day) <= request.dateEnd.date();
+            if (!isInPeriod || weekdayFromSunday(date(day)) != weekdayPrice.week.toInt())
+                continue;
+            for (const auto &code : rmtypes) {
+                const int rmtype = int(roomTypes.indexOf(code));
+                // While the request was sent, the user may have entered yet another price, which is kept.
+                if (editedPrices[cellIndex(day, rmtype)] == savedPrice)
+                    revertPrice(day, rmtype);
+                serverPrices[cellIndex(day, rmtype)] = savedPrice;
+            }
+        }
+    }
 }
 
 bool PriceSheet::hasConflict(int day, int rmtype, const PriceSheet &current) const
@@ -118,6 +124,6 @@ void PriceSheet::mergeServerPrices(const PriceSheet &current)
     for (int day = 0; day < dayCount; ++day)
         for (int rmtype = 0; rmtype < roomTypes.size(); ++rmtype)
             if (hasConflict(day, rmtype, current))
-                setPrice(day, rmtype, {});
+                revertPrice(day, rmtype);
     serverPrices = current.serverPrices;
 }

@@ -2,6 +2,8 @@
 
 #include "hotel/rate/rate.h"
 
+struct WeekdayPriceChange;
+
 // A table with the prices of a rate code for each day and room type, including the user's unsaved changes. Days and
 // room types are passed as indexes from 0.
 class PriceSheet
@@ -21,6 +23,7 @@ public:
     bool hasPriceChange() const { return changedPriceCount > 0; }
     // Changes a price. If `price` is unset or equal to the server's price, the user's change is reverted.
     void setPrice(int day, int rmtype, Money price);
+    void revertPrice(int day, int rmtype) { setPrice(day, rmtype, {}); }
 
     // Returns the requests that save all changes. One request can set the prices of several weekdays in a period, so
     // days are combined to send as few requests as possible.
@@ -37,10 +40,12 @@ public:
 
 private:
     size_t cellIndex(int day, int rmtype) const { return size_t(day) * size_t(roomTypes.size()) + size_t(rmtype); }
+    QList<WeekdayPriceChange> changedPeriods(int rmtype) const;
 
     QDate firstDay;
     int dayCount = 0;
     QStringList roomTypes;
+    // By cellIndex(). An edited price is unset if the user hasn't changed it.
     std::vector<Money> serverPrices, editedPrices;
     int changedPriceCount = 0;
 };

@@ -9,22 +9,27 @@
 
 RECORDS(CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, CodeRatecodeDetailAdjustDto)
 
-static const RecordField &weekdayField(int day, const char *suffix = "")
+static const RecordField &operationField(int weekday)
 {
-    return *RecordType::of<CodeRatecodeDetailAdjust>().field('w' + QByteArray::number(day) + suffix);
+    return *RecordType::of<CodeRatecodeDetailAdjust>().field('w' + QByteArray::number(weekday));
 }
 
-void CodeRatecodeDetailAdjust::setWeekdayAdjustment(int day, const QString &operation, const QString &value)
+static const RecordField &valueField(int weekday)
 {
-    weekdayField(day).writeTextDistinguishingNull(this, operation);
-    weekdayField(day, "Value").writeTextDistinguishingNull(this, value);
+    return *RecordType::of<CodeRatecodeDetailAdjust>().field('w' + QByteArray::number(weekday) + "Value");
 }
 
-QString CodeRatecodeDetailAdjust::weekdayAdjustmentText(int day) const
+void CodeRatecodeDetailAdjust::setWeekdayAdjustment(int weekday, const QString &operation, const QString &value)
 {
-    const auto operation = weekdayField(day).value(this).toString();
+    operationField(weekday).writeTextDistinguishingNull(this, operation);
+    valueField(weekday).writeTextDistinguishingNull(this, value);
+}
+
+QString CodeRatecodeDetailAdjust::weekdayAdjustmentText(int weekday) const
+{
+    const auto operation = operationField(weekday).value(this).toString();
     bool isNumber;
-    const auto number = weekdayField(day, "Value").value(this).toString().toDouble(&isNumber);
+    const auto number = valueField(weekday).value(this).toString().toDouble(&isNumber);
     return operation.isNull() || !isNumber ? operation : operation + Num(number).toString();
 }
 
@@ -37,72 +42,87 @@ QString CodeRatecodeDetailAdjust::approvalText() const
     return isAudit == u'X' ? Language::text("refuse") : QString();
 }
 
+// Returns a text that is different for adjustments with different contents.
 static QString contentKey(const CodeRatecodeDetailAdjust &adjustment)
 {
     QStringList parts{adjustment.name, adjustment.ratecodes, adjustment.rmtypes,
                       adjustment.beginDate.date().toString(Qt::ISODate),
                       adjustment.endDate.date().toString(Qt::ISODate)};
-    for (int day = 0; day < 7; ++day)
-        parts << adjustment.weekdayAdjustmentText(day);
+    for (int weekday = 0; weekday < 7; ++weekday)
+        parts << adjustment.weekdayAdjustmentText(weekday);
     return parts.join(u'|');
+}
+
+using AdjustmentsCallback = Callback<QList<CodeRatecodeDetailAdjustDto>>;
+
+static void fetchAllAdjustments(const AdjustmentsCallback &listed, const Callback<Fault> &failed)
+{
+    const auto anyDecision = QStringLiteral("");
+    RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), anyDecision, listed, failed);
+}
+
+static void sendAdjustment(const CodeRatecodeDetailAdjust &adjustment,
+                           const QList<CodeRatecodeDetailAdjustSub> &periods, const Callback<> &done,
+                           const Callback<Fault> &failed)
+{
+    const auto &method = adjustment.isNew() ? RatecodeFacadeService::saveRatecodeAdjustAndSub
+                                            : RatecodeFacadeService::updateRatecodeAdjustAndSub;
+    method(adjustment, periods.isEmpty() ? QVariant() : QVariant::fromValue(periods), done, failed);
+}
+
+// Sends the decision to approve or refuse an adjustment, unless a colleague has already decided.
+static void sendDecision(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
+                         const Callback<> &done, const Callback<Fault> &failed)
+{
+    auto *login = UserManager::sessionContext();
+    const auto sendIfUndecided = [=](const QList<CodeRatecodeDetailAdjustDto> &all) {
+        const auto savedAdjustment = std::ranges::find(all, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
+        if (savedAdjustment == all.end() || savedAdjustment->isUndecided())
+            sendAdjustment(adjustment, periods, done, failed);
+        else
+            failed(Fault::createLocalBusinessFault(Language::text("rates_adjust_decided", adjustment.name)));
+    };
+    const auto reportNotSent = [failed](const Fault &fault) { failed(PendingRequest::toNotSentFault(fault)); };
+    fetchAllAdjustments({login, sendIfUndecided}, {login, reportNotSent});
+}
+
+// Fetches the adjustment that a lost request has saved: by its id, or, if it was a new one, by its contents.
+static void fetchSavedAdjustment(const PendingRequest &sent, const Callback<QVariantList> &found,
+                                 const Callback<Fault> &failed)
+{
+    const auto sentAdjustment = toRecord<CodeRatecodeDetailAdjust>(sent.what);
+    const auto isSaved = [sentAdjustment](const CodeRatecodeDetailAdjustDto &other) {
+        const bool hasSameIdAndDecision = other.id == sentAdjustment.id && other.isAudit == sentAdjustment.isAudit;
+        return contentKey(other) == contentKey(sentAdjustment) && (sentAdjustment.isNew() || hasSameIdAndDecision);
+    };
+    const auto filterSaved = [=](const QList<CodeRatecodeDetailAdjustDto> &all) { found(filterRows(all, isSaved)); };
+    fetchAllAdjustments({UserManager::sessionContext(), filterSaved}, failed);
+}
+
+static void fetchIsAdjustmentSaved(const PendingRequest &sent, const Callback<bool> &answer,
+                                   const Callback<Fault> &failed)
+{
+    const auto reportIsFound = [answer](const QVariantList &matches) { answer(!matches.isEmpty()); };
+    fetchSavedAdjustment(sent, {UserManager::sessionContext(), reportIsFound}, failed);
 }
 
 void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
                         const QDateTime &startedAt, const Callback<> &saved, const Callback<Fault> &failed)
 {
-    PendingRequest pending;
-    pending.subject = "rate adjustment " + (adjustment.isNew() ? adjustment.name : adjustment.id.toString());
-    pending.begun = startedAt;
-    pending.key = adjustment.isAudit + u' ' + contentKey(adjustment);
+    PendingRequest request;
+    request.subject = "rate adjustment " + (adjustment.isNew() ? adjustment.name : adjustment.id.toString());
+    request.begun = startedAt;
+    request.key = adjustment.isAudit + u' ' + contentKey(adjustment);
     for (const auto &period : periods)
-        pending.key += period.beginDate.toString(Qt::ISODate) + period.endDate.toString(Qt::ISODate);
-    pending.text = Language::text("rates_adjustment_of", adjustment.name);
-    pending.what = QVariant::fromValue(adjustment);
-    auto *login = UserManager::sessionContext();
-    const auto fetchAdjustments = [=](const Callback<QList<CodeRatecodeDetailAdjustDto>> &listed,
-                                      const Callback<Fault> &searchFailed) {
-        RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "", listed, searchFailed);
-    };
-    const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
-        const auto saveAdjustment = [=] {
-            const auto &method = adjustment.isNew() ? RatecodeFacadeService::saveRatecodeAdjustAndSub
-                                                    : RatecodeFacadeService::updateRatecodeAdjustAndSub;
-            method(adjustment, periods.isEmpty() ? QVariant() : QVariant::fromValue(periods), requestDone,
-                   requestFailed);
-        };
-        if (adjustment.isUndecided())
-            return saveAdjustment();
-        const auto saveIfUndecided = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
-            const auto savedAdjustment = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
-            if (savedAdjustment == known.end() || savedAdjustment->isUndecided())
-                return saveAdjustment();
-            requestFailed(Fault::createLocalBusinessFault(Language::text("rates_adjust_decided", adjustment.name)));
-        };
-        fetchAdjustments({login, saveIfUndecided}, {login, [requestFailed](const Fault &fault) {
-                                                        requestFailed(PendingRequest::toNotSentFault(fault));
-                                                    }});
-    };
-    // Checks whether a lost request has arrived: finds the adjustment by its id, or, if it was a new one, by its
-    // contents.
-    const auto findMatching = [=](const PendingRequest &sent, const Callback<QVariantList> &found,
-                                  const Callback<Fault> &searchFailed) {
-        const auto sentAdjustment = toRecord<CodeRatecodeDetailAdjust>(sent.what);
-        const auto filterMatching = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
-            found(filterRows(known, [&](const auto &other) {
-                return contentKey(other) == contentKey(sentAdjustment) &&
-                       (sentAdjustment.isNew() ||
-                        (other.id == sentAdjustment.id && other.isAudit == sentAdjustment.isAudit));
-            }));
-        };
-        fetchAdjustments({login, filterMatching}, searchFailed);
-    };
+        request.key += period.beginDate.toString(Qt::ISODate) + period.endDate.toString(Qt::ISODate);
+    request.text = Language::text("rates_adjustment_of", adjustment.name);
+    request.what = QVariant::fromValue(adjustment);
+
+    const auto send = std::bind_front(adjustment.isUndecided() ? sendAdjustment : sendDecision, adjustment, periods);
     if (adjustment.isNew())
-        return createRecordOnce(pending, sendRequest, findMatching, saved, failed);
-    const auto findSavedAdjustment = [=](const PendingRequest &sent, const Callback<bool> &found,
-                                         const Callback<Fault> &searchFailed) {
-        findMatching(sent, {login, [found](const QVariantList &matches) { found(!matches.isEmpty()); }}, searchFailed);
-    };
-    sendChangeOnce(pending, sendRequest, findSavedAdjustment, saved, failed);
+        createRecordOnce(request, send, fetchSavedAdjustment, saved, failed);
+    else
+        sendChangeOnce(request, send, fetchIsAdjustmentSaved, saved, failed);
 }
 
 bool isRatecodePriceAdjustable(const QVariant &ratecode)

@@ -18,8 +18,8 @@ struct CodeRatecodeDetailAdjust : OperationInfo
     FIELD(QString, isGroup) // "T" if it belongs to the hotel group
     FIELD(QString, isAudit) // "F" pending, "T" approved, "X" refused
 
-    void setWeekdayAdjustment(int day, const QString &operation, const QString &value);
-    QString weekdayAdjustmentText(int day) const; // "+10", "x0.9"
+    void setWeekdayAdjustment(int weekday, const QString &operation, const QString &value);
+    QString weekdayAdjustmentText(int weekday) const; // "+10", "x0.9"
     bool isUndecided() const { return isAudit == u'F'; }
     QString approvalText() const;
 };
