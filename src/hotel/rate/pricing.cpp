@@ -271,13 +271,13 @@ void Pricing::makeAllBlocksFree()
 
 void Pricing::restorePricesBeforeFreeRate()
 {
-    const bool isSameRecord = pricesBeforeFreeRate.stay == stay().serialVersionUID;
+    const bool isSameRecord = pricesBeforeFreeRate.recordSerial == stay().serialVersionUID;
     auto &blocks = stay().rsvSrcList;
     for (int i = 0; i < blocks.size(); ++i) {
         auto &block = blocks[i];
         if (i == currentBlockIndex || hasAssignedRooms(block))
             continue;
-        const auto previous = isSameRecord ? pricesBeforeFreeRate.reservationBlocksBeforeFreeRate.value(i) : RsvSrc();
+        const auto previous = isSameRecord ? pricesBeforeFreeRate.blocks.value(i) : RsvSrc();
         const bool canRestorePrice =
             previous.id == block.id && previous.rmtype == block.rmtype && previous.realRate > Money(0);
         block.realRate = canRestorePrice ? previous.realRate : Money(); // fetched when the block is shown
@@ -498,7 +498,7 @@ void Pricing::setRateCategory(const QString &category)
         applyKnownCardToNewRate();
 }
 
-void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
+void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &failed)
 {
     const auto key = ratecodeListCacheKey();
     // Caches the list, because the form and this class often need the same one.
@@ -507,23 +507,25 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
     const auto cache = ratecodeCache;
     if (cache->rows)
         return answer(*cache->rows);
-    cache->pendingCallbacks.append({answer, unknown});
-    if (cache->pendingCallbacks.size() > 1)
+    cache->waitingRequests.append({answer, failed});
+    const bool isQueryRunning = cache->waitingRequests.size() > 1;
+    if (isQueryRunning)
         return;
     const auto storeRows = [cache](const QVariantList &rows) {
         cache->rows = rows;
-        for (const auto &[report, reportFault] : std::exchange(cache->pendingCallbacks, {}))
-            report(rows);
+        const auto requests = std::exchange(cache->waitingRequests, {});
+        for (const auto &request : requests)
+            request.answer(rows);
     };
     const auto reportFailure = [this, cache](const Fault &fault) {
         pendingReplies.cancelSave();
-        const auto callbacks = std::exchange(cache->pendingCallbacks, {});
-        cache->queryKey.clear();
-        for (const auto &[report, reportFault] : callbacks)
-            if (reportFault)
-                reportFault(fault);
+        const auto requests = std::exchange(cache->waitingRequests, {});
+        cache->queryKey.clear(); // the next call tries again
+        for (const auto &request : requests)
+            if (request.failed)
+                request.failed(fault);
             else
-                report({});
+                request.answer({});
         Q_EMIT queryFailed(fault);
     };
     fetchOfferedRatecodes(*this, {this, storeRows}, {this, reportFailure});

@@ -40,7 +40,8 @@ public:
     // `profile` is a row of the company search; invalid to remove the company.
     void applySelectedCompany(const QVariant &profile);
     void applySelectedRatecode(const QString &code);
-    void fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
+    // Calls `answer` with an empty list if the query fails and `failed` isn't set.
+    void fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &failed = {});
     // Calls `allowed` if the server still offers the rate code, or if the record was already saved with it. This check
     // is necessary because the server accepts default codes even if it no longer offers them.
     void checkRatecodeIsOffered(const Callback<> &allowed);
@@ -139,11 +140,16 @@ private:
         bool isSelf, keepsRatecode;
         int rateKindVersion;
     };
+    struct RatecodeRequest
+    {
+        Callback<QVariantList> answer;
+        Callback<Fault> failed;
+    };
     struct RatecodeCache
     {
         QStringList queryKey;
         std::optional<QVariantList> rows;
-        QList<std::pair<Callback<QVariantList>, Callback<Fault>>> pendingCallbacks;
+        QList<RatecodeRequest> waitingRequests; // for the reply from the server
     };
 
     // Returns the failure callback for a request whose reply is in `pendingReplies`.
@@ -184,8 +190,8 @@ private:
     } replacedTerms;
     struct
     {
-        Num stay;
-        QList<RsvSrc> reservationBlocksBeforeFreeRate;
+        Num recordSerial; // serialVersionUID of the reservation
+        QList<RsvSrc> blocks;
     } pricesBeforeFreeRate; // prices to restore if the user selects a free rate by mistake
 
     // Member cards

@@ -158,12 +158,14 @@ static RoomsByLine takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QLi
         };
         if (!isAwaitingNewRoom(line))
             continue;
+        const auto isNewRoom = [&](const ResrvListDto &room) {
+            const bool hasAssignedNumber =
+                !room.rmno.isEmpty() && (line.assignedNumbers.isEmpty() || line.assignedNumbers.contains(room.rmno));
+            const bool hasLine = std::ranges::find(lines, room.id, &RoomLine::id) != lines.end();
+            return isInSameBlock(line, room) && hasAssignedNumber && !hasLine && bookers.contains(room.name);
+        };
         QList<ResrvListDto> newRooms;
-        std::ranges::copy_if(rooms, std::back_inserter(newRooms), [&](const ResrvListDto &room) {
-            return isInSameBlock(line, room) && !room.rmno.isEmpty() &&
-                   (line.assignedNumbers.isEmpty() || line.assignedNumbers.contains(room.rmno)) &&
-                   bookers.contains(room.name) && std::ranges::find(lines, room.id, &RoomLine::id) == lines.end();
-        });
+        std::ranges::copy_if(rooms, std::back_inserter(newRooms), isNewRoom);
         if (newRooms.isEmpty())
             continue;
         const auto remainingLineCount = std::count_if(lines.begin() + i, lines.end(), isAwaitingNewRoom);

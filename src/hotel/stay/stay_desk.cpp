@@ -460,17 +460,18 @@ FMasterDto StayDesk::createSharer(const FMasterDto &main)
     base.extraFlag = defaultBase.extraFlag;
 
     // People who travel together usually have these fields in common.
-    const auto &first = main.masterGuest;
-    auto &guest = sharer.masterGuest = {};
-    guest.hotelGroupId = first.hotelGroupId;
-    guest.hotelId = first.hotelId;
-    guest.profileType = first.profileType;
-    guest.idCode = first.idCode;
-    guest.sex = first.sex;
-    guest.race = first.race;
-    guest.nation = first.nation;
-    guest.country = first.country;
-    guest.language = first.language;
+    const auto &mainGuest = main.masterGuest;
+    MasterGuest guest;
+    guest.hotelGroupId = mainGuest.hotelGroupId;
+    guest.hotelId = mainGuest.hotelId;
+    guest.profileType = mainGuest.profileType;
+    guest.idCode = mainGuest.idCode;
+    guest.sex = mainGuest.sex;
+    guest.race = mainGuest.race;
+    guest.nation = mainGuest.nation;
+    guest.country = mainGuest.country;
+    guest.language = mainGuest.language;
+    sharer.masterGuest = guest;
     return sharer;
 }
 

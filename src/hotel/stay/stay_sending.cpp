@@ -876,19 +876,27 @@ void StayDesk::saveGuestsAndCheckIn(const FMasterDto &edited, const FMasterDto &
     saveGuestsWithoutCheckIn(block, stay, {UserManager::sessionContext(), checkInRoom}, failed);
 }
 
+static void saveDatesIfChanged(const FMasterDto &reservation, const Callback<> &done, const Callback<Fault> &failed)
+{
+    auto updated = reservation;
+    updateReservationFromBlocks(updated);
+    const auto &newBase = updated.masterBase, &oldBase = reservation.masterBase;
+    const bool haveDatesChanged = newBase.arr.date() != oldBase.arr.date() || newBase.dep.date() != oldBase.dep.date();
+    if (!haveDatesChanged)
+        return done();
+    const auto reportDone = [done](const FMasterDto &) { done(); };
+    StayDesk::checkInOrSaveMergedStay(updated, reservation, {UserManager::sessionContext(), reportDone}, failed);
+}
+
 void StayDesk::updateReservationDatesFromRooms(Num reservation, const Callback<> &done, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto loadAndUpdate = [=](const Callback<Fault> &updateFailed) {
         const auto updateDates = [=](const std::optional<FMasterDto> &current) {
-            if (!current || isReadOnly(*current))
-                return done();
-            auto updated = *current;
-            updateReservationFromBlocks(updated);
-            const auto &newBase = updated.masterBase, &oldBase = current->masterBase;
-            if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
-                return done();
-            checkInOrSaveMergedStay(updated, *current, {login, [done](const FMasterDto &) { done(); }}, updateFailed);
+            if (current && !isReadOnly(*current))
+                saveDatesIfChanged(*current, done, updateFailed);
+            else
+                done();
         };
         load(reservation, {login, updateDates}, updateFailed);
     };

@@ -109,35 +109,37 @@ QString appendDepositNotice(const QString &question, Money deposit)
     return deposit == Money(0) ? question : (question + u'\n' + notice).trimmed();
 }
 
-TonightRate getRealRateByMarketActivity(const QVariantList &rows)
+// Returns the rate after a market activity has changed it, or nothing if the type of the activity is unknown.
+static std::optional<Money> applyMarketActivity(Money rate, const QString &type, const QString &rule)
 {
     using namespace MarketActivityConstant;
+    if (type == DIS_RMFEE_FIX)
+        return parseAmount(rule);
+    if (type == DIS_RMFEE_SCALE)
+        return scaleAndRoundRate(rate, rule);
+    const bool isDeduction = type == DIS_RMFEE_AD;
+    if (!isDeduction && type != DIS_RMFEE_AP)
+        return {};
+    const auto change = parseAmount(isDeduction ? rule.section(u',', 0, 0) : rule);
+    if (!rate.hasValue() || !change.hasValue())
+        return Money();
+    return isDeduction ? rate - change : rate + change;
+}
+
+TonightRate getRealRateByMarketActivity(const QVariantList &rows)
+{
     TonightRate result;
-    auto &rate = result.realRate;
     for (const auto &row : rows) {
-        if (!DateUtils::dateEquals(value(row, "rsvDate").toDateTime(), DateUtils::bizDate))
+        const bool isTonight = DateUtils::dateEquals(value(row, "rsvDate").toDateTime(), DateUtils::bizDate);
+        if (!isTonight)
             continue;
         const auto type = value(row, "type").toString();
-        const auto rule = value(row, "value").toString();
-        if (type == DIS_RMFEE) {
-            rate = Money(value(row, "realRate").toDouble());
-            continue;
+        if (type == MarketActivityConstant::DIS_RMFEE) {
+            result.realRate = Money(value(row, "realRate").toDouble());
+        } else if (const auto rate = applyMarketActivity(result.realRate, type, value(row, "value").toString())) {
+            result.realRate = *rate;
+            result.hasMarketActivity = true;
         }
-        if (type == DIS_RMFEE_AD || type == DIS_RMFEE_AP) {
-            const bool isDeduction = type == DIS_RMFEE_AD;
-            const auto change = parseAmount(isDeduction ? rule.section(u',', 0, 0) : rule);
-            if (!rate.hasValue() || !change.hasValue())
-                rate = Money();
-            else
-                rate = isDeduction ? rate - change : rate + change;
-        } else if (type == DIS_RMFEE_FIX) {
-            rate = parseAmount(rule);
-        } else if (type == DIS_RMFEE_SCALE) {
-            rate = scaleAndRoundRate(rate, rule);
-        } else {
-            continue;
-        }
-        result.hasMarketActivity = true;
     }
     return result;
 }
