@@ -217,11 +217,13 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
     return arrivesWithMainGuest && (hasMovedToOtherNights || arrivesBeforeRoomIsAvailable) ? mainDays : days;
 }
 
-// Whether a colleague has given the room to another guest, and not only corrected the guest's name.
+// Whether both the user and a colleague have given the room to another guest, but not to the same one.
 bool isRoomGivenToOtherGuest(const MasterGuest &edited, const MasterGuest &loaded, const MasterGuest &now)
 {
-    return now.name != loaded.name && edited.name != loaded.name && edited.name != now.name &&
-           !GuestMatching::differsByOneTypo(now.name, loaded.name);
+    const bool hasUserChangedName = edited.name != loaded.name;
+    const bool hasColleagueChangedName = now.name != loaded.name;
+    const bool isOnlyCorrection = GuestMatching::differsByOneTypo(now.name, loaded.name);
+    return hasUserChangedName && hasColleagueChangedName && edited.name != now.name && !isOnlyCorrection;
 }
 
 // Returns the name of the guest whose data must not be overwritten: the user has entered another guest, but a colleague
@@ -244,6 +246,31 @@ QString nameOfOtherGuestInRoom(const FMasterDto &edited, FMasterDto loaded, FMas
             return current->masterGuest.name;
     }
     return {};
+}
+
+// Gives the blocks of `now` the values from `loaded` in fields that both the user and a colleague have changed.
+void restoreBlockConflicts(FMasterDto &now, FMasterDto edited, FMasterDto loaded)
+{
+    // `rmnum` only counts rooms without a number. The total numbers of rooms are compared, because `rmnum` also changes
+    // if a colleague assigns rooms.
+    for (auto *reservation : {&now, &edited, &loaded})
+        for (auto &block : reservation->rsvSrcList)
+            block.rmnum += countBlockRoomsWithGuestOrNumber(*reservation, block);
+    for (auto &block : now.rsvSrcList) {
+        const auto editedBlock = std::ranges::find(edited.rsvSrcList, block.id, &RsvSrc::id),
+                   loadedBlock = std::ranges::find(loaded.rsvSrcList, block.id, &RsvSrc::id);
+        const int assignedRooms = countBlockRoomsWithGuestOrNumber(now, block);
+        if (editedBlock != edited.rsvSrcList.end() && loadedBlock != loaded.rsvSrcList.end()) {
+            // If a colleague has assigned the first rooms, the form only keeps the user's number of rooms.
+            auto keptEdits = *editedBlock;
+            if (assignedRooms > 0 && countBlockRoomsWithGuestOrNumber(loaded, *loadedBlock) == 0) {
+                keptEdits = *loadedBlock;
+                keptEdits.rmnum = editedBlock->rmnum;
+            }
+            resetConflictsToLoaded(block, keptEdits, *loadedBlock);
+        }
+        block.rmnum -= assignedRooms;
+    }
 }
 
 // Returns an error text if the user's edits can't be merged with the server's stay `now`; empty otherwise.
@@ -364,26 +391,7 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto now, FMasterDto edited, F
     };
     restoreConflicts(now);
     std::ranges::for_each(now.masterLiveList, restoreConflicts);
-    // `rmnum` only counts rooms without a number. The total numbers of rooms are compared, because `rmnum` also changes
-    // if a colleague assigns rooms.
-    for (auto *reservation : {&now, &edited, &loaded})
-        for (auto &block : reservation->rsvSrcList)
-            block.rmnum += countBlockRoomsWithGuestOrNumber(*reservation, block);
-    for (auto &block : now.rsvSrcList) {
-        const auto editedBlock = std::ranges::find(edited.rsvSrcList, block.id, &RsvSrc::id),
-                   loadedBlock = std::ranges::find(loaded.rsvSrcList, block.id, &RsvSrc::id);
-        const int assignedRooms = countBlockRoomsWithGuestOrNumber(now, block);
-        if (editedBlock != edited.rsvSrcList.end() && loadedBlock != loaded.rsvSrcList.end()) {
-            // If a colleague has assigned the first rooms, the form only keeps the user's number of rooms.
-            auto keptEdits = *editedBlock;
-            if (assignedRooms > 0 && countBlockRoomsWithGuestOrNumber(loaded, *loadedBlock) == 0) {
-                keptEdits = *loadedBlock;
-                keptEdits.rmnum = editedBlock->rmnum;
-            }
-            resetConflictsToLoaded(block, keptEdits, *loadedBlock);
-        }
-        block.rmnum -= assignedRooms;
-    }
+    restoreBlockConflicts(now, edited, loaded);
     return now;
 }
 
