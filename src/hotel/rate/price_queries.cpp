@@ -55,7 +55,8 @@ void fetchPriceOfRoomType(const PricedStay &stay, const QString &rmtype, const C
 void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &answer)
 {
     const auto fields = stay.pricedFields();
-    if (stay.isSoldByHour() || fields.stayPeriod().nights() < 1 || fields.ratecode.isEmpty() || fields.rmtype.isEmpty())
+    const bool hasNights = !stay.isSoldByHour() && fields.stayPeriod().nights() > 0;
+    if (!hasNights || fields.ratecode.isEmpty() || fields.rmtype.isEmpty())
         return answer({});
     // The condition is built now, because the record may change until the reply arrives.
     const auto ratecodeCondition = bindSqlValues(

@@ -80,10 +80,9 @@ bool PricedStay::appliesAllBenefits() const { return stay().isNew() || (usesGues
 bool PricedStay::hasNegotiatedRate() const
 {
     const auto &base = stay().masterBase;
-    if (base.grpAccnt.orZero() > 0)
-        return true;
-    return !stay().isNew() && (MasterUtil::isCrsOrder(base) || base.companyId.orZero() > 0 ||
-                               base.sourceId.orZero() > 0 || base.agentId.orZero() > 0);
+    const bool belongsToGroup = base.grpAccnt.orZero() > 0;
+    const bool hasCompany = base.companyId.orZero() > 0 || base.sourceId.orZero() > 0 || base.agentId.orZero() > 0;
+    return belongsToGroup || (!stay().isNew() && (hasCompany || MasterUtil::isCrsOrder(base)));
 }
 
 bool PricedStay::isCustomPrice() const

@@ -336,7 +336,9 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         base.dep = savedBase.dep;
         copyRateTerms(base, savedBase);
         if (rsvClass == stayClassInForm(base)) {
-            restoreRateTerms(*std::exchange(replacedTerms.ofSavedStayClass, {}));
+            const auto savedTerms = *replacedTerms.ofSavedStayClass;
+            replacedTerms.ofSavedStayClass.reset();
+            restoreRateTerms(savedTerms);
             Q_EMIT stayDatesAdjustedToRate();
             return Q_EMIT rateFieldsRecalculated();
         }

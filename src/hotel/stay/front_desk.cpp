@@ -37,8 +37,10 @@ QVariantList selectRowsForDailyList(DailyList list, const QVariantList &rows, co
             // If a guest doesn't come, the night audit changes the status of the reservation to "no-show". So if a
             // reservation for an earlier day is still in the list, a user has restored it, and its guest is expected.
             const bool isRestored = arrival < std::min(days.today, days.businessDate);
-            return arrival.isValid() && (isDue || isRestored) && roomCount(row) > 0 && status != StaySta::CANCELLED &&
-                   status != StaySta::NO_SHOW && (isWholeReservationRow(row) || status == StaySta::RESERVED);
+            const bool isExpected = isWholeReservationRow(row)
+                                        ? status != StaySta::CANCELLED && status != StaySta::NO_SHOW
+                                        : status == StaySta::RESERVED;
+            return arrival.isValid() && (isDue || isRestored) && roomCount(row) > 0 && isExpected;
         }
         case DueToLeave:
             return departure.isValid() && departure <= days.today && roomCount(row) > 0 && status == StaySta::IN_HOUSE;

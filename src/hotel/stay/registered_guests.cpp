@@ -66,7 +66,10 @@ void replaceGuestDataInStay(FMasterDto &stay, FMasterDto edited)
 {
     const auto &base = stay.masterBase;
     const bool isCardNeeded = RateKind::forCategoryCode(base.ratecodeCategory).requiredPartner == RateKind::Member;
-    edited.masterBase.setMemberCard(isCardNeeded ? base.memberNo : QString(), isCardNeeded ? base.innerCardId : Num());
+    if (isCardNeeded)
+        edited.masterBase.setMemberCard(base.memberNo, base.innerCardId);
+    else
+        edited.masterBase.setMemberCard({});
     GuestMatching::copyPersonalFields(stay, edited);
 }
 
@@ -204,8 +207,9 @@ const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, con
     // A room may be sold before its guest is named, or before the guest has shown a document.
     const auto mayBeSameGuest = [&person = edited.masterGuest](const FMasterDto &other) {
         const auto &stayGuest = other.masterGuest;
-        return stayGuest.idNo.isEmpty() && (stayGuest.name.isEmpty() || GuestMatching::isSameName(stayGuest, person) ||
-                                            GuestMatching::isPartialNameOf(stayGuest, person));
+        const bool mayHaveSameName = stayGuest.name.isEmpty() || GuestMatching::isSameName(stayGuest, person) ||
+                                     GuestMatching::isPartialNameOf(stayGuest, person);
+        return stayGuest.idNo.isEmpty() && mayHaveSameName;
     };
     auto &others = stay.masterLiveList;
     const auto findGuest = [&](const auto &matches) -> FMasterDto * {
