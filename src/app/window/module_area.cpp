@@ -253,7 +253,7 @@ void MiddleContent::focusListOrFirstField(HistroyClient *openedScreen, QWidget *
         return listToFocusOnReturn->setFocus(Qt::OtherFocusReason);
     if (hasVisibleFocus)
         return;
-    if (auto *firstField = findNextFocusableWidget(openedScreen, openedScreen))
+    if (auto *firstField = findFirstFocusableWidget(openedScreen))
         firstField->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
 }
 

@@ -29,11 +29,14 @@ constexpr auto lockReasonsProperty = "locks";
 // values is missing, the range is valid.
 bool isRangeReversed(const QVariant &from, const QVariant &to, bool isByDay)
 {
-    if (from.metaType() != QMetaType::fromType<QDateTime>())
+    const bool isDate = from.metaType() == QMetaType::fromType<QDateTime>();
+    if (!isDate)
         return !from.toString().isEmpty() && !to.toString().isEmpty() &&
                QVariant::compare(from, to) == QPartialOrdering::Greater;
     const auto begin = from.toDateTime(), end = to.toDateTime();
-    return begin.isValid() && end.isValid() && (isByDay ? end.date() < begin.date() : end <= begin);
+    if (!begin.isValid() || !end.isValid())
+        return false;
+    return isByDay ? end.date() < begin.date() : end <= begin;
 }
 
 // Returns the control itself if it is a DateField, the DateField of a CDateInput, or null.
@@ -84,7 +87,9 @@ void setLocked(QWidget *control, const QByteArray &reason, bool locked)
     const bool isLockedNow = !reasons.isEmpty();
     if (isLockedNow == wasLocked)
         return;
-    if (control->metaObject()->indexOfProperty("readOnly") < 0 || qobject_cast<QAbstractSpinBox *>(control))
+    const bool canBeReadOnly =
+        control->metaObject()->indexOfProperty("readOnly") >= 0 && !qobject_cast<QAbstractSpinBox *>(control);
+    if (!canBeReadOnly)
         return control->setEnabled(!isLockedNow);
     control->setProperty("readOnly", isLockedNow);
     setTabStop(control, !isLockedNow);
@@ -124,9 +129,9 @@ std::function<QString(const QVariant &)> required(const char *reason)
 {
     return [reason](const QVariant &value) {
         const bool isNumber = value.typeId() == QMetaType::Double || value.typeId() == QMetaType::Int;
-        // The text "-" has the value NaN, which is rejected, too.
-        const bool missing = isNumber ? !(std::abs(value.toDouble()) > 0) : value.toString().trimmed().isEmpty();
-        return missing ? QString(reason) : QString();
+        // The text "-" has the value NaN. It isn't greater than 0 either, so it is rejected, too.
+        const bool hasValue = isNumber ? std::abs(value.toDouble()) > 0 : !value.toString().trimmed().isEmpty();
+        return hasValue ? QString() : QString(reason);
     };
 }
 
@@ -135,9 +140,13 @@ std::function<QString(const QVariant &)> required(const char *reason, std::funct
     return [=](const QVariant &) { return isValid() ? QString() : QString(reason); };
 }
 
+bool FieldTable::Row::hasCaption() const { return caption && *caption; }
+
 bool FieldTable::Row::isExcludedFromSave() const
 {
-    return (rules.isShown && control->isHidden()) || (enablingCheckBox && !enablingCheckBox->isChecked());
+    const bool isHiddenByRule = rules.isShown && control->isHidden();
+    const bool isDisabledByCheckBox = enablingCheckBox && !enablingCheckBox->isChecked();
+    return isHiddenByRule || isDisabledByCheckBox;
 }
 
 QList<QPointer<FieldTable>> FieldTable::allFieldTables;
@@ -147,7 +156,7 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
 {
     allFieldTables.removeAll(nullptr);
     allFieldTables << this;
-    rows.reserve(fields.size());
+    rows.reserve(fields.size()); // lambdas below keep references to the rows, so these must not move
     for (const auto &field : fields) {
         rows.push_back({field});
         // Normally, a control belongs to the widget whose layout contains it. If it isn't in a layout, it is deleted
@@ -163,7 +172,7 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     QString caption;
     for (auto &row : rows) {
         // Fields beside each other may share the caption of the first one. A caption widget shows its own text.
-        if (!row.rules.isBesidePreviousField || (row.caption && *row.caption))
+        if (!row.rules.isBesidePreviousField || row.hasCaption())
             caption = row.rules.captionWidget ? nullptr : row.caption;
         setAccessibleNames(row.control, caption);
         if (!row.rules.isBesidePreviousField)
@@ -183,6 +192,14 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     }
 }
 
+// Returns an error if the edited date is in an impossible year. This is a typing error, such as 3026 for 2026.
+static QString yearError(const DateField *calendar, const QVariant &date)
+{
+    const int year = date.toDate().year(); // 0 if there is no date
+    const bool isPossible = year == 0 || (year >= calendar->minYear && year <= calendar->maxYear);
+    return isPossible ? QString() : QStringLiteral("Invalid_date_validate");
+}
+
 QString FieldTable::errorOf(const Row &field) const
 {
     // The user can't correct hidden or locked fields.
@@ -191,6 +208,7 @@ QString FieldTable::errorOf(const Row &field) const
     if (const auto error = findInputError(field.control); !error.isEmpty())
         return error;
     const auto current = Control::currentValue(field.control);
+    const bool isChanged = current != field.originalShownValue;
     const auto &rules = field.rules;
     if (rules.emptyError && Control::isBlank(field.control))
         return QString::fromLatin1(rules.emptyError);
@@ -201,16 +219,19 @@ QString FieldTable::errorOf(const Row &field) const
     const auto *choice = qobject_cast<const QComboBox *>(field.control);
     if (choice && choice->currentIndex() < 0)
         return QStringLiteral("not_is_null");
-    const auto *code = rules.unknownCodeError ? qobject_cast<const SuggestDataInput *>(field.control) : nullptr;
-    if (code && current != field.originalShownValue &&
-        (!code->isEmptyOrAcceptedCode() || !code->invalidCodes().isEmpty()))
-        return QString::fromLatin1(rules.unknownCodeError);
+    // A code or date that the user hasn't changed is accepted, even if it isn't valid any more.
+    const auto *code = qobject_cast<const SuggestDataInput *>(field.control);
+    if (rules.unknownCodeError && code && isChanged) {
+        const bool isCodeKnown = code->isEmptyOrAcceptedCode() && code->invalidCodes().isEmpty();
+        if (!isCodeKnown)
+            return QString::fromLatin1(rules.unknownCodeError);
+    }
     const auto *dateTime = qobject_cast<const DateTimeField *>(field.control);
     const auto *calendar = dateTime ? dateTime->ddf : findDateFieldInControl(field.control);
-    const int year = calendar && current != field.originalShownValue ? current.toDate().year() : 0;
-    if (year && (year < calendar->minYear || year > calendar->maxYear)) // a typing error, such as 3026 for 2026
-        return QStringLiteral("Invalid_date_validate");
-    if (rules.rangeStartField.field && isRangeReversed(value(rules.rangeStartField.field), current, !dateTime))
+    if (const auto error = calendar && isChanged ? yearError(calendar, current) : QString(); !error.isEmpty())
+        return error;
+    const bool isByDay = !dateTime;
+    if (rules.rangeStartField.field && isRangeReversed(value(rules.rangeStartField.field), current, isByDay))
         return QString::fromLatin1(rules.rangeStartField.reversedRangeError);
     return {};
 }
@@ -218,11 +239,13 @@ QString FieldTable::errorOf(const Row &field) const
 void FieldTable::updateSelectableDateRanges()
 {
     for (const auto &row : rows) {
-        const auto &begin = row.rules.rangeStartField;
-        if (auto *calendar = begin.field ? findDateFieldInControl(row.control) : nullptr)
-            calendar->selectableRange.rangeStart = value(begin.field).toDate();
-        if (auto *calendar = begin.disablesDaysAfterEnd ? findDateFieldInControl(control(begin.field)) : nullptr)
-            calendar->selectableRange.rangeEnd = value(row.name).toDate();
+        const auto &start = row.rules.rangeStartField;
+        if (!start.field)
+            continue;
+        if (auto *endCalendar = findDateFieldInControl(row.control))
+            endCalendar->selectableRange.rangeStart = value(start.field).toDate();
+        if (auto *startCalendar = start.disablesDaysAfterEnd ? findDateFieldInControl(control(start.field)) : nullptr)
+            startCalendar->selectableRange.rangeEnd = value(row.name).toDate();
     }
 }
 
@@ -244,24 +267,25 @@ void FieldTable::addFieldsToLayout(FormLayout *form, int pairsALine, bool endsLi
 {
     int pairsInLine = form->pairsInCurrentRow();
     // If no field has a caption, the form has no column for captions.
-    const bool hasCaptionColumn = pairsALine > 1 || std::ranges::any_of(rows, [](const Row &row) {
-                                      return row.rules.captionWidget || (row.caption && *row.caption);
-                                  });
+    const auto needsCaptionColumn = [](const Row &row) { return row.rules.captionWidget || row.hasCaption(); };
+    const bool hasCaptionColumn = pairsALine > 1 || std::ranges::any_of(rows, needsCaptionColumn);
     for (auto row = rows.begin(); row != rows.end();) {
         if (pairsInLine == pairsALine || (row->rules.takesWholeRow && pairsInLine > 0)) {
             form->endRow();
             pairsInLine = 0;
         }
         pairsInLine = row->rules.takesWholeRow ? pairsALine : pairsInLine + 1;
-        auto *caption = row->rules.captionWidget ? row->rules.captionWidget
-                        : row->caption           ? LayoutItem(row->caption).widget
-                        : hasCaptionColumn       ? new QLabel
-                                                 : nullptr;
+        auto *caption = row->rules.captionWidget;
+        if (!caption && row->caption)
+            caption = LayoutItem(row->caption).widget;
+        else if (!caption && hasCaptionColumn)
+            caption = new QLabel; // keeps the place of the caption free
         if (auto *label = qobject_cast<QLabel *>(caption))
             label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         const auto next =
             std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.isBesidePreviousField; });
-        if (next == row + 1) {
+        const bool isSingleField = next == row + 1;
+        if (isSingleField) {
             // If a line edit is alone in its row, it fills the row.
             const bool isLineEdit = row->control->metaObject() == &QLineEdit::staticMetaObject ||
                                     qobject_cast<SuggestDataInput *>(row->control);
@@ -270,15 +294,15 @@ void FieldTable::addFieldsToLayout(FormLayout *form, int pairsALine, bool endsLi
                 policy.setHorizontalStretch(1);
                 row->control->setSizePolicy(policy);
             }
-            form->addCaptionAndField(caption, row->control, nullptr);
+            form->addCaptionAndField(caption, row->control);
         } else {
-            auto *fieldsInRow = new QHBoxLayout;
+            auto *fieldsBesideEachOther = new QHBoxLayout;
             for (auto field = row; field != next; ++field) {
-                if (field != row && field->caption && *field->caption)
-                    fieldsInRow->addWidget(new CaptionBetweenFields(field->caption, field->control));
-                fieldsInRow->addWidget(field->control);
+                if (field != row && field->hasCaption())
+                    fieldsBesideEachOther->addWidget(new CaptionBetweenFields(field->caption, field->control));
+                fieldsBesideEachOther->addWidget(field->control);
             }
-            form->addCaptionAndField(caption, nullptr, fieldsInRow);
+            form->addCaptionAndField(caption, fieldsBesideEachOther);
         }
         row = next;
     }
@@ -312,12 +336,13 @@ void FieldTable::writeToControl(Row &row, const QVariant &value)
 {
     const auto newValue = row.rules.text ? row.rules.text(value) : Control::toControlValue(row.control, value);
     const QScopedValueRollback whileWriting(isUpdatingControl, true);
-    const bool isMissing = row.rules.emptyError && valueToText(value).isEmpty(); // the value is missing, and not zero
+    // With `emptyError`, the field distinguishes a missing value from zero.
+    const bool isMissing = row.rules.emptyError && valueToText(value).isEmpty();
+    const bool hasWrongBlankState = row.rules.emptyError && Control::isBlank(row.control) != isMissing;
     // An invalid text that the user has typed is replaced even if the value is the same as before. But it stays while
     // an edit of another field is being handled, because the user still has to correct it.
-    const bool isInvalidInput = !isHandlingEdit && !Control::inputError(row.control).isEmpty();
-    if (Control::currentValue(row.control) != newValue || isInvalidInput ||
-        (row.rules.emptyError && Control::isBlank(row.control) != isMissing)) {
+    const bool replacesInvalidText = !isHandlingEdit && !Control::inputError(row.control).isEmpty();
+    if (Control::currentValue(row.control) != newValue || replacesInvalidText || hasWrongBlankState) {
         if (isMissing)
             row.control->setProperty("text", QString());
         else
@@ -365,35 +390,38 @@ static bool hasInputError(const QWidget *control)
 int FieldTable::countModifiedFields() const
 {
     return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
-        return !row.name.isEmpty() && !row.rules.text && !row.rules.isSetByServer && !row.isExcludedFromSave() &&
+        return isWrittenToRecord(row) &&
                (Control::currentValue(row.control) != row.originalShownValue || hasInputError(row.control));
     }));
 }
 
 void FieldTable::showRecord(const QVariant &record, bool onlyChanges)
 {
-    this->shownRecord = record;
+    shownRecord = record;
     const bool isSameRecord = onlyChanges || isHandlingEdit;
-    isSaveOutcomeUnknown &= isSameRecord;
-    if (!isSameRecord)
+    if (!isSameRecord) {
+        isSaveOutcomeUnknown = false;
         clearErrors(); // the errors belonged to the previous record
-    // Fields without an `isShown` rule come first, because they may decide whether others are shown.
-    for (const bool hasVisibilityRule : {false, true}) {
-        for (auto &row : rows)
-            if (bool(row.rules.isShown) == hasVisibilityRule) {
-                if (hasVisibilityRule)
-                    updateVisibility();
-                showFieldValue(row, record, onlyChanges);
-            }
     }
+    // Fields without an `isShown` rule come first, because they may decide whether others are shown.
+    for (auto &row : rows)
+        if (!row.rules.isShown)
+            showFieldValue(row, record, onlyChanges);
+    for (auto &row : rows)
+        if (row.rules.isShown) {
+            updateVisibility();
+            showFieldValue(row, record, onlyChanges);
+        }
     updateVisibility(); // shows or hides labels again, because their texts may have changed
     updateSelectableDateRanges();
 }
 
 void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChanges)
 {
-    if (row.rules.requiredPermission)
-        setLocked(row.control, "noPermission", UserManager::checkAuth(row.rules.requiredPermission) != u"1");
+    if (row.rules.requiredPermission) {
+        const bool hasPermission = UserManager::checkAuth(row.rules.requiredPermission) == u"1";
+        setLocked(row.control, "noPermission", !hasPermission);
+    }
     if (!row.name.isEmpty())
         showStoredValue(row, record, onlyChanges);
     else if (row.rules.text)
@@ -405,25 +433,27 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
 bool FieldTable::Row::isUserTyping() const
 {
     const auto *line = Control::findModifiedLineEdit(control);
-    return line && !isLocked(control) &&
-           (Control::currentValue(control) != reportedValue || !Control::inputError(control).isEmpty() ||
-            qobject_cast<const EditMaskInput *>(line));
+    if (!line || isLocked(control))
+        return false;
+    const bool isDate = qobject_cast<const EditMaskInput *>(line);
+    return isDate || Control::currentValue(control) != reportedValue || !Control::inputError(control).isEmpty();
 }
 
 void FieldTable::showStoredValue(Row &row, const QVariant &record, bool onlyChanges)
 {
-    if (!row.wasTypeMatchChecked && !row.rules.isSetByServer && !qobject_cast<QLabel *>(row.control))
+    const bool isWrittenBack = !row.rules.isSetByServer && !qobject_cast<QLabel *>(row.control);
+    if (isWrittenBack && !row.wasTypeMatchChecked)
         Q_ASSERT_X(Control::canFieldStoreControlValue(record, row.name, row.control), record.typeName(),
                    row.name + " can't store the value of its control");
     row.wasTypeMatchChecked = true;
     const auto newStoredValue = ::value(record, row.name);
     const bool isExcluded = row.isExcludedFromSave();
-    const bool appears = row.wasExcludedFromSaveWhenShown && !isExcluded;
+    const bool hasAppeared = row.wasExcludedFromSaveWhenShown && !isExcluded;
     row.wasExcludedFromSaveWhenShown = isExcluded;
     // Fields with `isSetByServer` aren't written to the record. So their typed text stays until the record has another
     // value.
     const bool keepsTypedText = onlyChanges || (row.rules.isSetByServer && Control::findModifiedLineEdit(row.control));
-    if (newStoredValue == row.storedValue && !appears && keepsTypedText)
+    if (newStoredValue == row.storedValue && !hasAppeared && keepsTypedText)
         return;
     if (onlyChanges && row.isUserTyping()) {
         row.storedValue = newStoredValue;
@@ -456,7 +486,7 @@ bool FieldTable::isWrittenToRecord(const Row &row)
 
 bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
 {
-    bool changed = false;
+    bool hasWrittenValue = false;
     for (auto &row : rows) {
         if (!isWrittenToRecord(row))
             continue;
@@ -467,9 +497,9 @@ bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
             continue;
         row.isEdited |= current != row.originalShownValue;
         if (includesUnedited || row.isEdited)
-            changed |= setValue(record, row.name, current);
+            hasWrittenValue |= setValue(record, row.name, current);
     }
-    return changed;
+    return hasWrittenValue;
 }
 
 void FieldTable::collectEdits(FormEdits &typed)
@@ -488,7 +518,8 @@ void FieldTable::collectEdits(FormEdits &typed)
             typed.edits.append({this, row.name, caption, row.storedValue, current, bool(checkBox)});
         // If there is no record, or it is a map without this key, the values of fields that the user hasn't edited are
         // also needed.
-        if (row.isEdited || !shownRecord.isValid() || (isMap && !::value(typed.record, row.name).isValid()))
+        const bool isKeyMissing = isMap && !::value(typed.record, row.name).isValid();
+        if (row.isEdited || !shownRecord.isValid() || isKeyMissing)
             setValue(typed.record, row.name, current);
     }
 }
@@ -511,12 +542,12 @@ void FieldTable::reportEditIfChanged(Row &row, EditSource source)
         return;
     // Even if the code is the same as before, it may now stand for another record.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
-    const auto items = code ? code->selectedItems() : QVariantList();
-    const bool isOtherRecord = source == ControlSignal && items != row.selectedItems;
+    const auto selectedItems = code ? code->selectedItems() : QVariantList();
+    const bool isOtherRecord = source == ControlSignal && selectedItems != row.selectedItems;
     if (current == row.reportedValue && !isOtherRecord)
         return;
     row.reportedValue = current;
-    row.selectedItems = items;
+    row.selectedItems = selectedItems;
     row.isEdited = true; // the field counts as edited even if the user has typed the original value again
     updateSelectableDateRanges();
     updateVisibility();

@@ -210,8 +210,9 @@ public:
     template <class T>
     void writeAllFieldsTo(T &record)
     {
+        constexpr bool includesUnedited = true;
         auto row = QVariant::fromValue(record);
-        if (writeEdits(row, true))
+        if (writeEdits(row, includesUnedited))
             record = row.template value<T>();
     }
 
@@ -219,7 +220,8 @@ public:
     template <class T>
     void showChangesMadeOutsideForm(const T &record)
     {
-        showRecord(QVariant::fromValue(record), true);
+        constexpr bool onlyChanges = true;
+        showRecord(QVariant::fromValue(record), onlyChanges);
     }
     // Writes only the field `name` into `record`, while the user is still editing other fields.
     template <class T>
@@ -269,13 +271,17 @@ private:
         bool wasExcludedFromSaveWhenShown = false; // isExcludedFromSave() at the time when the record was shown
         bool wasTypeMatchChecked = false;          // the program has checked that the record can store the value
         const QAbstractButton *enablingCheckBox = nullptr; // the checkbox that enables this row
+        bool hasCaption() const;
         bool isExcludedFromSave() const;
         bool isUserTyping() const;
     };
     enum EditSource { ControlSignal, Submit };
+    // With `onlyChanges`, keeps the text of a field whose value in the record is the same as before, and text that the
+    // user is still typing.
     void showRecord(const QVariant &record, bool onlyChanges = false);
     void showFieldValue(Row &row, const QVariant &record, bool onlyChanges = false);
     void showStoredValue(Row &row, const QVariant &record, bool onlyChanges);
+    // Returns whether a value was written.
     bool writeEdits(QVariant &record, bool includesUnedited = false);
     static bool isWrittenToRecord(const Row &row);
     static QList<FieldTable *> listFormsAndInnerForms(QList<FieldTable *> forms);

@@ -50,30 +50,40 @@ int FormLayout::pairsInCurrentRow() const
                              [this](const CaptionAndField &pair) { return pair.row == currentRow; }));
 }
 
-void FormLayout::addCaptionAndField(QWidget *caption, QWidget *field, QLayout *fields)
+void FormLayout::addCaptionAndField(QWidget *caption, QWidget *field)
 {
-    const auto add = [this](QWidget *widget) {
-        addChildWidget(widget);
-        addItem(new QWidgetItem(widget));
-        return items.last();
-    };
-    CaptionAndField pair{nullptr, nullptr, currentRow, pairsInCurrentRow()};
-    if (caption)
-        pair.caption = add(caption);
-    if (field) {
-        pair.field = add(field);
-    } else {
-        addChildLayout(fields);
-        addItem(fields);
-        pair.field = fields;
-    }
-    pairs.append(pair);
+    auto *captionItem = addWidgetItem(caption);
+    addPair(captionItem, addWidgetItem(field));
+}
+
+void FormLayout::addCaptionAndField(QWidget *caption, QLayout *fields)
+{
+    auto *captionItem = addWidgetItem(caption);
+    addChildLayout(fields);
+    addItem(fields);
+    addPair(captionItem, fields);
+}
+
+QLayoutItem *FormLayout::addWidgetItem(QWidget *widget)
+{
+    if (!widget)
+        return nullptr;
+    addChildWidget(widget);
+    addItem(new QWidgetItem(widget));
+    return items.last();
+}
+
+void FormLayout::addPair(QLayoutItem *caption, QLayoutItem *field)
+{
+    pairs.append({caption, field, currentRow, pairsInCurrentRow()});
     invalidate();
 }
 
 FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
 {
     const auto scaled = [](double points) { return Theme::size(points); };
+    const bool isWidthKnown = width > 0;
+    const bool fillsWidth = measures.paddingRight && isWidthKnown;
     ColumnWidths result;
     QList<int> fullCaptionWidths; // the widths that the captions need to be shown in full
     for (const auto &pair : pairs) {
@@ -100,29 +110,36 @@ FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
         fieldWidth = std::max(fieldWidth, preferredWidth(pair.field));
     }
     const int columns = int(result.fields.size());
+    const int gapCount = 2 * columns - 1; // within and between the pairs of caption and field
+    const int preferredGap = scaled(measures.horizontalGap);
+    // The width for all fields together.
     int availableWidth = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(0)) -
-                         (2 * columns - 1) * scaled(measures.horizontalGap) -
-                         std::accumulate(result.captions.begin(), result.captions.end(), 0);
+                         gapCount * preferredGap - std::accumulate(result.captions.begin(), result.captions.end(), 0);
     // All fields get the width of the widest one. Long texts are ignored, because they can be wrapped.
     int widestField = 0;
     for (const auto &pair : pairs)
         if (pair.caption && !qobject_cast<const TextAreaCanEnter *>(pair.field->widget()))
             widestField = std::max(widestField, pair.field->sizeHint().width());
-    result.gap = scaled(measures.horizontalGap);
     // If a row has fewer fields than others, its last field may also use the empty columns beside it.
     int widestSingleColumnField = 0;
-    for (qsizetype i = 0; i < pairs.size(); ++i)
-        if (pairs[i].caption && (pairs[i].column == columns - 1 || pairs.value(i + 1).row == pairs[i].row))
+    for (qsizetype i = 0; i < pairs.size(); ++i) {
+        const bool isLastColumn = pairs[i].column == columns - 1;
+        const bool isFollowedByField = pairs.value(i + 1).row == pairs[i].row;
+        if (pairs[i].caption && (isLastColumn || isFollowedByField))
             widestSingleColumnField = std::max(widestSingleColumnField, pairs[i].field->sizeHint().width());
-    if (const int missingWidth = columns * widestSingleColumnField - availableWidth;
-        measures.paddingRight && width > 0 && missingWidth > 0) {
-        const int gaps = 2 * columns - 1, preferredGap = result.gap;
-        result.gap =
-            std::max(std::min(preferredGap, scaled(minHorizontalGap)), preferredGap - (missingWidth + gaps - 1) / gaps);
-        availableWidth += gaps * (preferredGap - result.gap);
     }
+    // If the fields need more space, the gaps get smaller.
+    result.gap = preferredGap;
+    const int missingWidth = columns * widestSingleColumnField - availableWidth;
+    if (fillsWidth && missingWidth > 0) {
+        const int minGap = std::min(preferredGap, scaled(minHorizontalGap));
+        const int missingWidthPerGap = (missingWidth + gapCount - 1) / gapCount; // rounded up
+        result.gap = std::max(minGap, preferredGap - missingWidthPerGap);
+        availableWidth += gapCount * (preferredGap - result.gap);
+    }
+    // If there is space left, the captions get wider, up to twice their normal limit.
     if (!measures.headerWidth) {
-        int spareWidth = width > 0 ? availableWidth - columns * widestField : INT_MAX;
+        int spareWidth = isWidthKnown ? availableWidth - columns * widestField : INT_MAX;
         for (int i = 0; i < columns; ++i) {
             const int maxCaptionWidth = std::min(fullCaptionWidths[i], 2 * scaled(measures.maxHeaderWidth));
             const int addedWidth = std::clamp(maxCaptionWidth - result.captions[i], 0, std::max(0, spareWidth));
@@ -131,78 +148,96 @@ FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
             spareWidth -= addedWidth;
         }
     }
-    if (measures.paddingRight && columns > 0 && width > 0)
+    if (fillsWidth && columns > 0)
         result.fields.fill(std::max(0, availableWidth / columns));
     if (measures.bodyWidth)
         result.fields.fill(scaled(*measures.bodyWidth));
     return result;
 }
 
-int FormLayout::measureOrArrange(const QRect &rect, bool movesWidgets) const
+static int heightOfItem(QLayoutItem *item, int width)
 {
-    const auto [captionWidths, fieldWidths, gap] = calculateColumnWidths(rect.width());
+    return item->hasHeightForWidth() ? item->heightForWidth(width) : item->sizeHint().height();
+}
+
+int FormLayout::measureOrArrange(const QRect &rect, Task task) const
+{
+    const auto widths = calculateColumnWidths(rect.width());
     const int left = rect.x() + Theme::size(measures.paddingLeft);
+    const int rowWidth =
+        rect.width() - Theme::size(measures.paddingLeft) - Theme::size(measures.paddingRight.value_or(0));
     int y = rect.y() + Theme::size(measures.paddingTop);
     for (qsizetype first = 0, end = 0; first < pairs.size(); first = end) {
-        const auto heightOf = [](QLayoutItem *item, int width) {
-            return item->hasHeightForWidth() ? item->heightForWidth(width) : item->sizeHint().height();
-        };
-        const int fullWidth =
-            rect.width() - Theme::size(measures.paddingLeft) - Theme::size(measures.paddingRight.value_or(0));
         int height = 0;
         for (end = first; end < pairs.size() && pairs[end].row == pairs[first].row; ++end) {
             const auto &pair = pairs[end];
             if (pair.field->isEmpty())
                 continue;
-            height = std::max(height, heightOf(pair.field, pair.caption ? fieldWidths[pair.column] : fullWidth));
+            const int fieldWidth = pair.caption ? widths.fields[pair.column] : rowWidth;
+            height = std::max(height, heightOfItem(pair.field, fieldWidth));
             if (pair.caption)
                 height = std::max(height, pair.caption->sizeHint().height());
         }
-        if (movesWidgets) {
-            int x = left;
-            for (auto i = first; i < end; ++i) {
-                const auto &[caption, field, row, column] = pairs[i];
-                if (!caption) {
-                    field->setGeometry({left, y, fullWidth, height});
-                    continue;
-                }
-                const int fieldHeight = heightOf(field, fieldWidths[column]);
-                const int captionHeight = caption->sizeHint().height();
-                const auto topOffset = [height, side = caption->alignment()](int captionHeight) {
-                    return side & Qt::AlignTop      ? 0
-                           : side & Qt::AlignBottom ? height - captionHeight
-                                                    : (height - captionHeight) / 2;
-                };
-                caption->widget()->setGeometry(x, y + topOffset(captionHeight), captionWidths[column], captionHeight);
-                int width = fieldWidths[column];
-                // The last field of a row may extend into the empty space beside it. Long texts and fields that stretch
-                // use all of it.
-                if (const int remainingWidth = left + fullWidth - x - captionWidths[column] - gap; i == end - 1) {
-                    const auto *widget = field->widget();
-                    const bool stretches = widget && widget->sizePolicy().horizontalStretch() > 0;
-                    const bool usesRemainingWidth = stretches || qobject_cast<const TextAreaCanEnter *>(widget);
-                    width = std::max(width, usesRemainingWidth ? remainingWidth
-                                                               : std::min(field->sizeHint().width(), remainingWidth));
-                }
-                field->setGeometry({x + captionWidths[column] + gap, y + topOffset(fieldHeight), width, fieldHeight});
-                x += captionWidths[column] + fieldWidths[column] + 2 * gap;
-            }
-        }
+        if (task == Arrange)
+            arrangeRow(first, end, {left, y, rowWidth, height}, widths);
         if (height > 0)
             y += height + Theme::size(measures.verticalGap);
     }
     return y - rect.y();
 }
 
+void FormLayout::arrangeRow(qsizetype firstPair, qsizetype endPair, const QRect &rowRect,
+                            const ColumnWidths &widths) const
+{
+    int x = rowRect.x();
+    for (auto i = firstPair; i < endPair; ++i) {
+        const auto &pair = pairs[i];
+        if (!pair.caption) {
+            pair.field->setGeometry(rowRect);
+            continue;
+        }
+        // The field is aligned like its caption.
+        const auto topOfItem = [&rowRect, alignment = pair.caption->alignment()](int itemHeight) {
+            const int freeHeight = rowRect.height() - itemHeight;
+            if (alignment & Qt::AlignTop)
+                return rowRect.y();
+            return rowRect.y() + (alignment & Qt::AlignBottom ? freeHeight : freeHeight / 2);
+        };
+        const int captionWidth = widths.captions[pair.column], captionHeight = pair.caption->sizeHint().height();
+        pair.caption->widget()->setGeometry(x, topOfItem(captionHeight), captionWidth, captionHeight);
+
+        const int columnWidth = widths.fields[pair.column];
+        const int fieldX = x + captionWidth + widths.gap;
+        int fieldWidth = columnWidth;
+        // The last field of a row may extend into the empty space beside it. Long texts and fields that stretch use all
+        // of it.
+        const bool isLastInRow = i == endPair - 1;
+        if (isLastInRow) {
+            const int remainingWidth = rowRect.x() + rowRect.width() - fieldX;
+            const auto *widget = pair.field->widget();
+            const bool stretches = widget && widget->sizePolicy().horizontalStretch() > 0;
+            const bool usesRemainingWidth = stretches || qobject_cast<const TextAreaCanEnter *>(widget);
+            const int neededWidth = std::min(pair.field->sizeHint().width(), remainingWidth);
+            fieldWidth = std::max(columnWidth, usesRemainingWidth ? remainingWidth : neededWidth);
+        }
+        const int fieldHeight = heightOfItem(pair.field, columnWidth);
+        pair.field->setGeometry({fieldX, topOfItem(fieldHeight), fieldWidth, fieldHeight});
+        x = fieldX + columnWidth + widths.gap;
+    }
+}
+
 QSize FormLayout::sizeHint() const
 {
-    const auto [captionWidths, fieldWidths, gap] = calculateColumnWidths(0);
+    constexpr int unknownWidth = 0;
+    const auto [captionWidths, fieldWidths, gap] = calculateColumnWidths(unknownWidth);
     // Must be rounded in the same way as in calculateColumnWidths(). Otherwise, the captions may be one pixel too
     // narrow, and be shortened with "…".
     const int horizontalPadding = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
     int width = horizontalPadding;
-    for (int i = 0; i < fieldWidths.size(); ++i)
-        width += captionWidths[i] + fieldWidths[i] + (i ? 2 : 1) * gap;
+    for (int column = 0; column < fieldWidths.size(); ++column) {
+        const int gapBeforeCaption = column == 0 ? 0 : gap;
+        width += gapBeforeCaption + captionWidths[column] + gap + fieldWidths[column];
+    }
     for (const auto &pair : pairs)
         if (!pair.caption)
             width = std::max(width, horizontalPadding + pair.field->sizeHint().width());
@@ -215,5 +250,5 @@ void FormLayout::setGeometry(const QRect &rect)
     for (const auto &pair : std::as_const(pairs))
         if (pair.caption && isHidden(pair.caption) != isHidden(pair.field))
             pair.caption->widget()->setHidden(isHidden(pair.field));
-    measureOrArrange(rect, true);
+    measureOrArrange(rect, Arrange);
 }

@@ -31,9 +31,10 @@ public:
 
     Measures measures;
 
-    // Adds a caption and its field. To add several fields, pass them as a layout in `fields`, and null as `field`.
-    // Without a caption, the pair takes a whole row.
-    void addCaptionAndField(QWidget *caption, QWidget *field, QLayout *fields);
+    // Adds a caption with its field, or with a layout that contains several fields. If `caption` is null, the field
+    // takes a whole row.
+    void addCaptionAndField(QWidget *caption, QWidget *field);
+    void addCaptionAndField(QWidget *caption, QLayout *fields);
     void endRow() { ++currentRow; }
     int pairsInCurrentRow() const;
 
@@ -41,7 +42,7 @@ public:
     // The height if no text has to wrap. A narrow form is higher: see heightForWidth().
     QSize minimumSize() const override { return {0, heightForWidth(QLAYOUTSIZE_MAX)}; }
     bool hasHeightForWidth() const override { return true; }
-    int heightForWidth(int width) const override { return measureOrArrange({0, 0, width, 0}, false); }
+    int heightForWidth(int width) const override { return measureOrArrange({0, 0, width, 0}, Measure); }
     void setGeometry(const QRect &rect) override;
     int count() const override { return int(items.size()); }
     QLayoutItem *itemAt(int index) const override { return items.value(index); }
@@ -60,8 +61,14 @@ private:
         int gap = 0;
     };
 
+    QLayoutItem *addWidgetItem(QWidget *widget);
+    void addPair(QLayoutItem *caption, QLayoutItem *field);
+    // If the width is 0, returns the widths that the form would like to have.
     ColumnWidths calculateColumnWidths(int width) const;
-    int measureOrArrange(const QRect &rect, bool movesWidgets) const;
+    enum Task { Measure, Arrange };
+    // Returns the height of the form. With Arrange, also moves the widgets to their places.
+    int measureOrArrange(const QRect &rect, Task task) const;
+    void arrangeRow(qsizetype firstPair, qsizetype endPair, const QRect &rowRect, const ColumnWidths &widths) const;
 
     QList<QLayoutItem *> items;
     QList<CaptionAndField> pairs;

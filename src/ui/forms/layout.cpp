@@ -42,15 +42,18 @@ void fill(QBoxLayout *box, const Items &items)
     }
 }
 
+// Appends the widgets that can get the focus, in the order of the layout.
 void collectFocusable(const QLayout *layout, QWidgetList &fields);
 
 void collectFocusable(QWidget *widget, QWidgetList &fields)
 {
-    const auto *proxy = widget->focusProxy();
     // Includes locked fields, because Tab has to visit them in the right order when they are unlocked.
     if (widget->focusPolicy() != Qt::NoFocus)
         fields.append(widget);
-    if (widget->focusPolicy() & Qt::TabFocus && (!proxy || !widget->isAncestorOf(proxy)))
+    const auto *proxy = widget->focusProxy();
+    const bool forwardsFocusToPart = proxy && widget->isAncestorOf(proxy);
+    const bool isSingleField = widget->focusPolicy() & Qt::TabFocus && !forwardsFocusToPart;
+    if (isSingleField)
         return;
     if (widget->layout()) {
         collectFocusable(widget->layout(), fields);
@@ -82,12 +85,14 @@ Form::Form(LayoutItems items)
     QWidget *fieldCaptionWidget = nullptr;
     QList<LayoutItem> fields;
     const auto addCollectedFieldsToLayout = [&] {
-        if (fields.size() == 1 && (fields[0].widget || fields[0].layout)) {
-            layout->addCaptionAndField(fieldCaptionWidget, fields[0].widget, fields[0].layout);
+        if (fields.size() == 1 && fields[0].widget) {
+            layout->addCaptionAndField(fieldCaptionWidget, fields[0].widget);
+        } else if (fields.size() == 1 && fields[0].layout) {
+            layout->addCaptionAndField(fieldCaptionWidget, fields[0].layout);
         } else if (!fields.isEmpty()) {
             auto *fieldsInRow = new QHBoxLayout;
             fill(fieldsInRow, fields);
-            layout->addCaptionAndField(fieldCaptionWidget, nullptr, fieldsInRow);
+            layout->addCaptionAndField(fieldCaptionWidget, fieldsInRow);
         }
         fieldCaptionWidget = nullptr;
         fields.clear();
@@ -117,7 +122,7 @@ QPushButton *createPushButton(const QString &textKey, const QObject *owner, std:
     return button;
 }
 
-static QScrollArea *fill(QScrollArea *area, QWidget *content)
+static QScrollArea *initScrollArea(QScrollArea *area, QWidget *content)
 {
     area->setWidgetResizable(true);
     area->setFocusPolicy(Qt::NoFocus);
@@ -127,10 +132,14 @@ static QScrollArea *fill(QScrollArea *area, QWidget *content)
     return area;
 }
 
-QScrollArea *makeScrollArea(QWidget *content, QWidget *parent) { return fill(new QScrollArea(parent), content); }
+QScrollArea *makeScrollArea(QWidget *content, QWidget *parent)
+{
+    return initScrollArea(new QScrollArea(parent), content);
+}
 
 namespace {
 
+// See makeFittingScrollArea().
 class FittingScrollArea : public QScrollArea
 {
 public:
@@ -170,7 +179,7 @@ private:
 
 QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent)
 {
-    return fill(new FittingScrollArea(parent), content);
+    return initScrollArea(new FittingScrollArea(parent), content);
 }
 
 void setTabOrderByLayout(QWidget *widget)
@@ -190,13 +199,14 @@ QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forwar
     };
     // To find the first field, uses the layout instead of the focus chain, because the area may be anywhere in that
     // chain.
-    QWidgetList fields;
-    if (from == area && area->layout())
+    if (from == area && area->layout()) {
+        QWidgetList fields;
         collectFocusable(area->layout(), fields);
-    if (!forward)
-        std::reverse(fields.begin(), fields.end());
-    if (const auto first = std::find_if(fields.begin(), fields.end(), isField); first != fields.end())
-        return *first;
+        if (!forward)
+            std::reverse(fields.begin(), fields.end());
+        if (const auto first = std::find_if(fields.begin(), fields.end(), isField); first != fields.end())
+            return *first;
+    }
     auto *widget = from;
     do {
         widget = forward ? widget->nextInFocusChain() : widget->previousInFocusChain();
@@ -208,7 +218,8 @@ QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forwar
 
 QWidget *findNextInputField(const QWidget *area, QWidget *from)
 {
-    auto *first = findNextFocusableWidget(area, from), *field = first;
+    auto *field = findNextFocusableWidget(area, from);
+    const auto *first = field;
     while (qobject_cast<QAbstractButton *>(field)) {
         field = findNextFocusableWidget(area, field);
         if (field == first)
@@ -238,22 +249,25 @@ void focusNextWidget(QWidget *area, bool forward)
     // Qt also calls focusNextPrevChild() when the focused button is hidden or disabled. In this case, the container
     // gets the focus instead of the next field.
     const auto isUsable = [](const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); };
-    if (const auto *button = qobject_cast<QAbstractButton *>(from); button && !button->isCheckable() && !isUsable(from))
-        if (auto *container = OCContainer::containerOf(from); container && isUsable(container))
-            return container->moveFocusToContainer();
+    const auto *button = qobject_cast<QAbstractButton *>(from);
+    const bool isButtonUnusable = button && !button->isCheckable() && !isUsable(button);
+    auto *container = isButtonUnusable ? OCContainer::containerOf(button) : nullptr;
+    if (container && isUsable(container))
+        return container->moveFocusToContainer();
     if (auto *field = findNextFocusableWidget(area, from ? from : area, forward))
         field->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
 }
 
 namespace {
 
-// Whether a click has focused this text or pressed this button.
-bool isClickedInput(QWidget *field)
+// Called after a click that has moved the focus to this widget. Returns whether the user has clicked a text field or
+// pressed a button.
+bool isClickedInput(QWidget *focused)
 {
-    const auto *button = qobject_cast<QAbstractButton *>(field);
-    return button ? button->isDown()
-                  : qobject_cast<QLineEdit *>(field) || qobject_cast<QAbstractSpinBox *>(field) ||
-                        qobject_cast<QPlainTextEdit *>(field);
+    if (const auto *button = qobject_cast<QAbstractButton *>(focused))
+        return button->isDown();
+    return qobject_cast<QLineEdit *>(focused) || qobject_cast<QAbstractSpinBox *>(focused) ||
+           qobject_cast<QPlainTextEdit *>(focused);
 }
 
 class FocusMoveAfterFocusChange : public QObject
@@ -285,9 +299,11 @@ private:
     {
         qApp->removeEventFilter(this);
         deleteLater();
-        if (const auto run = std::exchange(move, {});
-            run && !(isByClick && isClickedInput(QApplication::focusWidget())))
-            run();
+        const bool hasUserClickedInput = isByClick && isClickedInput(QApplication::focusWidget());
+        // This function may be called again before the object is deleted.
+        const auto moveOnce = std::exchange(move, {});
+        if (moveOnce && !hasUserClickedInput)
+            moveOnce();
     }
 
     std::function<void()> move;

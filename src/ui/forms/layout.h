@@ -103,8 +103,10 @@ QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent = nullptr);
 
 void setTabOrderByLayout(QWidget *widget);
 // Returns the field that Tab focuses after `from`, or Shift+Tab if `forward` is false. Only fields inside `area` count;
-// the first one follows the last one. Null if there are no fields.
+// the first one follows the last one. Null if there are no fields. If `from` is the area itself, returns its first
+// field, or with Shift+Tab the last one.
 QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forward = true);
+inline QWidget *findFirstFocusableWidget(QWidget *area) { return findNextFocusableWidget(area, area); }
 // Like findNextFocusableWidget(), but skips buttons.
 QWidget *findNextInputField(const QWidget *area, QWidget *from);
 // Selects the whole text of the field, as if the user had moved there with Tab.

@@ -14,6 +14,9 @@
 #include <QScrollArea>
 #include <QStackedWidget>
 
+// Whether the widget itself is disabled, and not only one of its parents.
+static bool isDisabledItself(const QWidget *widget) { return widget->testAttribute(Qt::WA_ForceDisabled); }
+
 Step::Step(const QString &stepName, const QString &titleKey, QWidget *parent)
     : OCGroup(parent)
     , stepName(stepName)
@@ -76,11 +79,11 @@ StepContainer::~StepContainer()
             delete step;
 }
 
-StepContainer *StepContainer::findContaining(const QWidget *inside)
+StepContainer *StepContainer::findContaining(const QWidget *widget)
 {
-    for (auto *widget = inside->parentWidget(); widget; widget = widget->parentWidget())
-        if (auto *form = qobject_cast<StepContainer *>(widget))
-            return form;
+    for (auto *ancestor = widget->parentWidget(); ancestor; ancestor = ancestor->parentWidget())
+        if (auto *container = qobject_cast<StepContainer *>(ancestor))
+            return container;
     return nullptr;
 }
 
@@ -99,7 +102,8 @@ QWidget *StepContainer::findOrCreatePage(Step *step)
         pages->addWidget(makeScrollArea(step, pages));
         setTabOrderByLayout(this);
     }
-    return step->parentWidget()->parentWidget();
+    const auto *viewport = step->parentWidget();
+    return viewport->parentWidget();
 }
 
 void StepContainer::addSummaryPanel(StepPanel *panel)
@@ -120,10 +124,10 @@ QString StepContainer::selectedStepName() const { return currentStep ? currentSt
 
 void StepContainer::setSelected(const QString &stepName) { showStep(step(stepName)); }
 
-void StepContainer::showStepOf(const QWidget *inside)
+void StepContainer::showStepOf(const QWidget *widget)
 {
     for (auto *step : std::as_const(steps))
-        if (step->isAncestorOf(inside)) {
+        if (step->isAncestorOf(widget)) {
             setEnabled(step->stepName, true);
             return showStep(step);
         }
@@ -132,7 +136,8 @@ void StepContainer::showStepOf(const QWidget *inside)
 void StepContainer::showStepAndRun(const QString &stepName, const std::function<void()> &action)
 {
     showStep(step(stepName), [=, this] {
-        if (currentStep->stepName != stepName || !currentStep->isEnabled())
+        const bool isStepShown = currentStep->stepName == stepName && currentStep->isEnabled();
+        if (!isStepShown)
             TypeAhead::reportUnavailableAction(Language::text(step(stepName)->title()));
         else if (action)
             action();
@@ -166,7 +171,8 @@ void StepContainer::showStep(Step *next, const std::function<void()> &action)
     if (!next)
         return;
     const bool canOpen = next != currentStep && next->isEnabledTo(this);
-    if (canOpen && isVisible() && currentStep && UnsavedChanges::find(currentStep))
+    const bool hasUnsavedChanges = isVisible() && currentStep && UnsavedChanges::find(currentStep);
+    if (canOpen && hasUnsavedChanges)
         return UnsavedChanges::confirmLeave(currentStep, {next, [=, this] { showStep(next, action); }});
     if (canOpen)
         open(next);
@@ -192,8 +198,9 @@ void StepContainer::open(Step *next)
 
 void StepContainer::restoreStepFocus(Qt::FocusReason reason)
 {
-    auto *field =
-        currentStep->focusWidget() ? currentStep->focusWidget() : findNextFocusableWidget(currentStep, currentStep);
+    auto *field = currentStep->focusWidget(); // the one that had the focus last
+    if (!field)
+        field = findFirstFocusableWidget(currentStep);
     (field ? field : this)->setFocus(reason);
     // In a text, the user goes on typing at the cursor, for example after a save. The text of other fields, such as
     // numbers, is selected, so that typing replaces it.
@@ -208,9 +215,9 @@ void StepContainer::updateStepButtons()
     const auto index = steps.indexOf(currentStep);
     const std::pair<QPushButton *, qsizetype> buttons[] = {
         {previousButton, index - 1}, {currentStepButton, index}, {nextButton, index + 1}};
+    const bool showsTitles = hasTitles && steps.size() > 1 && currentStep && !isDisabledItself(this);
     for (const auto &[button, stepIndex] : buttons) {
-        const bool isTitleShown = hasTitles && steps.size() > 1 && currentStep &&
-                                  !testAttribute(Qt::WA_ForceDisabled) && stepIndex >= 0 && stepIndex < steps.size();
+        const bool isTitleShown = showsTitles && stepIndex >= 0 && stepIndex < steps.size();
         if (isTitleShown)
             setText(button, steps[stepIndex]->title());
         button->setVisible(isTitleShown);
@@ -240,7 +247,8 @@ void StepContainer::runAfterStepRepliesReceived(const std::function<void()> &the
 
 void StepContainer::goToNextStep()
 {
-    runAfterStepRepliesReceived([this, leftStep = currentStep, next = steps.value(steps.indexOf(currentStep) + 1)] {
+    auto *next = steps.value(steps.indexOf(currentStep) + 1);
+    runAfterStepRepliesReceived([this, leftStep = currentStep, next] {
         // Does nothing if another step is shown meanwhile, for example because validateBeforeLeaving() has opened one.
         if (currentStep == leftStep && leftStep->validateBeforeLeaving() && currentStep == leftStep)
             showStep(next);
@@ -250,7 +258,7 @@ void StepContainer::goToNextStep()
 bool StepContainer::validate(Step *step)
 {
     findOrCreatePage(step);
-    const bool wasEnabled = !step->testAttribute(Qt::WA_ForceDisabled);
+    const bool wasEnabled = !isDisabledItself(step);
     setEnabled(step->stepName, true); // otherwise an invalid field couldn't take the focus
     if (step->validate()) {
         setEnabled(step->stepName, wasEnabled);
@@ -272,12 +280,14 @@ bool StepContainer::eventFilter(QObject *object, QEvent *event)
 {
     // Tab after the last field focuses this button, which opens the next step. If the button gets the focus for another
     // reason, for example because the window has become active again, nothing happens.
-    if (object == nextButton && event->type() == QEvent::FocusIn &&
-        static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason)
-        moveFocusAfterFocusChange(this, [this] {
-            // While a step closes, the button may get the focus for a short time. That must not open the next step.
-            if (nextButton->hasFocus())
-                goToNextStep();
-        });
+    const bool isFocusedByTab = object == nextButton && event->type() == QEvent::FocusIn &&
+                                static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason;
+    const auto openNextStep = [this] {
+        // While a step closes, the button may get the focus for a short time. That must not open the next step.
+        if (nextButton->hasFocus())
+            goToNextStep();
+    };
+    if (isFocusedByTab)
+        moveFocusAfterFocusChange(this, openNextStep);
     return OCContainer::eventFilter(object, event);
 }

@@ -263,7 +263,7 @@ static QWidget *findNextWidgetSkippingButtonBar(QWidget *area, QWidget *from)
         const auto *button = qobject_cast<const QPushButton *>(field);
         return button && button->autoExclusive();
     };
-    const auto *firstField = findNextFocusableWidget(area, area);
+    const auto *firstField = findFirstFocusableWidget(area);
     auto *field = findNextFocusableWidget(area, from);
     while (isBarButton(field) && field != firstField)
         field = findNextFocusableWidget(area, field);

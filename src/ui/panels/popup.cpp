@@ -412,7 +412,7 @@ void Popup::dragTo(QPoint corner)
 void Popup::setInitialFocus()
 {
     setFocus(Qt::PopupFocusReason);
-    if (auto *first = findNextFocusableWidget(this, this))
+    if (auto *first = findFirstFocusableWidget(this))
         first->setFocus(Qt::TabFocusReason);
 }
 

@@ -34,17 +34,16 @@ struct TileFace : QToolButton
             painter.drawControl(QStyle::CE_ToolButtonLabel, option);
             return;
         }
-        const int margin = Theme::size(Theme::Gap), textOffset = option.iconSize.height() + Theme::size(3);
-        const int height = textOffset + 2 * fontMetrics().lineSpacing();
-        const QRect contentRect = rect().adjusted(margin, (rect().height() - height) / 2, -margin, 0);
-        option.icon.paint(&painter, {contentRect.topLeft(), QSize(contentRect.width(), option.iconSize.height())},
-                          Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
-        // Replaces hyphens by non-breaking ones, so that a word such as "check-in" isn't wrapped.
-        style()->drawItemText(
-            &painter,
-            {contentRect.x(), contentRect.y() + textOffset, contentRect.width(), 2 * fontMetrics().lineSpacing()},
-            Qt::AlignCenter | Qt::TextWordWrap, option.palette, isEnabled(), option.text.replace(u'-', QChar(0x2011)),
-            QPalette::ButtonText);
+        const int margin = Theme::size(Theme::Gap), width = rect().width() - 2 * margin;
+        const int iconHeight = option.iconSize.height(), textHeight = 2 * fontMetrics().lineSpacing();
+        const int textOffset = iconHeight + Theme::size(3);
+        const int top = (rect().height() - textOffset - textHeight) / 2;
+        const QRect iconRect(margin, top, width, iconHeight), textRect(margin, top + textOffset, width, textHeight);
+        option.icon.paint(&painter, iconRect, Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
+        // With non-breaking hyphens, a word such as "check-in" isn't wrapped.
+        constexpr QChar nonBreakingHyphen(0x2011);
+        style()->drawItemText(&painter, textRect, Qt::AlignCenter | Qt::TextWordWrap, option.palette, isEnabled(),
+                              option.text.replace(u'-', nonBreakingHyphen), QPalette::ButtonText);
     }
 };
 
@@ -76,8 +75,10 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     setFocusProxy(face);
     // Closes the tile if the user selects another language. The signal is also emitted when texts of the same language
     // have been updated.
-    connect(Language::instance(), &Language::textsChanged, this, [this, shown = Language::locale()]() mutable {
-        if (std::exchange(shown, Language::locale()) != shown)
+    connect(Language::instance(), &Language::textsChanged, this, [this, shownLocale = Language::locale()]() mutable {
+        const bool isOtherLanguage = shownLocale != Language::locale();
+        shownLocale = Language::locale();
+        if (isOtherLanguage)
             closeApp();
     });
 }
@@ -88,9 +89,10 @@ void Tile::setTextAndIcon(const QString &textKey, const QIcon &image, const QKey
     ::setText(title, textKey);
     title->setHidden(textKey.isEmpty());
     face->setIcon(image);
-    face->setToolButtonStyle(image.isNull()      ? Qt::ToolButtonTextOnly
-                             : textKey.isEmpty() ? Qt::ToolButtonIconOnly
-                                                 : Qt::ToolButtonTextUnderIcon);
+    if (image.isNull())
+        face->setToolButtonStyle(Qt::ToolButtonTextOnly);
+    else
+        face->setToolButtonStyle(textKey.isEmpty() ? Qt::ToolButtonIconOnly : Qt::ToolButtonTextUnderIcon);
     if (keys.isEmpty())
         return;
     showShortcutInToolTip(face, addAltToCharacterKey(keys));
@@ -105,7 +107,7 @@ void Tile::setTextAndIcon(const QString &textKey, const QIcon &image, const QKey
     // In the corner of the tile, a shortcut such as Alt+W is shown as "W". A function key is shown with its modifiers,
     // because F2 and Alt+F2 are different shortcuts.
     const auto shortcutText = addAltToCharacterKey(keys).toString();
-    const bool isAltWithCharacter = shortcutText.size() == 5;
+    const bool isAltWithCharacter = shortcutText.size() == QStringView(u"Alt+W").size();
     auto *shortcutLabel = new QLabel(isAltWithCharacter ? shortcutText.right(1) : shortcutText);
     setStyleClass(shortcutLabel, "muted");
     Column corner{Row{stretch, shortcutLabel}, stretch};
@@ -149,36 +151,37 @@ void Tile::openApp()
     updateGeometry();
     setTabOrderByLayout(form);
     // After the last field, Tab goes to the default button, even if other buttons are to the left of it.
-    if (auto *first = defaultButton ? findNextFocusableWidget(controlBar, controlBar) : nullptr;
-        first && first != defaultButton)
-        QWidget::setTabOrder(defaultButton, first);
+    auto *firstButton = defaultButton ? findFirstFocusableWidget(controlBar) : nullptr;
+    if (firstButton && firstButton != defaultButton)
+        QWidget::setTabOrder(defaultButton, firstButton);
     // Qt has moved the focus to some other widget, because the face was hidden. If opened() doesn't set the focus, the
     // first field of the form gets it.
     const auto *automaticFocus = window()->focusWidget();
     runCatchingErrors([this] { opened(); });
     if (window()->focusWidget() == automaticFocus)
-        if (auto *first = findNextFocusableWidget(form, form))
+        if (auto *first = findFirstFocusableWidget(form))
             first->setFocus(Qt::TabFocusReason);
     Q_EMIT tileOpened();
 }
 
-void Tile::enableUnsavedInputQuestion(const std::function<bool()> &isTyped, const std::function<bool()> &isReady)
+void Tile::enableUnsavedInputQuestion(const std::function<bool()> &isModified,
+                                      const std::function<bool()> &canSaveUnedited)
 {
-    new UnsavedChanges(this, {.isModified = [=, this] { return isOpen && isTyped(); },
+    const auto saveForm = [this](const Callback<> &saved) {
+        continueScreenSave = saved;
+        doOk();
+    };
+    new UnsavedChanges(this, {.isModified = [=, this] { return isOpen && isModified(); },
                               .discard = [this] { closeApp(); },
-                              .save =
-                                  [this](const Callback<> &saved) {
-                                      continueScreenSave = saved;
-                                      doOk();
-                                  },
-                              .canSaveUnedited = [=, this] { return isOpen && isReady && isReady(); }});
+                              .save = saveForm,
+                              .canSaveUnedited = [=, this] { return isOpen && canSaveUnedited && canSaveUnedited(); }});
 }
 
-void Tile::closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &end)
+void Tile::closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &reload)
 {
     const auto continueSave = std::exchange(continueScreenSave, {});
-    if (end)
-        return end(continueSave);
+    if (reload)
+        return reload(continueSave);
     closeApp();
     continueSave();
 }
@@ -224,9 +227,9 @@ void Tile::changeEvent(QEvent *event)
     QFrame::changeEvent(event);
     if (event->type() != QEvent::EnabledChange || !isOpen)
         return;
-    const bool isUsable = !testAttribute(Qt::WA_ForceDisabled);
-    face->setHidden(isUsable);
-    form->setVisible(isUsable);
+    const bool isTileItselfEnabled = !testAttribute(Qt::WA_ForceDisabled); // the whole screen may be disabled
+    face->setHidden(isTileItselfEnabled);
+    form->setVisible(isTileItselfEnabled);
 }
 
 namespace {
@@ -260,10 +263,10 @@ Tile *TileLayout::findTileWithOpenForm() const
 int TileLayout::heightForWidth(int width) const
 {
     const auto *openedTile = findTileWithOpenForm();
-    return openedTile ? openedTile->minimumSizeHint().height() : measureOrArrange({0, 0, width, 0}, false);
+    return openedTile ? openedTile->minimumSizeHint().height() : measureOrArrange({0, 0, width, 0}, Measure);
 }
 
-int TileLayout::measureOrArrange(const QRect &rect, bool movesWidgets) const
+int TileLayout::measureOrArrange(const QRect &rect, Task task) const
 {
     const int tileWidth = (rect.width() - 2 * marginAroundAllTiles() - tileGap() * (columns - 1)) / columns;
     const int tileHeight = std::min(tileWidth, Theme::size(104)); // in a wide window, tiles are wider than high
@@ -274,11 +277,12 @@ int TileLayout::measureOrArrange(const QRect &rect, bool movesWidgets) const
         if (!tile || item->isEmpty())
             continue;
         const int width = tile->isDoubleWidth ? 2 * tileWidth + tileGap() : tileWidth;
-        if (x > left && x + width > rect.right() + 1) {
+        const bool isRowFull = x > left && x + width > rect.right() + 1;
+        if (isRowFull) {
             x = left;
             y += tileHeight + tileGap();
         }
-        if (movesWidgets)
+        if (task == Arrange)
             tile->setGeometry(x, y, width, tileHeight);
         x += width + tileGap();
     }
@@ -300,7 +304,7 @@ QSize TileLayout::minimumSize() const
 void TileLayout::setGeometry(const QRect &rect)
 {
     QLayout::setGeometry(rect);
-    measureOrArrange(rect, true);
+    measureOrArrange(rect, Arrange);
     if (auto *top = findTileWithOpenForm()) {
         top->setGeometry(rect);
         top->raise();

@@ -53,14 +53,15 @@ Q_SIGNALS:
     void tileClosed();
 
 protected:
-    // Makes the program ask the user about unsaved input in this form before they leave or save the screen. `isTyped`
-    // returns whether the form has unsaved input. `isReady` is for a form that can also be saved without any input. If
-    // it returns true, the user is asked when they save the screen, but not when they leave it.
-    void enableUnsavedInputQuestion(const std::function<bool()> &isTyped, const std::function<bool()> &isReady = {});
+    // Makes the program ask the user about unsaved input in this form before they leave or save the screen.
+    // `canSaveUnedited` is for a form that can also be saved without any input. If it returns true, the user is asked
+    // when they save the screen, but not when they leave it.
+    void enableUnsavedInputQuestion(const std::function<bool()> &isModified,
+                                    const std::function<bool()> &canSaveUnedited = {});
     // Call this when the form has been saved. It closes the form. If the user wanted to save the whole screen, that
-    // save then continues. If data has to be reloaded first, pass `end`. It is called instead, and has to call
-    // `continueSave` when the data has arrived.
-    void closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &end = {});
+    // save then continues. If data has to be reloaded first, pass `reload`. It is called instead: it has to close the
+    // form, and to call `continueSave` when the data has arrived.
+    void closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &reload = {});
     Callback<> continueScreenSave; // continues a save of the whole screen, which waits until this form is saved
 
     virtual void doOk() { closeApp(); }
@@ -102,7 +103,9 @@ public:
 
 private:
     Tile *findTileWithOpenForm() const;
-    int measureOrArrange(const QRect &rect, bool movesWidgets) const;
+    enum Task { Measure, Arrange };
+    // Returns the height of all tiles. With Arrange, also moves them to their places.
+    int measureOrArrange(const QRect &rect, Task task) const;
 
     QList<QLayoutItem *> items;
 };

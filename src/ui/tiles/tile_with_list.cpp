@@ -35,18 +35,24 @@ public:
             stepWidget = tile;
         const auto *window = parentWidget();
         const QRect stepRect(stepWidget->mapTo(window, QPoint()), stepWidget->size());
-        const int fullWidth = sizeHint().width(), left = stepRect.left() - fullWidth;
+        const QSize fullSize = sizeHint();
+        const int besideStep = std::clamp(stepRect.top(), 0, std::max(0, window->height() - fullSize.height()));
+        const int left = stepRect.left() - fullSize.width();
         const bool fitsOnLeft = left >= 0;
-        const int gap = Theme::size(Theme::Gap), rightEdge = window->width() - 2 * gap;
-        const int availableWidth = rightEdge - stepRect.right() - 1 - gap;
+        if (fitsOnLeft) {
+            setGeometry({QPoint(left, besideStep), fullSize});
+            return;
+        }
         // On the right, the list gets narrower if it would otherwise cover the form. It is then as high as the whole
         // StepContainer, so that it completely covers the panels on that side.
-        const auto *steps = fitsOnLeft ? nullptr : StepContainer::findContaining(stepWidget);
-        resize(fitsOnLeft ? fullWidth : std::clamp(availableWidth, fullWidth * 3 / 4, fullWidth),
-               steps ? steps->height() : sizeHint().height());
-        move(fitsOnLeft ? left : std::min(stepRect.right() + 1 + gap, rightEdge - width()),
-             steps ? steps->mapTo(window, QPoint()).y()
-                   : std::clamp(stepRect.top(), 0, std::max(0, window->height() - height())));
+        const int gap = Theme::size(Theme::Gap), rightEdge = window->width() - 2 * gap;
+        const int start = stepRect.right() + 1 + gap;
+        const int width = std::clamp(rightEdge - start, fullSize.width() * 3 / 4, fullSize.width());
+        const int x = std::min(start, rightEdge - width);
+        if (const auto *steps = StepContainer::findContaining(stepWidget))
+            setGeometry(x, steps->mapTo(window, QPoint()).y(), width, steps->height());
+        else
+            setGeometry(x, besideStep, width, fullSize.height());
     }
 
 protected:
@@ -78,7 +84,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     });
     delBtn = createPushButton("delete_label", this, [this] { delButton_clickHandler(); });
     otherBtn = createPushButton("other_lable", this, [this] { otherButton_clickHandler(); });
-    // `otherBtn` mostly asks no question, so it must not take the place of OK, where a second click would press it.
+    // `otherBtn` acts at once. If it appeared where OK was, a double click on OK would press it, too.
     setFormButtons({addBtn, otherBtn, modifyBtn, delBtn, okBtn, cancelBtn}, okBtn);
     for (auto *initiallyHiddenButton : {addBtn, modifyBtn, delBtn, otherBtn})
         initiallyHiddenButton->hide();
@@ -125,13 +131,14 @@ void TileWithList::setListVisible(bool show)
 void TileWithList::setMode(int newMode)
 {
     mode = newMode;
-    const bool isListMode = mode == LIST_MODE;
-    okBtn->setVisible(!isCloseMode && !isListMode);
+    const bool isListMode = mode == LIST_MODE, isReadOnly = isCloseMode;
+    const bool isEditing = !isListMode && !isReadOnly;
+    okBtn->setVisible(isEditing);
     for (auto *button : {addBtn, modifyBtn, delBtn})
-        button->setVisible(!isCloseMode && isListMode);
-    datagrid->setEnabled(isCloseMode || isListMode);
-    form->setEnabled(!isCloseMode && !isListMode);
-    setText(cancelBtn, isListMode || isCloseMode ? "back_label" : "cancelLabel");
+        button->setVisible(isListMode && !isReadOnly);
+    datagrid->setEnabled(!isEditing);
+    form->setEnabled(isEditing);
+    setText(cancelBtn, isEditing ? "cancelLabel" : "back_label");
     if (mode == ADD_MODE) {
         datagrid->clearSelection();
     } else if (isListMode) {
@@ -140,15 +147,22 @@ void TileWithList::setMode(int newMode)
         if (appOpened())
             datagrid->setFocus();
     }
-    if (auto *first = !isListMode && appOpened() ? findNextFocusableWidget(form, form) : nullptr)
-        first->setFocus(Qt::TabFocusReason);
+    if (!isListMode && appOpened())
+        focusFirstField();
     fillFormTimer.start(0);
+}
+
+void TileWithList::focusFirstField()
+{
+    if (auto *field = findFirstFocusableWidget(form))
+        field->setFocus(Qt::TabFocusReason);
 }
 
 void TileWithList::returnToListOrCancel()
 {
     continueScreenSave = {};
-    if (!isCloseMode && mode != LIST_MODE && !datagrid->rows().isEmpty())
+    const bool isEditing = !isCloseMode && mode != LIST_MODE;
+    if (isEditing && !datagrid->rows().isEmpty())
         setMode(LIST_MODE);
     else
         doCancel();
@@ -167,8 +181,13 @@ void TileWithList::closed()
 // Lets Tab also reach the list, which is in another panel: after the last field of the tile, and before the first one.
 bool TileWithList::focusNextPrevChild(bool next)
 {
-    if (!panel->isOpen() || !datagrid->isEnabled() ||
-        findNextFocusableWidget(this, focusWidget(), next) != findNextFocusableWidget(this, this, next))
+    const bool canFocusList = panel->isOpen() && datagrid->isEnabled();
+    if (!canFocusList)
+        return Tile::focusNextPrevChild(next);
+    // At the end of the tile, the first field would follow. With Shift+Tab, it is the other way round.
+    const auto *nextField = findNextFocusableWidget(this, focusWidget(), next);
+    const bool isLeavingTile = nextField == findNextFocusableWidget(this, this, next);
+    if (!isLeavingTile)
         return Tile::focusNextPrevChild(next);
     datagrid->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     return true;

@@ -65,6 +65,7 @@ protected:
 private:
     class ListPopup;
     void returnToListOrCancel();
+    void focusFirstField();
 
     int mode = -1;
     QWidget *form;

@@ -373,7 +373,7 @@ void PayClient::setEnteringSale(bool on)
     if (on)
         return;
     // Focuses the button that starts the next sale.
-    if (auto *newSaleButton = findNextFocusableWidget(actionBar, actionBar))
+    if (auto *newSaleButton = findFirstFocusableWidget(actionBar))
         newSaleButton->setFocus(Qt::OtherFocusReason);
 }
 

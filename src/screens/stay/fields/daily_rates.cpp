@@ -68,7 +68,7 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
         price->setFixedWidth(Theme::size(110));
         connect(price, &NumericTextinput::valueChanged, this, &ResrvEditRsvRateCalloutPanel::updateTotalPrice);
         priceInputs.append(price);
-        form->addCaptionAndField(new QLabel(DateUtils::format(night.rsvDate, "YYYY-MM-DD EEE")), price, nullptr);
+        form->addCaptionAndField(new QLabel(DateUtils::format(night.rsvDate, "YYYY-MM-DD EEE")), price);
         form->endRow();
     }
     auto *list = new QWidget;

@@ -87,7 +87,7 @@ GuestForm::GuestForm(SuggestDataInput *name)
         connect(fields, &FieldTable::edited, this, &GuestForm::edited);
     connect(moreBtn, &QPushButton::clicked, this, [this] {
         setOtherFieldsShown(!mainInfo->isHidden());
-        findNextFocusableWidget(this, this)->setFocus(Qt::TabFocusReason);
+        findFirstFocusableWidget(this)->setFocus(Qt::TabFocusReason);
     });
     setOtherFieldsShown(false);
 }
