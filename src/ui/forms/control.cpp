@@ -52,8 +52,9 @@ QVariant Control::currentValue(const QWidget *control)
 {
     const auto value = findValueProperty(control).read(control);
     const auto *lineEdit = qobject_cast<const QLineEdit *>(control);
-    const bool isSecret = lineEdit && lineEdit->echoMode() == QLineEdit::Password; // spaces count in a password
-    return value.typeId() == QMetaType::QString && !isSecret ? QVariant(value.toString().trimmed()) : value;
+    const bool isPassword = lineEdit && lineEdit->echoMode() == QLineEdit::Password;
+    const bool ignoresSpaces = value.typeId() == QMetaType::QString && !isPassword;
+    return ignoresSpaces ? QVariant(value.toString().trimmed()) : value;
 }
 
 bool Control::isBlank(const QWidget *control) { return control->property("text").toString().trimmed().isEmpty(); }
@@ -77,13 +78,14 @@ const QLineEdit *Control::findModifiedLineEdit(const QWidget *control)
 {
     auto lineEdits = control->findChildren<const QLineEdit *>();
     lineEdits << qobject_cast<const QLineEdit *>(control);
-    const auto isTyped = [](const QLineEdit *line) { return line && line->isModified(); };
-    const auto modifiedEdit = std::find_if(lineEdits.begin(), lineEdits.end(), isTyped);
+    const auto isModified = [](const QLineEdit *line) { return line && line->isModified(); };
+    const auto modifiedEdit = std::find_if(lineEdits.begin(), lineEdits.end(), isModified);
     return modifiedEdit == lineEdits.end() ? nullptr : *modifiedEdit;
 }
 
 bool Control::canFieldStoreControlValue(QVariant record, const QByteArray &name, const QWidget *control)
 {
+    // Writes a number into the copy of the record, and checks that the control gets the same one back.
     const auto sampleValue = toControlValue(control, 7);
     return setValue(record, name, sampleValue) && toControlValue(control, ::value(record, name)) == sampleValue;
 }
@@ -97,10 +99,12 @@ QAbstractItemView *Control::tableOfCellEditor(const QWidget *field)
 {
     // Checks all parents, because `field` may be only a part of the cell editor, such as the line edit in a drop-down
     // field.
-    for (const auto *parent = field ? field->parentWidget() : nullptr; parent; parent = parent->parentWidget())
-        if (auto *table = qobject_cast<QAbstractItemView *>(parent->parentWidget());
-            table && table->viewport() == parent)
+    for (const auto *parent = field ? field->parentWidget() : nullptr; parent; parent = parent->parentWidget()) {
+        auto *table = qobject_cast<QAbstractItemView *>(parent->parentWidget());
+        const bool isInCell = table && table->viewport() == parent; // a cell editor is a child of the viewport
+        if (isInCell)
             return table;
+    }
     return nullptr;
 }
 

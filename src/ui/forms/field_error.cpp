@@ -22,12 +22,12 @@
 
 namespace {
 
-QLabel *makeMessageLabel(const QWidget *field, const QString &text)
+QLabel *createMessageLabel(const QWidget *field, const QString &text)
 {
-    auto *tip = new QLabel(text, field->window());
-    setStyleClass(tip, "errorTip");
-    tip->hide();
-    return tip;
+    auto *label = new QLabel(text, field->window());
+    setStyleClass(label, "errorTip");
+    label->hide();
+    return label;
 }
 
 // Returns how important it is that an error message doesn't cover this widget. The focused widget is most important,
@@ -45,48 +45,60 @@ int coverPenalty(const QWidget *widget)
     return widget->focusPolicy() & Qt::TabFocus ? 1 : 0;
 }
 
+QRect rectInWindow(const QWidget *widget, const QWidget *window)
+{
+    return {widget->mapTo(window, QPoint()), widget->size()};
+}
+
+// Returns how bad it is if the message covers this part of the window: the sum of the covered areas, each multiplied by
+// its coverPenalty().
+qint64 totalCoverPenalty(const QRect &messageRect, const QWidget *message, const QWidget *field)
+{
+    const auto *window = field->window();
+    qint64 total = 0;
+    for (const auto *other : window->findChildren<QWidget *>()) {
+        const int penalty = coverPenalty(other);
+        const bool canBeCovered = other != message && !other->isAncestorOf(field) && other->isVisible();
+        if (penalty == 0 || !canBeCovered || Popup::isCoveredByModalPopup(other))
+            continue;
+        const auto overlap = messageRect & rectInWindow(other, window);
+        total += qint64(penalty) * overlap.width() * overlap.height();
+    }
+    return total;
+}
+
 // Shows the error message above, beside or below its field. Chooses the position where it covers the fewest captions
 // and other fields.
-void showMessageBeside(QWidget *tip, const QWidget *field)
+void showMessageBeside(QWidget *message, const QWidget *field)
 {
-    tip->adjustSize();
+    message->adjustSize();
     const auto *window = field->window();
-    const auto rectInWindow = [window](const QWidget *widget) {
-        return QRect(widget->mapTo(window, QPoint()), widget->size());
-    };
-    const auto fieldRect = rectInWindow(field);
-    const int middle = fieldRect.center().y() - tip->height() / 2;
-    // If the message would extend beyond the window, it is aligned with the right edge of the field instead of the left
-    // one.
-    const int alignedX =
-        fieldRect.x() + tip->width() > window->width() ? fieldRect.right() + 1 - tip->width() : fieldRect.x();
-    QPoint bestCorner;
-    qint64 leastCovered = LLONG_MAX;
-    for (const QPoint corner :
-         {QPoint(alignedX, fieldRect.y() - tip->height()), QPoint(fieldRect.right() + 1, middle),
-          QPoint(fieldRect.x() - tip->width(), middle), QPoint(alignedX, fieldRect.bottom() + 1)}) {
-        const QRect messageRect(corner, tip->size());
+    const auto fieldRect = rectInWindow(field, window);
+    // Above and below the field, the message is aligned with its left edge, or if there isn't enough space, with its
+    // right edge.
+    const bool fitsFromLeftEdge = fieldRect.x() + message->width() <= window->width();
+    const int alignedX = fitsFromLeftEdge ? fieldRect.x() : fieldRect.right() + 1 - message->width();
+    const int centredY = fieldRect.center().y() - message->height() / 2;
+    const QPoint above(alignedX, fieldRect.y() - message->height()), below(alignedX, fieldRect.bottom() + 1);
+    const QPoint toTheRight(fieldRect.right() + 1, centredY), toTheLeft(fieldRect.x() - message->width(), centredY);
+    std::optional<QPoint> bestCorner;
+    qint64 leastPenalty = 0;
+    for (const QPoint corner : {above, toTheRight, toTheLeft, below}) {
+        const QRect messageRect(corner, message->size());
         if (!window->rect().contains(messageRect))
             continue;
-        qint64 covered = 0;
-        for (const auto *other : window->findChildren<QWidget *>())
-            if (const int weight = coverPenalty(other); weight > 0 && other != tip && other->isVisible() &&
-                                                        !other->isAncestorOf(field) &&
-                                                        !Popup::isCoveredByModalPopup(other)) {
-                const auto overlap = messageRect & rectInWindow(other);
-                covered += qint64(weight) * overlap.width() * overlap.height();
-            }
-        if (covered < leastCovered) {
-            leastCovered = covered;
+        const qint64 penalty = totalCoverPenalty(messageRect, message, field);
+        if (!bestCorner || penalty < leastPenalty) {
+            leastPenalty = penalty;
             bestCorner = corner;
         }
     }
-    if (leastCovered == LLONG_MAX)
-        placePopupNearField(tip, field);
+    if (bestCorner)
+        message->move(*bestCorner);
     else
-        tip->move(bestCorner);
-    tip->show();
-    Popup::raiseFieldMessageBelowModalPopups(tip, field);
+        placePopupNearField(message, field);
+    message->show();
+    Popup::raiseFieldMessageBelowModalPopups(message, field);
 }
 
 QWidget *finalFocusProxy(QWidget *field)
@@ -114,21 +126,21 @@ public:
         if (valueChangedSignal.isValid())
             connect(field, valueChangedSignal, this,
                     metaObject()->method(metaObject()->indexOfSlot("clearIfChanged()")));
-        if (isAfterLeaving)
+        if (isAfterLeaving) // the field doesn't show the rejected text any more, so it isn't marked either
             return;
-        tip = makeMessageLabel(field, Language::text(reason));
+        message = createMessageLabel(field, Language::text(reason));
         setErrorStyle(field, true);
         field->installEventFilter(this);
         finalFocusProxy(field)->installEventFilter(this);
     }
-    ~FieldError() override { delete tip; }
+    ~FieldError() override { delete message; }
 
     static FieldError *findForField(const QWidget *field)
     {
         return field->findChild<FieldError *>({}, Qt::FindDirectChildrenOnly);
     }
 
-    void show() { showMessageBeside(tip, field); }
+    void show() { showMessageBeside(message, field); }
 
     QString reason;
     std::function<QString()> restoreFormerValue;
@@ -145,20 +157,20 @@ public Q_SLOTS:
         if (isAfterLeaving && currentFieldText(field) == rejectedText)
             return;
         setErrorStyle(field, false);
-        delete tip;
-        setParent(nullptr);
+        delete message;
+        setParent(nullptr); // findForField() doesn't find this error any more
         deleteLater();
     }
 
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (!tip) // the error has been cleared
+        if (!message) // the error has been cleared
             return false;
         if (event->type() == QEvent::FocusIn)
             show();
         else if (event->type() == QEvent::FocusOut || event->type() == QEvent::Hide)
-            tip->hide();
+            message->hide();
         return false;
     }
 
@@ -167,15 +179,15 @@ private:
 
     QPointer<QWidget> field;
     const QString rejectedText;
-    QPointer<QLabel> tip;
+    QPointer<QLabel> message;
 };
 
 // Removes the message of showFieldHint() when the user types or clicks in the field, or when the field is hidden.
 class FieldHintRemover : public QObject
 {
 public:
-    FieldHintRemover(QWidget *field, QWidget *tip)
-        : QObject(tip)
+    FieldHintRemover(QWidget *field, QWidget *message)
+        : QObject(message)
     {
         // The event filter is installed later. If it were installed while Qt is handling a key press, Qt would call the
         // other event filters twice for that key press.
@@ -200,20 +212,23 @@ protected:
 
 } // namespace
 
-static void clearErrorsOfFieldAndParts(QWidget *field, bool clearsAll)
+enum class ClearedErrors { All, OnlyFromSaving };
+
+// Also clears the errors of the field's parts, such as the date beside a time.
+static void clearErrorsOfFieldAndParts(QWidget *field, ClearedErrors which)
 {
-    // Also clears the errors of the field's parts, such as the date beside a time.
     for (auto *error : field->findChildren<FieldError *>()) {
         auto *part = static_cast<QWidget *>(error->parent());
-        if (!clearsAll && (error->isAfterLeaving || !Control::inputError(part).isEmpty()))
+        const bool isFromSaving = !error->isAfterLeaving && Control::inputError(part).isEmpty();
+        if (which == ClearedErrors::OnlyFromSaving && !isFromSaving)
             continue;
         setErrorStyle(part, false);
         delete error;
     }
 }
 
-void clearFieldError(QWidget *field) { clearErrorsOfFieldAndParts(field, true); }
-void clearErrorFromSaving(QWidget *field) { clearErrorsOfFieldAndParts(field, false); }
+void clearFieldError(QWidget *field) { clearErrorsOfFieldAndParts(field, ClearedErrors::All); }
+void clearErrorFromSaving(QWidget *field) { clearErrorsOfFieldAndParts(field, ClearedErrors::OnlyFromSaving); }
 
 static QPointer<QLabel> lastHintLabel;
 static QPointer<QWidget> hintedField;
@@ -221,8 +236,9 @@ static QPointer<QWidget> hintedField;
 bool rejectField(QWidget *field, const QString &reason)
 {
     TypeAhead::discardQueuedInput(field);
-    if (hintedField == field || (hintedField && !Control::inputError(hintedField).isEmpty()))
-        // Removes the displayed hint. It repeats this error, or belongs to another field that will be rejected later.
+    // Removes a hint that repeats this error, or that belongs to another invalid field, which will be rejected later.
+    const bool isHintedFieldInvalid = hintedField && !Control::inputError(hintedField).isEmpty();
+    if (hintedField == field || isHintedFieldInvalid)
         delete lastHintLabel;
     clearFieldError(field);
     field->setFocus(); // the focus moves before the error is set, because leaving the previous field may clear it
@@ -260,12 +276,13 @@ void showFieldHint(QWidget *field, const QString &text)
         return;
     }
     hintedField = field;
-    lastHintLabel = makeMessageLabel(field, text);
+    lastHintLabel = createMessageLabel(field, text);
     showMessageBeside(lastHintLabel, field);
     new FieldHintRemover(field, lastHintLabel);
     auto *timer = new QTimer(lastHintLabel);
     QObject::connect(timer, &QTimer::timeout, lastHintLabel, &QObject::deleteLater);
-    timer->start(5000);
+    constexpr int displayTimeMs = 5000;
+    timer->start(displayTimeMs);
 }
 
 void restartFieldHintTimeout()
@@ -312,12 +329,12 @@ static const Step *findParentStep(const QWidget *field)
 
 // Returns the first field that has an error and can get the focus. Ignores hidden fields, such as a filter in a closed
 // drop-down list.
-static QWidget *findFirstFieldWithError(QWidget *part, QString (*reasonOf)(const QWidget *))
+static QWidget *findFirstFieldWithError(QWidget *part, QString (*errorOf)(const QWidget *))
 {
     const auto fields = part->findChildren<QWidget *>() << part;
-    const auto invalidField = std::ranges::find_if(fields, [reasonOf](const QWidget *field) {
-        const auto *step = findParentStep(field);
-        return !reasonOf(field).isEmpty() && field->isEnabledTo(step) && field->isVisibleTo(step);
+    const auto invalidField = std::ranges::find_if(fields, [errorOf](const QWidget *field) {
+        const auto *step = findParentStep(field); // may be hidden itself, and is then shown with the field
+        return !errorOf(field).isEmpty() && field->isEnabledTo(step) && field->isVisibleTo(step);
     });
     return invalidField == fields.end() ? nullptr : *invalidField;
 }

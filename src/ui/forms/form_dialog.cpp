@@ -15,15 +15,15 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
     : AbstractWnd(titleKey)
     , fields(new FieldTable(this, fields))
 {
-    const auto okCancelRow = createOkCancelButtons([this, ok] {
+    const auto submitAndSend = [this, ok] {
         FieldTable::submit({this->fields}, {this, [this, ok](const FormEdits &typed) { send(typed, ok); }});
-    });
+    };
+    const auto okCancelRow = createOkCancelButtons(submitAndSend);
     buttonLayout = static_cast<QBoxLayout *>(okCancelRow.layout);
-    new UnsavedChanges(
-        this,
-        {.isModified =
-             [this] { return !areEditsDiscarded && this->fields->countModifiedFields() >= minEditsToConfirmDiscard; },
-         .discard = [this] { areEditsDiscarded = true; }});
+    const auto hasManyEdits = [this] {
+        return !areEditsDiscarded && this->fields->countModifiedFields() >= minEditsToConfirmDiscard;
+    };
+    new UnsavedChanges(this, {.isModified = hasManyEdits, .discard = [this] { areEditsDiscarded = true; }});
     Column{this->fields->formForDialog(pairsALine), okCancelRow}.attachTo(content());
 }
 
@@ -32,42 +32,44 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
 // copy of `done` is deleted.
 void FormDialog::send(const FormEdits &typed, const OkHandler &ok)
 {
-    if (!inputPauseOfRequest.expired()) // only keys wait during the pause, not another click on OK
+    const bool isRequestPending = !inputPauseOfRequest.expired();
+    if (isRequestPending) // only keys wait during the pause, not another click on OK
         return;
+    // The outer pointer is shared by both functions. They end the pause with it, although the fault's `retry` and later
+    // requests may keep copies of `done`.
     const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
     inputPauseOfRequest = *inputPause;
-    // Both functions end the pause explicitly, because the fault's `retry` and later requests may keep copies of
-    // `done`.
-    const CompletionHandler done(
-        this,
-        [this, inputPause] {
-            inputPause->reset();
-            close();
-        },
-        [this, inputPause](const Fault &fault) {
-            TypeAhead::discardQueuedInput();
-            inputPause->reset();
-            handleSaveFailure(fault);
-        });
+    const auto handleSuccess = [this, inputPause] {
+        inputPause->reset();
+        close();
+    };
+    const auto handleFailure = [this, inputPause](const Fault &fault) {
+        TypeAhead::discardQueuedInput();
+        inputPause->reset();
+        handleSaveFailure(fault);
+    };
+    const CompletionHandler done(this, handleSuccess, handleFailure);
     const ActionCallScope actionScope(done.failureCallback());
     ok(typed, done);
 }
 
 void FormDialog::handleCloseRequest()
 {
-    UnsavedChanges::confirmLeave(this, {this, [this] {
-                                            closeAndCallFailureCallback();
-                                            Q_EMIT cancelled();
-                                        }});
+    const auto cancel = [this] {
+        closeAndCallFailureCallback();
+        Q_EMIT cancelled();
+    };
+    UnsavedChanges::confirmLeave(this, {this, cancel});
 }
 
 void FormDialog::handleSaveFailure(Fault fault)
 {
-    if (!fault.retry) {
-        if (isNew && PendingRequest::isOutcomeUnknown(fault))
+    if (!fault.retry && PendingRequest::isOutcomeUnknown(fault)) {
+        if (isNew)
             fields->markSaveOutcomeUnknown();
-        if (PendingRequest::isOutcomeUnknown(fault))
-            fault.retry = {this, [this] { closeAndCallFailureCallback(); }};
+        // "Check again" closes the dialog. The data behind it, which is loaded again, shows whether the save has
+        // worked.
+        fault.retry = {this, [this] { closeAndCallFailureCallback(); }};
     }
     showFault(fault, {this, [this, fault] { lastSaveFault = fault; }});
     if (PendingRequest::isDuplicateOfProcessedRequest(fault))

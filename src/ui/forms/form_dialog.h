@@ -56,12 +56,13 @@ public:
     // Adds a link beside the buttons. A click on it closes the dialog without saving and calls the function.
     void addCloseLink(const QString &textKey, std::function<void()> function);
     // Inserts a widget above the fields, for example a list of the items that will be changed.
-    void insertAboveFields(QWidget *part) { static_cast<QBoxLayout *>(content()->layout())->insertWidget(0, part); }
+    void insertAboveFields(QWidget *widget) { static_cast<QBoxLayout *>(content()->layout())->insertWidget(0, widget); }
 
     using AbstractWnd::open;
-    template <class Both>
-    requires requires(const Both &handler) { handler.failureCallback(); }
-    void open(const Both &handler)
+    // For a handler that has callbacks for both success and failure, such as a CompletionHandler.
+    template <class Handler>
+    requires requires(const Handler &handler) { handler.failureCallback(); }
+    void open(const Handler &handler)
     {
         failureCallback = handler.failureCallback();
         const Callback<> done = handler;

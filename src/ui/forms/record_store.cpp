@@ -8,15 +8,15 @@ void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<Q
     const QPointer<FieldTable> form = forms.first();
     const auto saveFormEdits = [store = *this, form, saved](const FormEdits &typed) {
         auto action = ActionCallScope::current();
+        const auto markOutcomeAndReport = [form, failed = action.failureCallback](const Fault &fault) {
+            if (form && !fault.retry && PendingRequest::isOutcomeUnknown(fault))
+                form->markSaveOutcomeUnknown();
+            failed(fault);
+        };
         // Marks the outcome as unknown only for new records. An existing record can be saved again without harm, but a
         // new one might be created twice.
         if (action.failureCallback && store.isNew(typed.original))
-            action.failureCallback = {UserManager::sessionContext(),
-                                      [form, failed = action.failureCallback](const Fault &fault) {
-                                          if (form && !fault.retry && PendingRequest::isOutcomeUnknown(fault))
-                                              form->markSaveOutcomeUnknown();
-                                          failed(fault);
-                                      }};
+            action.failureCallback = {UserManager::sessionContext(), markOutcomeAndReport};
         const ActionCallScope actionScope(action);
         store.saveEdits(typed, saved);
     };
@@ -25,18 +25,8 @@ void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<Q
 
 void UntypedRecordStore::saveEdits(const FormEdits &typed, const Callback<QVariant> &saved) const
 {
-    if (isNew(typed.original)) {
-        if (!duplicateError)
-            return add(typed.record, saved);
-        const auto checkDuplicate = [store = *this, typed, saved](const QVariant &existingRecord) {
-            if (!existingRecord.isValid())
-                return store.add(typed.record, saved);
-            for (const auto &edit : typed.edits)
-                if (edit.form && edit.name == store.key)
-                    rejectField(edit.form->control(edit.name), QString::fromLatin1(store.duplicateError));
-        };
-        return find(typed.record, {UserManager::sessionContext(), bindToCallContext(checkDuplicate)});
-    }
+    if (isNew(typed.original))
+        return addIfKeyIsUnused(typed, saved);
     if (typed.edits.isEmpty() && !savesUnchangedRecords) {
         if (unchangedMessage)
             TheAlert::show(Language::text(unchangedMessage));
@@ -51,6 +41,20 @@ void UntypedRecordStore::saveEdits(const FormEdits &typed, const Callback<QVaria
         auto *login = UserManager::sessionContext();
         typed.mergeOrAskOnConflict(current, {login, sendMerged}, {}, {login, saveConfirmed});
     });
+}
+
+void UntypedRecordStore::addIfKeyIsUnused(const FormEdits &typed, const Callback<QVariant> &saved) const
+{
+    if (!duplicateError)
+        return add(typed.record, saved);
+    const auto addOrRejectKey = [store = *this, typed, saved](const QVariant &existingRecord) {
+        if (!existingRecord.isValid())
+            return store.add(typed.record, saved);
+        for (const auto &edit : typed.edits)
+            if (edit.form && edit.name == store.key)
+                rejectField(edit.form->control(edit.name), QString::fromLatin1(store.duplicateError));
+    };
+    find(typed.record, {UserManager::sessionContext(), bindToCallContext(addOrRejectKey)});
 }
 
 void UntypedRecordStore::modify(const QVariant &row, const std::function<void(QVariant &current)> &change,
@@ -109,12 +113,13 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
         const auto checkForConflict = [=](const Fault &fault) {
             if (fault.kind != Fault::UnexpectedServerError)
                 return failed(fault);
-            retry.find(current, {login, [=](const QVariant &latest) {
-                                     if (isSavedByColleague(latest, current))
-                                         mergeAgain(retry);
-                                     else
-                                         failed(fault);
-                                 }});
+            const auto mergeOrReport = [=](const QVariant &latest) {
+                if (isSavedByColleague(latest, current))
+                    mergeAgain(retry);
+                else
+                    failed(fault);
+            };
+            retry.find(current, {login, mergeOrReport});
         };
         action.failureCallback = {login, bindToCallContext(checkForConflict)};
     }

@@ -26,6 +26,7 @@ struct UntypedRecordStore
     void fetchCurrent(const QVariant &row, const std::function<void(const QVariant &current)> &then) const;
 
 private:
+    void addIfKeyIsUnused(const FormEdits &typed, const Callback<QVariant> &saved) const;
     void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
               const std::function<void(const UntypedRecordStore &retry)> &mergeAgain) const;
     void reportRecordDeletedMeanwhile() const;
@@ -64,32 +65,34 @@ struct RecordStore
     class SaveCallback
     {
     public:
-        SaveCallback(const T &sent, const Callback<QVariant> &saved, QByteArray newId = {})
+        // `fieldForNewId` is the field for the id of a new record, which some methods return.
+        SaveCallback(const T &sent, const Callback<QVariant> &saved, QByteArray fieldForNewId = {})
             : sentRecord(sent)
             , saved(saved)
-            , recordFieldForNewId(std::move(newId))
+            , fieldForNewId(std::move(fieldForNewId))
         {}
         void operator()(const T &record) const { saved(QVariant::fromValue(record)); }
         void operator()() const { (*this)(sentRecord); }
         operator Callback<T>() const { return {UserManager::sessionContext(), *this}; }
         operator Callback<std::optional<T>>() const
         {
-            return {UserManager::sessionContext(),
-                    [saved = *this](const std::optional<T> &record) { saved(record.value_or(saved.sentRecord)); }};
+            return {UserManager::sessionContext(), [callback = *this](const std::optional<T> &record) {
+                        callback(record.value_or(callback.sentRecord));
+                    }};
         }
         operator Callback<Num>() const
         {
-            return {UserManager::sessionContext(), [saved = *this](Num id) {
-                        auto record = QVariant::fromValue(saved.sentRecord);
-                        if (!saved.recordFieldForNewId.isEmpty())
-                            setValue(record, saved.recordFieldForNewId, QVariant::fromValue(id));
-                        saved.saved(record);
+            return {UserManager::sessionContext(), [callback = *this](Num id) {
+                        auto record = QVariant::fromValue(callback.sentRecord);
+                        if (!callback.fieldForNewId.isEmpty())
+                            setValue(record, callback.fieldForNewId, QVariant::fromValue(id));
+                        callback.saved(record);
                     }};
         }
-        template <class... Other>
-        operator Callback<Other...>() const
+        template <class... OtherReply>
+        operator Callback<OtherReply...>() const
         {
-            return {UserManager::sessionContext(), [saved = *this](const Other &...) { saved(); }};
+            return {UserManager::sessionContext(), [callback = *this](const OtherReply &...) { callback(); }};
         }
         Callback<Fault> failureCallback() const { return callContextAtSave.failureCallback(); }
         operator Callback<Fault>() const { return failureCallback(); }
@@ -97,7 +100,7 @@ struct RecordStore
     private:
         T sentRecord;
         Callback<QVariant> saved;
-        QByteArray recordFieldForNewId; // the field for the id of a new record
+        QByteArray fieldForNewId;
         CallContext callContextAtSave;
     };
 
@@ -188,10 +191,10 @@ struct RecordStore
                           current(found ? QVariant::fromValue(*found) : QVariant());
                       }});
             };
-        untypedStore.add = [add = add, id = QByteArrayView(key).endsWith("id") ? key : "id"](
-                               const QVariant &record, const Callback<QVariant> &saved) {
+        const char *idField = QByteArrayView(key).endsWith("id") ? key : "id"; // the key may also be a code
+        untypedStore.add = [add = add, idField](const QVariant &record, const Callback<QVariant> &saved) {
             const auto sent = recordFromVariant(record);
-            add(sent, {sent, saved, id});
+            add(sent, {sent, saved, idField});
         };
         untypedStore.update = [run = update.run](const QVariant &record, const QVariant &current,
                                                  const Callback<QVariant> &saved) {
@@ -206,7 +209,7 @@ struct RecordStore
         if constexpr (requires { record.isNew(); })
             return record.isNew();
         else
-            return !(value(QVariant::fromValue(record), key).toDouble() > 0);
+            return !(value(QVariant::fromValue(record), key).toDouble() > 0); // also if the id is unset, which is NaN
     }
 
 private:
@@ -224,16 +227,16 @@ private:
 };
 
 // Returns a `find` function for records that can't be fetched one by one, only as a list:
-//     .find = createFetchRecordFromListFunction<Rental>([](const Rental &rental, const auto &rows) {
-//     fetchRentals(rental.accnt, rows); })
+//     .find = createFetchRecordFromListFunction<Rental>(
+//         [](const Rental &rental, const auto &rows) { fetchRentals(rental.accnt, rows); })
 template <class T>
 auto createFetchRecordFromListFunction(std::function<void(const T &record, const ListCallback &rows)> list,
                                        const char *key = "id")
 {
     return [=](const T &record, const Callback<std::optional<T>> &current) {
         const auto keyText = valueToText(value(QVariant::fromValue(record), key));
-        const auto findRow = [=](const Container &answer) {
-            for (const auto &row : answer.results)
+        const auto findRow = [=](const Container &reply) {
+            for (const auto &row : reply.results)
                 if (valueToText(value(row, key)) == keyText)
                     return current(toRecord<T>(row));
             current(std::nullopt);

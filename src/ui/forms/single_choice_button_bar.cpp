@@ -18,7 +18,7 @@ class SegmentButton : public QPushButton
 {
 public:
     SegmentButton() { setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); }
-    QSize sizeHint() const override { return minimumSizeHint() + QSize(Theme::size(14), 0); }
+    QSize sizeHint() const override { return minimumSizeHint() + QSize(Theme::size(14), 0); } // with padding
     QSize minimumSizeHint() const override { return QPushButton::sizeHint() + QSize(Theme::size(2), 0); }
 
 protected:
@@ -30,9 +30,12 @@ protected:
 
     bool event(QEvent *event) override
     {
+        if (event->type() != QEvent::ToolTip)
+            return QPushButton::event(event);
         QStyleOptionButton option;
         initStyleOption(&option);
-        if (event->type() != QEvent::ToolTip || option.text == text())
+        const bool isTextShownInFull = option.text == text();
+        if (isTextShownInFull)
             return QPushButton::event(event);
         QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), text(), this);
         return true;
@@ -45,8 +48,8 @@ protected:
         const bool isSelected = isChecked();
         QPushButton::keyPressEvent(event);
         const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
-        if (auto *focusedButton = qobject_cast<QPushButton *>(parentWidget()->focusWidget());
-            isArrow && !isSelected && focusedButton && !focusedButton->isChecked())
+        auto *focusedButton = qobject_cast<QPushButton *>(parentWidget()->focusWidget());
+        if (isArrow && !isSelected && focusedButton && !focusedButton->isChecked())
             focusedButton->click();
     }
 };
@@ -69,14 +72,16 @@ void SingleChoiceButtonBar::setTexts(const QStringList &textKeys)
 {
     QStringList captions;
     for (const auto &key : textKeys) {
-        const auto textCount = key.isEmpty() || key.endsWith(u']') ? 0 : Language::itemsOfListText(key).size();
-        for (qsizetype i = 0; i < textCount; ++i)
+        const bool isSingleText = key.isEmpty() || key.endsWith(u']');
+        const auto listSize = isSingleText ? 0 : Language::itemsOfListText(key).size();
+        for (qsizetype i = 0; i < listSize; ++i)
             captions << QStringLiteral("%1[%2]").arg(key).arg(i);
-        if (!textCount)
+        if (listSize == 0)
             captions << key;
     }
-    const int previousIndex = std::clamp(selectedIndex(), 0, std::max(0, int(captions.size()) - 1));
-    setSelectedIndex(0);
+    const int lastIndex = std::max(0, int(captions.size()) - 1);
+    const int previousIndex = std::clamp(selectedIndex(), 0, lastIndex);
+    setSelectedIndex(0); // the first button is never deleted
     while (buttons.size() > std::max<qsizetype>(1, captions.size()))
         delete buttons.takeLast();
     while (buttons.size() < captions.size())
@@ -134,7 +139,7 @@ int SingleChoiceButtonBar::selectedIndex() const
 void SingleChoiceButtonBar::setSelectedIndex(int index)
 {
     if (auto *selected = button(selectedIndex()); selected && !button(index)) {
-        selected->setAutoExclusive(false);
+        selected->setAutoExclusive(false); // otherwise, Qt wouldn't let the last selected button be deselected
         selected->setChecked(false);
         selected->setAutoExclusive(true);
         // If no button is selected any more, the last selected one stays in the tab order, so that the bar can still

@@ -33,6 +33,14 @@ QString recordIdText(const QVariant &record)
     return {};
 }
 
+// Whether a colleague has changed the value since it was shown, and not to the one that the user has entered.
+bool isConflict(const FormEdits::Edit &edit, const QVariant &serverValue)
+{
+    QVariant convertedServerValue(edit.editedValue.metaType());
+    convertAndAssign(convertedServerValue.metaType(), convertedServerValue.data(), serverValue);
+    return !edit.isCheckBox && serverValue != edit.originalValue && convertedServerValue != edit.editedValue;
+}
+
 QString formatFieldValueForDisplay(const QWidget *control, const QVariant &value)
 {
     if (value.typeId() == QMetaType::QDateTime) {
@@ -41,8 +49,9 @@ QString formatFieldValueForDisplay(const QWidget *control, const QVariant &value
     }
     const auto text = valueToText(value);
     const auto *choice = qobject_cast<const QComboBox *>(control);
-    if (const int at = choice ? choice->findData(text) : -1; at >= 0)
-        return choice->itemText(at);
+    const int itemIndex = choice ? choice->findData(text) : -1;
+    if (itemIndex >= 0)
+        return choice->itemText(itemIndex);
     const auto *codes = qobject_cast<const SuggestDataInput *>(control);
     return codes ? codes->displayText(text) : text;
 }
@@ -67,13 +76,14 @@ public:
         const auto pending = pendingFields.value(field);
         if (const auto token = pending.token.lock(); token && pending.field)
             return token;
-        // Runs when the last copy of the token is destroyed, that is when all requests of the field have ended.
-        const std::shared_ptr<void> token(this, [field](void *) {
+        // Called when the last copy of the token is destroyed, that is when all requests of the field have ended.
+        const auto handleRequestsEnded = [field](void *) {
             // A new field may have the address of a deleted one.
             if (instance()->pendingFields.value(field).token.expired())
                 instance()->pendingFields.remove(field);
             Q_EMIT instance()->requestEnded();
-        });
+        };
+        const std::shared_ptr<void> token(this, handleRequestsEnded);
         pendingFields.insert(field, {field, token});
         return token;
     }
@@ -222,23 +232,24 @@ private:
 void FieldTable::submit(QWidget *screen, const Callback<> &then)
 {
     const auto reportEdits = [screen] {
+        const auto isOnScreen = [screen](const Row &row) { return screen->isAncestorOf(row.control); };
         for (const auto &form : std::as_const(allFieldTables))
-            if (form && std::ranges::any_of(form->rows,
-                                            [screen](const auto &row) { return screen->isAncestorOf(row.control); }))
+            if (form && std::ranges::any_of(form->rows, isOnScreen))
                 form->reportEdits();
     };
     // A line edit emits editingFinished() when it loses the focus. After a keyboard shortcut it still has the focus, so
     // the signal is emitted here.
-    if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()); line && screen->isAncestorOf(line))
-        Q_EMIT line->editingFinished();
+    auto *focusedLine = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+    if (focusedLine && screen->isAncestorOf(focusedLine))
+        Q_EMIT focusedLine->editingFinished();
     PendingSubmit::start({screen}, reportEdits, then);
 }
 
 void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
 {
     const auto codes = screen->findChildren<SuggestDataInput *>();
-    const auto code = std::ranges::find_if(codes, &SuggestDataInput::isTypedCodePending);
-    if (code == codes.end())
+    const auto pendingCode = std::ranges::find_if(codes, &SuggestDataInput::isTypedCodePending);
+    if (pendingCode == codes.end())
         return then();
     struct CodeListWait : QObject
     {
@@ -255,16 +266,17 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
         WindowBlockingToken windowBlockingToken;
         std::shared_ptr<void> inputPauseToken = TypeAhead::pauseInput();
     };
-    auto *listWait = new CodeListWait(*code);
-    listWait->windowBlockingToken = Service::createWindowBlockingToken({listWait, [=] {
-                                                                            if (listWait->stopWaiting())
-                                                                                then();
-                                                                        }});
-    const auto handleValidation = [=] {
+    auto *listWait = new CodeListWait(*pendingCode);
+    const auto handleCancelledByUser = [=] {
+        if (listWait->stopWaiting())
+            then();
+    };
+    listWait->windowBlockingToken = Service::createWindowBlockingToken({listWait, handleCancelledByUser});
+    const auto waitForOtherCodes = [=] {
         if (listWait->stopWaiting())
             runAfterCodesLoaded(screen, then);
     };
-    connect(*code, &SuggestDataInput::validated, listWait, handleValidation, Qt::QueuedConnection);
+    connect(*pendingCode, &SuggestDataInput::validated, listWait, waitForOtherCodes, Qt::QueuedConnection);
 }
 
 void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdits> &then)
@@ -329,18 +341,16 @@ void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callbac
                                      const Callback<FormEdits> &onOverwriteConfirmed) const
 {
     hideNotSavedToast();
-    QStringList conflictTexts;
+    QStringList conflictTexts; // captions with the colleague's values, such as "Market: Tour group"
     QList<Edit> conflicts;
     for (const auto &edit : edits) {
         const auto serverValue = value(serverRecord, edit.name);
-        QVariant convertedServerValue(edit.editedValue.metaType());
-        convertAndAssign(convertedServerValue.metaType(), convertedServerValue.data(), serverValue);
-        if (edit.isCheckBox || serverValue == edit.originalValue || convertedServerValue == edit.editedValue)
+        if (!isConflict(edit, serverValue))
             continue;
         conflicts << edit;
-        conflictTexts << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
-                             formatFieldValueForDisplay(edit.form ? edit.form->control(edit.name) : nullptr,
-                                                        serverValue);
+        const auto *control = edit.form ? edit.form->control(edit.name) : nullptr;
+        const auto captionPrefix = edit.caption.isEmpty() ? QString() : edit.caption + ": ";
+        conflictTexts << captionPrefix + formatFieldValueForDisplay(control, serverValue);
     }
     const auto merge = [edits = edits, serverRecord, onMerged] {
         auto record = serverRecord;
@@ -353,6 +363,7 @@ void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callbac
     const auto overwrite = [merge, onOverwriteConfirmed, confirmedEdits = *this, serverRecord]() mutable {
         if (!onOverwriteConfirmed)
             return merge();
+        // The user has seen these values, so they aren't a conflict any more.
         for (auto &edit : confirmedEdits.edits)
             edit.originalValue = value(serverRecord, edit.name);
         onOverwriteConfirmed(confirmedEdits);

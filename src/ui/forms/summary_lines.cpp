@@ -22,11 +22,11 @@ ElidedLabel *createSummaryCaptionLabel(const char *textKey)
     return label;
 }
 
-SummaryPanelRows::SummaryPanelRows(QWidget *content, const QList<const char *> &lines)
+SummaryPanelRows::SummaryPanelRows(QWidget *content, const QList<const char *> &captionKeys)
 {
     auto *table = createSummaryPanelLayout(content);
-    for (const auto *line : lines) {
-        captions.append(createSummaryCaptionLabel(line));
+    for (const auto *captionKey : captionKeys) {
+        captions.append(createSummaryCaptionLabel(captionKey));
         values.append(new ElidedLabel);
         const int rowIndex = table->rowCount();
         table->addWidget(captions.last(), rowIndex, 0);
@@ -35,10 +35,10 @@ SummaryPanelRows::SummaryPanelRows(QWidget *content, const QList<const char *> &
     }
 }
 
-void SummaryPanelRows::setText(int line, const QString &text, const char *styleClass)
+void SummaryPanelRows::setText(int row, const QString &text, const char *styleClass)
 {
-    values[line]->setText(text);
-    setStyleClass(values[line], styleClass);
-    values[line]->setVisible(!text.isEmpty());
-    captions[line]->setVisible(!text.isEmpty());
+    values[row]->setText(text);
+    setStyleClass(values[row], styleClass);
+    values[row]->setVisible(!text.isEmpty());
+    captions[row]->setVisible(!text.isEmpty());
 }

@@ -12,8 +12,8 @@ ElidedLabel *createSummaryCaptionLabel(const char *textKey);
 class SummaryPanelRows
 {
 public:
-    SummaryPanelRows(QWidget *content, const QList<const char *> &captions);
-    void setText(int line, const QString &text, const char *styleClass = "");
+    SummaryPanelRows(QWidget *content, const QList<const char *> &captionKeys);
+    void setText(int row, const QString &text, const char *styleClass = "");
 
 private:
     QList<ElidedLabel *> captions, values;

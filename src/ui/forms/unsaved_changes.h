@@ -19,9 +19,10 @@ public:
     {
         std::function<bool()> isModified;
         std::function<void()> discard;
-        std::function<void(const Callback<> &saved)> save{}; // optional; adds a Save button to the question
-        std::function<bool()>
-            canSaveUnedited{}; // optional; whether the form can be saved although the user hasn't edited it
+        // The others are optional. `save` adds a Save button to the question.
+        std::function<void(const Callback<> &saved)> save{};
+        // Whether the form can be saved although the user hasn't edited it.
+        std::function<bool()> canSaveUnedited{};
     };
     // `owner` is a widget on the screen, or a child object of such a widget.
     UnsavedChanges(QObject *owner, const Callbacks &callbacks)
@@ -39,5 +40,7 @@ public:
     static void confirmLeave(const QWidget *part, const Callback<> &then, Purpose purpose = BeforeLeaving);
 
 private:
+    static void discardWithSimilarInput(const UnsavedChanges *draft, const QWidget *part);
+
     const Callbacks callbacks;
 };
