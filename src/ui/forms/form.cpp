@@ -79,69 +79,78 @@ void FormLayout::addPair(QLayoutItem *caption, QLayoutItem *field)
     invalidate();
 }
 
-FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
+FormLayout::ColumnWidths FormLayout::preferredColumnWidths() const
 {
-    const auto scaled = [](double points) { return Theme::size(points); };
-    const bool isWidthKnown = width > 0;
-    const bool fillsWidth = measures.paddingRight && isWidthKnown;
-    ColumnWidths result;
-    QList<int> fullCaptionWidths; // the widths that the captions need to be shown in full
+    // The widths include hidden fields and captions, so that the others don't move when they appear.
+    const auto preferredWidth = [](QLayoutItem *item) {
+        const auto *widget = item->widget();
+        return widget ? std::max(widget->sizeHint().width(), widget->minimumWidth()) : item->sizeHint().width();
+    };
+    ColumnWidths widths;
+    widths.gap = Theme::size(measures.horizontalGap);
     for (const auto &pair : pairs) {
         if (!pair.caption)
             continue;
-        while (result.captions.size() <= pair.column) {
-            result.captions.append(0);
-            result.fields.append(0);
-            fullCaptionWidths.append(0);
-        }
-        // The widths include hidden fields and captions, so that the others don't move when they appear.
-        const auto preferredWidth = [](QLayoutItem *item) {
-            const auto *widget = item->widget();
-            return widget ? std::max(widget->sizeHint().width(), widget->minimumWidth()) : item->sizeHint().width();
-        };
-        fullCaptionWidths[pair.column] = std::max(fullCaptionWidths[pair.column], preferredWidth(pair.caption));
-        auto &captionWidth = result.captions[pair.column];
-        captionWidth = fullCaptionWidths[pair.column];
+        while (widths.captions.size() <= pair.column)
+            for (auto *list : {&widths.captions, &widths.fields, &widths.fullCaptions})
+                list->append(0);
+        auto &fullCaptionWidth = widths.fullCaptions[pair.column];
+        fullCaptionWidth = std::max(fullCaptionWidth, preferredWidth(pair.caption));
+        auto &captionWidth = widths.captions[pair.column];
+        captionWidth = fullCaptionWidth;
         if (measures.maxHeaderWidth > 0)
-            captionWidth = std::min(captionWidth, scaled(measures.maxHeaderWidth));
+            captionWidth = std::min(captionWidth, Theme::size(measures.maxHeaderWidth));
         if (measures.headerWidth)
-            captionWidth = scaled(*measures.headerWidth);
-        auto &fieldWidth = result.fields[pair.column];
+            captionWidth = Theme::size(*measures.headerWidth);
+        auto &fieldWidth = widths.fields[pair.column];
         fieldWidth = std::max(fieldWidth, preferredWidth(pair.field));
     }
+    return widths;
+}
+
+// If a row has fewer fields than others, its last field may also use the empty columns beside it. Returns the width of
+// the widest field that can't do that.
+int FormLayout::widestSingleColumnField(int columns) const
+{
+    int widest = 0;
+    for (qsizetype i = 0; i < pairs.size(); ++i) {
+        const bool isInLastColumn = pairs[i].column == columns - 1;
+        const bool isFollowedByField = pairs.value(i + 1).row == pairs[i].row;
+        if (pairs[i].caption && (isInLastColumn || isFollowedByField))
+            widest = std::max(widest, pairs[i].field->sizeHint().width());
+    }
+    return widest;
+}
+
+FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
+{
+    const bool isWidthKnown = width > 0;
+    const bool fillsWidth = measures.paddingRight && isWidthKnown;
+    auto result = preferredColumnWidths();
     const int columns = int(result.fields.size());
     const int gapCount = 2 * columns - 1; // within and between the pairs of caption and field
-    const int preferredGap = scaled(measures.horizontalGap);
+    const int preferredGap = result.gap;
     // The width for all fields together.
-    int availableWidth = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(0)) -
+    int availableWidth = width - Theme::size(measures.paddingLeft) - Theme::size(measures.paddingRight.value_or(0)) -
                          gapCount * preferredGap - std::accumulate(result.captions.begin(), result.captions.end(), 0);
-    // All fields get the width of the widest one. Long texts are ignored, because they can be wrapped.
-    int widestField = 0;
-    for (const auto &pair : pairs)
-        if (pair.caption && !qobject_cast<const TextAreaCanEnter *>(pair.field->widget()))
-            widestField = std::max(widestField, pair.field->sizeHint().width());
-    // If a row has fewer fields than others, its last field may also use the empty columns beside it.
-    int widestSingleColumnField = 0;
-    for (qsizetype i = 0; i < pairs.size(); ++i) {
-        const bool isLastColumn = pairs[i].column == columns - 1;
-        const bool isFollowedByField = pairs.value(i + 1).row == pairs[i].row;
-        if (pairs[i].caption && (isLastColumn || isFollowedByField))
-            widestSingleColumnField = std::max(widestSingleColumnField, pairs[i].field->sizeHint().width());
-    }
     // If the fields need more space, the gaps get smaller.
-    result.gap = preferredGap;
-    const int missingWidth = columns * widestSingleColumnField - availableWidth;
+    const int missingWidth = columns * widestSingleColumnField(columns) - availableWidth;
     if (fillsWidth && missingWidth > 0) {
-        const int minGap = std::min(preferredGap, scaled(minHorizontalGap));
+        const int minGap = std::min(preferredGap, Theme::size(minHorizontalGap));
         const int missingWidthPerGap = (missingWidth + gapCount - 1) / gapCount; // rounded up
         result.gap = std::max(minGap, preferredGap - missingWidthPerGap);
         availableWidth += gapCount * (preferredGap - result.gap);
     }
-    // If there is space left, the captions get wider, up to twice their normal limit.
+    // If there is space left, the captions get wider, up to twice their normal limit. All fields will get the width of
+    // the widest one. Long texts are ignored, because they can be wrapped.
     if (!measures.headerWidth) {
+        int widestField = 0;
+        for (const auto &pair : pairs)
+            if (pair.caption && !qobject_cast<const TextAreaCanEnter *>(pair.field->widget()))
+                widestField = std::max(widestField, pair.field->sizeHint().width());
         int spareWidth = isWidthKnown ? availableWidth - columns * widestField : INT_MAX;
         for (int i = 0; i < columns; ++i) {
-            const int maxCaptionWidth = std::min(fullCaptionWidths[i], 2 * scaled(measures.maxHeaderWidth));
+            const int maxCaptionWidth = std::min(result.fullCaptions[i], 2 * Theme::size(measures.maxHeaderWidth));
             const int addedWidth = std::clamp(maxCaptionWidth - result.captions[i], 0, std::max(0, spareWidth));
             result.captions[i] += addedWidth;
             availableWidth -= addedWidth;
@@ -151,7 +160,7 @@ FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
     if (fillsWidth && columns > 0)
         result.fields.fill(std::max(0, availableWidth / columns));
     if (measures.bodyWidth)
-        result.fields.fill(scaled(*measures.bodyWidth));
+        result.fields.fill(Theme::size(*measures.bodyWidth));
     return result;
 }
 
@@ -229,14 +238,14 @@ void FormLayout::arrangeRow(qsizetype firstPair, qsizetype endPair, const QRect 
 QSize FormLayout::sizeHint() const
 {
     constexpr int unknownWidth = 0;
-    const auto [captionWidths, fieldWidths, gap] = calculateColumnWidths(unknownWidth);
+    const auto widths = calculateColumnWidths(unknownWidth);
     // Must be rounded in the same way as in calculateColumnWidths(). Otherwise, the captions may be one pixel too
     // narrow, and be shortened with "…".
     const int horizontalPadding = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
     int width = horizontalPadding;
-    for (int column = 0; column < fieldWidths.size(); ++column) {
-        const int gapBeforeCaption = column == 0 ? 0 : gap;
-        width += gapBeforeCaption + captionWidths[column] + gap + fieldWidths[column];
+    for (int column = 0; column < widths.fields.size(); ++column) {
+        const int gapBeforeCaption = column == 0 ? 0 : widths.gap;
+        width += gapBeforeCaption + widths.captions[column] + widths.gap + widths.fields[column];
     }
     for (const auto &pair : pairs)
         if (!pair.caption)

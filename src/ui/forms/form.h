@@ -58,13 +58,17 @@ private:
     struct ColumnWidths
     {
         QList<int> captions, fields; // one width for each column
+        QList<int> fullCaptions;     // the widths that the captions need to be shown in full
         int gap = 0;
     };
 
     QLayoutItem *addWidgetItem(QWidget *widget);
     void addPair(QLayoutItem *caption, QLayoutItem *field);
-    // If the width is 0, returns the widths that the form would like to have.
+    ColumnWidths preferredColumnWidths() const;
+    // Adjusts the preferred widths to the width of the form. If that is 0, returns the widths that the form would like
+    // to have.
     ColumnWidths calculateColumnWidths(int width) const;
+    int widestSingleColumnField(int columns) const;
     enum Task { Measure, Arrange };
     // Returns the height of the form. With Arrange, also moves the widgets to their places.
     int measureOrArrange(const QRect &rect, Task task) const;

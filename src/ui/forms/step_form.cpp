@@ -171,8 +171,8 @@ void StepContainer::showStep(Step *next, const std::function<void()> &action)
     if (!next)
         return;
     const bool canOpen = next != currentStep && next->isEnabledTo(this);
-    const bool hasUnsavedChanges = isVisible() && currentStep && UnsavedChanges::find(currentStep);
-    if (canOpen && hasUnsavedChanges)
+    const bool mustAskFirst = canOpen && isVisible() && currentStep && UnsavedChanges::find(currentStep);
+    if (mustAskFirst)
         return UnsavedChanges::confirmLeave(currentStep, {next, [=, this] { showStep(next, action); }});
     if (canOpen)
         open(next);
