@@ -25,11 +25,7 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     Column{"reset_cache_info", Row{openFolderButton, stretch},
            resetPanel->createOkCancelButtons([this] { confirmAndResetCache(); })}
         .attachTo(resetPanel->content());
-    connect(this, &QToolButton::clicked, resetPanel, [this] {
-        QWidget *const inMiddleOfWindow = nullptr;
-        constexpr bool isModal = true;
-        resetPanel->open(inMiddleOfWindow, isModal);
-    });
+    connect(this, &QToolButton::clicked, resetPanel, [this] { resetPanel->openModal(); });
 }
 
 void ResetCacheButton::confirmAndResetCache()

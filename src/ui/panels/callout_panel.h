@@ -41,6 +41,8 @@ public:
     // Opens the dialog beside the anchor. If there is no anchor, opens it in the middle of the window. If the dialog is
     // already open beside another anchor, it moves to the new one.
     void open(QWidget *anchor = nullptr, bool modal = false, Callback<> closeFunc = {});
+    // While a modal dialog is open, the user can't use the rest of the window.
+    void openModal(QWidget *anchor = nullptr, Callback<> closeFunc = {}) { open(anchor, true, std::move(closeFunc)); }
     // Closes the dialog. By default, also calls the `closeFunc` of open().
     void close(bool callsCloseFunc = true);
     void dismiss() { close(false); }

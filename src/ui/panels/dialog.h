@@ -10,7 +10,7 @@ class AbstractWnd : public CalloutPanel
 public:
     using CalloutPanel::CalloutPanel;
 
-    void open(Callback<> closeFunc = {}) { CalloutPanel::open(nullptr, true, std::move(closeFunc)); }
+    void open(Callback<> closeFunc = {}) { openModal(nullptr, std::move(closeFunc)); }
     void recenter() { Popup::updatePosition(); }
 
 protected:

@@ -153,7 +153,7 @@ void StayLiveView::showAddedNightPrices()
         constexpr bool isEditable = false;
         (new ResrvEditRsvRateCalloutPanel(
              storedStay, rateCodePricesOfAddedNights->isEmpty() ? QList<RsvRate>() : nights, isEditable))
-            ->open(nullptr, true);
+            ->openModal();
     });
 }
 

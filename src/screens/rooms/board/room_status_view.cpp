@@ -99,7 +99,7 @@ RoomStatusView::RoomStatusView()
     for (auto *view : {overviewButton, btnFilter})
         connect(view, &QPushButton::toggled, this, &RoomStatusView::hideRoomToolTip);
     connect(openLegendButton, &QPushButton::clicked, this, [this, openLegendButton] {
-        (new SubListRoomHelp(tileStyle.value_or(RoomStaClass())))->open(openLegendButton, true);
+        (new SubListRoomHelp(tileStyle.value_or(RoomStaClass())))->openModal(openLegendButton);
     });
     connect(filterPanel, &RoomFilterPanel::filterChanged, this, [this] {
         hideRoomToolTip();

@@ -48,7 +48,7 @@ void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> 
                                            auto *panel =
                                                isLong ? new EditRsvRateForLBF(stay, nights, isEditable)
                                                       : new ResrvEditRsvRateCalloutPanel(stay, nights, isEditable);
-                                           panel->open(nullptr, true, proceed);
+                                           panel->openModal(nullptr, proceed);
                                        }});
 }
 

@@ -87,12 +87,12 @@ void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &i
 
 void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer)
 {
-    fetchStaysAndReservationsByIdNo(
-        ownStay, idNo, {answer, [answer](const QVariantList &stays) {
-                            if (stays.isEmpty())
-                                return answer(true);
-                            (new DuplicateIdNoPanel("note_produce_rema", stays, answer))->open(nullptr, true);
-                        }});
+    fetchStaysAndReservationsByIdNo(ownStay, idNo,
+                                    {answer, [answer](const QVariantList &stays) {
+                                         if (stays.isEmpty())
+                                             return answer(true);
+                                         (new DuplicateIdNoPanel("note_produce_rema", stays, answer))->openModal();
+                                     }});
 }
 
 void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVariantList &stays,
@@ -106,7 +106,7 @@ void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVari
     auto text = Language::text(title) + u' ' + TheAlert::abbreviateList(descriptions).join(", ");
     if (!consequence.isEmpty())
         text += u'\n' + consequence;
-    const auto list = [title, stays] { (new DuplicateIdNoPanel(title, stays))->open(nullptr, true); };
+    const auto list = [title, stays] { (new DuplicateIdNoPanel(title, stays))->openModal(); };
     NoticeBar::showNotice("sameId" + idNo, text, {{"is_show", {UserManager::sessionContext(), list}}, {"okLabel"}},
                           NoticeBar::WaitingGuest);
 }
