@@ -5,6 +5,8 @@
 
 #include <QProperty>
 
+class QLineEdit;
+
 // The search fields above a list. A few fields are placed in a single line. More fields are placed in a form with
 // several lines and a reset button.
 class ListSearchBar : public OCContainer
