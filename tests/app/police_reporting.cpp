@@ -45,7 +45,7 @@ class PoliceReportingTest : public QObject
     // Reports the guest only to the local police system, and doesn't tell the server.
     static void sendToPolice(const FMasterDto &guest, QLatin1String event)
     {
-        MasterUtil::sendDataToPolice(guest, event, false);
+        MasterUtil::sendDataToPolice(guest, event, MasterUtil::ReportedFlag::Unchanged);
     }
 
 private Q_SLOTS:

@@ -291,7 +291,7 @@ private Q_SLOTS:
         if (isUpdateFailing)
             failNextCall(*hotel, "updateMaster");
         auto *save = new StaySave(guest, {});
-        save->sendCustomRequest = [=](const auto &...answers) {
+        save->sendRequest = [=](const auto &...answers) {
             StayDesk::checkInToRoomBookedByOther(guest, room, "Ann Booker", {}, answers...);
         };
         QSignalSpy failed(save, &StaySave::failed);
@@ -410,7 +410,7 @@ private Q_SLOTS:
         save->start();
         QTRY_COMPARE(hotel->database.queryValue("select remark from master_base where id = ?", {id.toDouble()}),
                      "quiet");
-        MasterUtil::sendDataToPolice(loaded, MasterUtil::CHECK_IN, true);
+        MasterUtil::sendDataToPolice(loaded, MasterUtil::CHECK_IN, MasterUtil::ReportedFlag::SaveOnServer);
         QTRY_COMPARE(saved.size(), 1);
         QCOMPARE(saved[0][0].value<FMasterDto>().masterBase.isSend, "T");
         QTRY_COMPARE(hotel->database.queryValue("select is_send from master_base where id = ?", {id.toDouble()}), "T");
@@ -581,7 +581,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "saveOrUpdateCheckInPeople", "cut");
         failNextCalls(*hotel, "findByMasterId", "fail", 2);
         auto *save = new StaySave(editedStay, loaded);
-        save->sendCustomRequest = [=](const auto &...answers) {
+        save->sendRequest = [=](const auto &...answers) {
             StayDesk::saveGuestsAndCheckIn(editedStay, loaded, {}, answers...);
         };
         QSignalSpy failed(save, &StaySave::failed);

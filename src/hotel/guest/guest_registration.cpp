@@ -144,10 +144,11 @@ void prepareData(FMasterDto &stay)
         fillGuestDefaults(linked.masterGuest, GuestRole::OtherGuest);
 }
 
-void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Callback<> &sent)
+void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, ReportedFlag reportedFlag, const Callback<> &sent)
 {
-    const QVariantMap taskData{
-        {"guest", QVariant::fromValue(guest)}, {"isLeaving", flag == CHECK_OUT}, {"updateServer", updateServer}};
+    const QVariantMap taskData{{"guest", QVariant::fromValue(guest)},
+                               {"isLeaving", flag == CHECK_OUT},
+                               {"updateServer", reportedFlag == ReportedFlag::SaveOnServer}};
     const auto report = createPoliceReport(taskData);
     if (report.idNo.isEmpty() || PoliceReportQueue::instance()->isPending(report))
         return;

@@ -25,9 +25,11 @@ void prepareData(FMasterDto &stay);
 inline bool isTaoBaoFace(const MasterSub &order) { return order.webClass.contains(u"TAOBAO_FACE"); }
 inline bool isCrsOrder(const MasterBase &stay) { return !stay.crsNo.trimmed().isEmpty(); }
 
-// Reports the guest to the local police system, and then calls `sent`. `updateServer`: also calls
-// savePoliceReportedFlag().
-void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Callback<> &sent = {});
+// Whether sendDataToPolice() also calls savePoliceReportedFlag().
+enum class ReportedFlag { SaveOnServer, Unchanged };
+// Reports the guest to the local police system, and then calls `sent`. `flag` is CHECK_IN or CHECK_OUT.
+void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, ReportedFlag reportedFlag,
+                      const Callback<> &sent = {});
 // Tells the server whether the guest is registered in the local police system. Retries until the server has replied.
 void savePoliceReportedFlag(Num stay, bool isReported);
 void resumePoliceReports();

@@ -714,9 +714,9 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
     setCheckInRunning(true);
     auto *save = new StaySave(*stay, {});
     const auto line = listResrv->selectedItem();
-    save->sendCustomRequest = [typed = *stay, booker = value(line, "name").toString(),
-                               room = RegisteredGuests::createRoomAssignmentForCheckIn(line, guest, *stay)](
-                                  const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+    save->sendRequest = [typed = *stay, booker = value(line, "name").toString(),
+                         room = RegisteredGuests::createRoomAssignmentForCheckIn(line, guest, *stay)](
+                            const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto checkIn = releaseAfter(TypeAhead::pauseInput(), [=](const FMasterDto &guest) {
             const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
                 replaceBookerDataOrOfferRetry(checkedIn, guest, booker, guestSaved);
@@ -738,7 +738,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
         setCheckInRunning(true);
         MasterUtil::prepareData(walkInStay);
         auto *save = new StaySave(walkInStay, {});
-        save->sendCustomRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+        save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
             const auto send = [=](const FMasterDto &stay, const FMasterDto &, const Callback<Fault> &sendFailed) {
                 StayDesk::quickCheckIn(stay, saved, sendFailed);
             };

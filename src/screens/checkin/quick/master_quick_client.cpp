@@ -599,9 +599,9 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
     save->followUp.omitsMinorNotices = true;
     save->followUp.isPartOfBatch = resrvDetailList.size() > 1;
     save->followUp.scannedGuestsByIdNo = guestStep->scannedGuestsByIdNo();
-    save->sendCustomRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
-                               block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
-                                  const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+    save->sendRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
+                         block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
+                            const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         mergeEditsAndCheckIn(stay, loaded, block, saved, failed);
     };
     const auto isShown = shownRoomStay.makeStillShownCheck(this);

@@ -142,9 +142,9 @@ void ChangeRoomTile::saveRoomChange()
     stayWithNewRoom.valueMap["masterUpGrade"] = stayWithNewRoom.masterBase.upReason;
     auto *save = new StaySave(stayWithNewRoom, currentStay);
     save->keepsTrayItem = true;
-    save->sendCustomRequest = [send = save->sendCustomRequest, id = stayWithNewRoom.masterBase.id,
-                               rmno = stayWithNewRoom.masterBase.rmno](const Callback<FMasterDto> &saved,
-                                                                       const Callback<Fault> &failed) {
+    save->sendRequest = [send = save->sendRequest, id = stayWithNewRoom.masterBase.id,
+                         rmno = stayWithNewRoom.masterBase.rmno](const Callback<FMasterDto> &saved,
+                                                                 const Callback<Fault> &failed) {
         // If the reply is lost, the stay's room number tells whether the guests have moved.
         auto *login = UserManager::sessionContext();
         const auto checkOutcome = [=](const Fault &fault) {

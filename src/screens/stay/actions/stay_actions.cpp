@@ -80,7 +80,7 @@ void reportToPolice(const FMasterDto &stay)
     if (isOptionOn("interface", "send_to_police"))
         for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
             if (!guest.masterGuest.idNo.isEmpty())
-                MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
+                MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, MasterUtil::ReportedFlag::SaveOnServer);
 }
 
 // Removes the notices about outdated door cards. A guest who isn't in the house needs no new card.

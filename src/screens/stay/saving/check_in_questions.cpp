@@ -20,12 +20,13 @@ void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, co
 {
     if (rooms.isEmpty())
         return proceed();
-    const TheAlert::AnswerCallback answered{UserManager::sessionContext(), [=](TheAlert::Button pressed) {
-                                                if (pressed == TheAlert::YES)
-                                                    proceed();
-                                                else
-                                                    declined();
-                                            }};
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            proceed();
+        else
+            declined();
+    };
+    const TheAlert::AnswerCallback answered{UserManager::sessionContext(), handleAnswer};
     if (optionValue("reserve", "allow_dirty_checkin") == u"F")
         TheAlert::show(rooms + ": " + Language::text("dirty_house_ban_inlive"), Language::infoAlert(), TheAlert::OK,
                        nullptr, answered);
@@ -37,32 +38,32 @@ void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, co
 void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
                      const Callback<Fault> &failed)
 {
-    struct Answers
+    struct Replies
     {
-        qsizetype missingReplies; // number of replies that haven't arrived yet
-        QStringList dirty;
+        qsizetype missing; // number of replies that haven't arrived yet
+        QStringList dirtyRooms{};
         bool hasFailed = false;
     };
     if (rooms.isEmpty())
         return proceed();
-    const auto answers = std::make_shared<Answers>(Answers{rooms.size(), {}});
+    const auto replies = std::make_shared<Replies>(Replies{.missing = rooms.size()});
+    // `dirtyRoom` is the room's number, or empty if the room is clean.
+    const auto handleReply = [=](const QString &dirtyRoom) {
+        if (!dirtyRoom.isEmpty())
+            replies->dirtyRooms << dirtyRoom;
+        --replies->missing;
+        if (replies->missing == 0)
+            confirmDirtyRoomCheckIn(replies->dirtyRooms.join(", "), proceed, declined);
+    };
+    const auto reportFirstFault = [=](const Fault &fault) {
+        if (replies->hasFailed)
+            return;
+        replies->hasFailed = true;
+        failed(fault);
+    };
     auto *login = UserManager::sessionContext();
     for (const auto &room : rooms)
-        FRoomFacadeService::checkDirtyRooms(room,
-                                            {login,
-                                             [=](const QString &dirty) {
-                                                 if (!dirty.isEmpty())
-                                                     answers->dirty << dirty;
-                                                 if (--answers->missingReplies == 0)
-                                                     confirmDirtyRoomCheckIn(answers->dirty.join(", "), proceed,
-                                                                             declined);
-                                             }},
-                                            {login, [=](const Fault &fault) {
-                                                 if (answers->hasFailed) // only reports the first fault
-                                                     return;
-                                                 answers->hasFailed = true;
-                                                 failed(fault);
-                                             }});
+        FRoomFacadeService::checkDirtyRooms(room, {login, handleReply}, {login, reportFirstFault});
 }
 
 void confirmCheckInBeforeReservedDay(const QDateTime &arrival, const Callback<> &proceed)
@@ -110,44 +111,57 @@ void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived)
     }
 }
 
+// Opens the guest's reservation, or the stay if the guest was already checked in with it.
+static void openReservationInsteadOfWalkIn(const FMasterDto &walkIn, const QVariant &reservation,
+                                           const Callback<> &beforeOpening)
+{
+    const Num id = value(reservation, "id").toDouble();
+    Popup::closeAllPopups(); // including the window with the walk-in
+    beforeOpening();
+    // The notice says that the walk-in's ID number belongs to another stay, which is this one.
+    MasterIdNoLiving::removeDuplicateIdNoNotice(value(reservation, "idNo").toString());
+    openStay(id, StayScreenChoice::Automatic, {},
+             [walkIn](const FMasterDto &stay) { UnregisteredGuests::showGuestWithoutStayNotice(walkIn, stay); });
+    const bool isReserved = value(reservation, "sta").toString() != StaySta::IN_HOUSE;
+    if (isReserved)
+        walkInTrayIdsByReservation[id.toId()] = walkIn.serialVersionUID;
+}
+
+static void askToOpenReservation(const FMasterDto &walkIn, QVariantList stays, const Callback<> &proceed,
+                                 const Callback<> &beforeOpening)
+{
+    const auto isInHouse = [](const QVariant &stay) { return value(stay, "sta").toString() == StaySta::IN_HOUSE; };
+    const bool isCheckedIn = std::ranges::all_of(stays, isInHouse);
+    if (!isCheckedIn) // offers only the rooms that are still reserved
+        stays.removeIf(isInHouse);
+    QStringList lines;
+    for (const auto &stay : std::as_const(stays))
+        lines << describeReservation(stay);
+    constexpr auto openReservation = TheAlert::OK, checkInWalkIn = TheAlert::YES;
+    const auto handleAnswer = [=, reservation = stays[0]](TheAlert::Button pressed) {
+        if (pressed == checkInWalkIn)
+            proceed();
+        else if (pressed == openReservation)
+            openReservationInsteadOfWalkIn(walkIn, reservation, beforeOpening);
+    };
+    const auto question = Language::text(isCheckedIn ? "check_in_again" : "check_in_reserved");
+    TheAlert::show(TheAlert::formatQuestionWithNames(question, lines), Language::infoAlert(),
+                   openReservation | checkInWalkIn | TheAlert::CANCEL, nullptr, {proceed, handleAnswer},
+                   {.okLabel = Language::text(isCheckedIn ? "front_query_open" : "self_reservation"),
+                    .yesLabel = Language::text("check_in")});
+}
+
 void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &proceed,
                                      const Callback<> &beforeOpening)
 {
     if (!isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
         return proceed();
-    const auto askUser = [walkIn, proceed, beforeOpening](QVariantList stays) {
+    const auto proceedOrAsk = [=](const QVariantList &stays) {
         if (stays.isEmpty())
-            return proceed();
-        const auto isInHouse = [](const QVariant &stay) { return value(stay, "sta").toString() == StaySta::IN_HOUSE; };
-        const bool isCheckedIn = std::ranges::all_of(stays, isInHouse);
-        if (!isCheckedIn) // offers only the rooms that are still reserved
-            stays.removeIf(isInHouse);
-        QStringList lines;
-        for (const auto &stay : std::as_const(stays))
-            lines << describeReservation(stay);
-        const auto answered = [=, stay = stays[0]](TheAlert::Button pressed) {
-            if (pressed == TheAlert::YES)
-                return proceed();
-            if (pressed != TheAlert::OK)
-                return;
-            const Num id = value(stay, "id").toDouble();
-            Popup::closeAllPopups(); // including the window with the walk-in
-            beforeOpening();
-            MasterIdNoLiving::removeDuplicateIdNoNotice(
-                value(stay, "idNo").toString()); // the stay with the same ID number is this reservation
-            openStay(id, StayScreenChoice::Automatic, {}, [walkIn](const FMasterDto &stay) {
-                UnregisteredGuests::showGuestWithoutStayNotice(walkIn, stay);
-            });
-            if (!isCheckedIn)
-                walkInTrayIdsByReservation[id.toId()] = walkIn.serialVersionUID;
-        };
-        TheAlert::show(TheAlert::formatQuestionWithNames(
-                           Language::text(isCheckedIn ? "check_in_again" : "check_in_reserved"), lines),
-                       Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr,
-                       {proceed, answered},
-                       {.okLabel = Language::text(isCheckedIn ? "front_query_open" : "self_reservation"),
-                        .yesLabel = Language::text("check_in")});
+            proceed();
+        else
+            askToOpenReservation(walkIn, stays, proceed, beforeOpening);
     };
     // The reply is bound to the owner of `proceed`, so nothing is asked if the form was closed meanwhile.
-    fetchStaysMatchingWalkIn(walkIn, {proceed, askUser});
+    fetchStaysMatchingWalkIn(walkIn, {proceed, proceedOrAsk});
 }

@@ -42,21 +42,51 @@ static void loadStays(const QList<CheckIns::SeenStay> &stays, const Callback<QLi
     for (qsizetype i = 0; i < stays.size(); ++i) {
         const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
             replies->stays[i] = stay;
-            if (--replies->missing == 0)
+            --replies->missing;
+            if (replies->missing == 0)
                 loaded(replies->stays);
         };
         StayDesk::load(stays[i].id.toDouble(), {login, handleStay}, createFaultMessageCallback(login));
     }
 }
 
-static void sendCheckIn(Num reservation, const QStringList &stays, const Callback<std::optional<FMasterDto>> &done,
-                        const Callback<Fault> &failed)
+namespace {
+
+struct ReservedStaysCheckIn
 {
-    auto *login = UserManager::sessionContext();
-    for (const auto &id : stays)
+    Num reservation;
+    Callback<std::optional<FMasterDto>> done;
+    Callback<Fault> failed;
+    QList<CheckIns::SeenStay> confirmedStays; // as the user knows them after the questions
+    // The stays that are still reserved.
+    QStringList ids{}, rooms{};
+    QDateTime latestArrival{};
+    QStringList notReservedMessages{}; // about the other stays, which can't be checked in
+    QStringList changeMessages{};      // about stays that now have another guest or room
+    UserActionId actionBeforeQuestions = UserActionId::current();
+};
+
+// Whether the user has already answered the questions about the stays as they are in `seenStays`.
+enum class StayQuestions { Open, Answered };
+
+} // namespace
+
+static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &seenStays, StayQuestions questions,
+                              const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed);
+
+static void sendCheckIn(const ReservedStaysCheckIn &checkIn)
+{
+    if (!checkIn.notReservedMessages.isEmpty())
+        TheAlert::show(checkIn.notReservedMessages.join(u'\n'));
+    for (const auto &id : checkIn.ids)
         StaticVar::updatedByMe.insert(id.toLongLong());
-    const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = stays, .isBatch = stays.size() > 1});
-    const auto handleFault = [=](const Fault &fault) {
+    const auto followUp =
+        StayChangeFollowUp::storeFollowUp({.stayIds = checkIn.ids, .isBatch = checkIn.ids.size() > 1});
+    const auto handleReply = [done = checkIn.done, followUp](const std::optional<FMasterDto> &answer) {
+        done(answer);
+        followUp->loadStaysAndRun();
+    };
+    const auto handleFault = [failed = checkIn.failed, followUp](const Fault &fault) {
         failed(fault);
         // If the reply was lost, the server may have checked the guests in. Asks for the outcome in the background,
         // because the user may not try again.
@@ -65,87 +95,101 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
         else
             followUp->runFollowUpForSucceededChanges();
     };
-    FMasterFacadeService::checkIn(reservation, stays,
-                                  {login,
-                                   [=](const std::optional<FMasterDto> &answer) {
-                                       done(answer);
-                                       followUp->loadStaysAndRun();
-                                   }},
-                                  {login, handleFault});
+    auto *login = UserManager::sessionContext();
+    FMasterFacadeService::checkIn(checkIn.reservation, checkIn.ids, {login, handleReply}, {login, handleFault});
 }
 
-// Whether the user has already answered the questions about the stays as they are in `seenStays`.
-enum class StayQuestions { Open, Answered };
+// If the user has answered a question, colleagues may have changed the stays while it was open.
+static void sendCheckInOrCheckStaysAgain(const ReservedStaysCheckIn &checkIn)
+{
+    const bool hasAsked = UserActionId::current().isNewerThan(checkIn.actionBeforeQuestions);
+    if (hasAsked)
+        confirmAndCheckIn(checkIn.reservation, checkIn.confirmedStays, StayQuestions::Answered, checkIn.done,
+                          checkIn.failed);
+    else
+        sendCheckIn(checkIn);
+}
+
+static void confirmArrivalDayAndRooms(const ReservedStaysCheckIn &checkIn)
+{
+    auto *login = UserManager::sessionContext();
+    const auto checkRooms = [=] {
+        checkDirtyRooms(checkIn.rooms, {login, [=] { sendCheckInOrCheckStaysAgain(checkIn); }},
+                        {login, [=] { checkIn.done(std::nullopt); }}, createFaultMessageCallback(login));
+    };
+    confirmCheckInBeforeReservedDay(checkIn.latestArrival, {login, checkRooms});
+}
+
+static void confirmChangedStays(const ReservedStaysCheckIn &checkIn)
+{
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            confirmArrivalDayAndRooms(checkIn);
+        else
+            checkIn.done(std::nullopt);
+    };
+    TheAlert::show(checkIn.changeMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
+                   Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {UserManager::sessionContext(), handleAnswer}, {.defaultButtonFlag = TheAlert::NO});
+}
+
+// Adds the server's current stays, and the messages about their changes. Returns an error message if it is too early to
+// check in one of them.
+static QString addCurrentStays(ReservedStaysCheckIn &checkIn, const QList<std::optional<FMasterDto>> &currentStays)
+{
+    for (qsizetype i = 0; i < currentStays.size(); ++i) {
+        const auto &current = currentStays[i];
+        if (!current) {
+            checkIn.notReservedMessages << Language::text("record_gone");
+            continue;
+        }
+        const auto &base = current->masterBase;
+        if (base.sta != StaySta::RESERVED) {
+            checkIn.notReservedMessages << FrontDesk::noLongerExpectedMessage(base.rmno, base.sta);
+            continue;
+        }
+        const auto refusalReason = earlyCheckInRefusalReason(*current);
+        if (!refusalReason.isEmpty())
+            return current->roomAndGuestName() + ": " + Language::text(refusalReason);
+        auto &seen = checkIn.confirmedStays[i];
+        const auto &name = current->masterGuest.name;
+        if (hasOtherGuestOrRoom(*current, seen))
+            checkIn.changeMessages << Language::text("room_given_meanwhile", base.rmno, name);
+        seen.rmno = base.rmno;
+        seen.guest = name;
+        checkIn.ids << seen.id;
+        checkIn.rooms << base.rmno;
+        checkIn.latestArrival = std::max(checkIn.latestArrival, base.arr);
+    }
+    return {};
+}
 
 static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &seenStays, StayQuestions questions,
                               const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto checkStays = [=](const QList<std::optional<FMasterDto>> &currentStays) {
-        QStringList stays, rooms, notReservedMessages, changeMessages;
-        QDateTime latestArrival;
-        auto confirmedStays = seenStays;
-        for (qsizetype i = 0; i < currentStays.size(); ++i) {
-            const auto &current = currentStays[i];
-            if (!current || current->masterBase.sta != StaySta::RESERVED) {
-                notReservedMessages << (current ? FrontDesk::noLongerExpectedMessage(current->masterBase.rmno,
-                                                                                     current->masterBase.sta)
-                                                : Language::text("record_gone"));
-                continue;
-            }
-            if (const auto reason = earlyCheckInRefusalReason(*current); !reason.isEmpty()) {
-                TheAlert::show(current->roomAndGuestName() + ": " + Language::text(reason));
-                return;
-            }
-            const auto &base = current->masterBase;
-            const auto &name = current->masterGuest.name;
-            if (hasOtherGuestOrRoom(*current, seenStays[i]))
-                changeMessages << Language::text("room_given_meanwhile", base.rmno, name);
-            confirmedStays[i] = {seenStays[i].id, base.rmno, name};
-            stays << seenStays[i].id;
-            rooms << base.rmno;
-            latestArrival = std::max(latestArrival, base.arr);
-        }
-        const Callback<> stop{login, [=] { done(std::nullopt); }};
-        const auto message = notReservedMessages.join(u'\n');
-        // If no stay can be checked in, continues after the user has read the reason.
-        if (stays.isEmpty()) {
-            TheAlert::show(message, Language::infoAlert(), TheAlert::OK, nullptr,
-                           {login, [=](TheAlert::Button) { stop(); }});
+    const auto confirmCurrentStays = [=](const QList<std::optional<FMasterDto>> &currentStays) {
+        ReservedStaysCheckIn checkIn{
+            .reservation = reservation, .done = done, .failed = failed, .confirmedStays = seenStays};
+        const auto refusal = addCurrentStays(checkIn, currentStays);
+        if (!refusal.isEmpty()) {
+            TheAlert::show(refusal);
             return;
         }
-        const auto send = [=] {
-            if (!message.isEmpty())
-                TheAlert::show(message);
-            sendCheckIn(reservation, stays, done, failed);
-        };
-        if (questions == StayQuestions::Answered && changeMessages.isEmpty())
-            return send();
-        // If the user has answered a question, colleagues may have changed the stays while it was open.
-        const auto sendOrCheckAgain = [=, action = UserActionId::current()] {
-            const bool hasAsked = UserActionId::current().isNewerThan(action);
-            if (hasAsked)
-                confirmAndCheckIn(reservation, confirmedStays, StayQuestions::Answered, done, failed);
-            else
-                send();
-        };
-        const auto checkRooms = [=] {
-            checkDirtyRooms(rooms, {login, sendOrCheckAgain}, stop, createFaultMessageCallback(login));
-        };
-        const auto checkArrivalAndRooms = [=] { confirmCheckInBeforeReservedDay(latestArrival, {login, checkRooms}); };
-        if (changeMessages.isEmpty())
-            return checkArrivalAndRooms();
-        const auto handleAnswer = [=](TheAlert::Button pressed) {
-            if (pressed == TheAlert::YES)
-                checkArrivalAndRooms();
-            else
-                stop();
-        };
-        TheAlert::show(changeMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
-                       Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr, {login, handleAnswer},
-                       {.defaultButtonFlag = TheAlert::NO});
+        if (checkIn.ids.isEmpty()) {
+            const auto finishAfterMessage = [done](TheAlert::Button) { done(std::nullopt); };
+            TheAlert::show(checkIn.notReservedMessages.join(u'\n'), Language::infoAlert(), TheAlert::OK, nullptr,
+                           {login, finishAfterMessage});
+            return;
+        }
+        if (!checkIn.changeMessages.isEmpty())
+            confirmChangedStays(checkIn);
+        else if (questions == StayQuestions::Open)
+            confirmArrivalDayAndRooms(checkIn);
+        else
+            sendCheckIn(checkIn);
     };
-    loadStays(seenStays, {login, checkStays});
+    loadStays(seenStays, {login, confirmCurrentStays});
 }
 
 void CheckIns::checkInReservedStays(Num reservation, const QList<SeenStay> &stays,
@@ -154,67 +198,84 @@ void CheckIns::checkInReservedStays(Num reservation, const QList<SeenStay> &stay
     confirmAndCheckIn(reservation, stays, StayQuestions::Open, done, failed);
 }
 
+namespace {
+
+struct WalkInResults
+{
+    QHash<QString, std::shared_ptr<StayChangeFollowUp>> followUpsByRoom; // by room number, for the checked-in rooms
+    QList<Fault> faults;
+    QStringList roomTakenMessages; // messages about rooms in which other guests were checked in
+};
+
+} // namespace
+
+static void handleCheckedInWalkIn(const QList<FMasterDto> &stays, WalkInResults &results,
+                                  const FMasterDto &checkedInStay)
+{
+    const auto &rmno = checkedInStay.masterBase.rmno, &name = checkedInStay.masterGuest.name;
+    // An earlier request, whose reply was lost, may have checked another guest into the room. The tasks that follow a
+    // check-in, such as the police report, are also needed for that guest.
+    const bool isRequestedGuest = std::ranges::any_of(
+        stays, [&](const FMasterDto &stay) { return stay.masterBase.rmno == rmno && stay.masterGuest.name == name; });
+    if (!isRequestedGuest)
+        results.roomTakenMessages << Language::text("stay_given_meanwhile", rmno, name);
+    results.followUpsByRoom[rmno] =
+        StayChangeFollowUp::storeFollowUp({.stayIds = {checkedInStay.masterBase.id.toString()},
+                                           .isBatch = stays.size() > 1,
+                                           .isConfirmedByServer = true});
+}
+
+static void finishWalkIns(const QList<FMasterDto> &stays, const WalkInResults &results,
+                          const Callback<QList<ResrvListDto>> &done)
+{
+    QList<ResrvListDto> checkedIn;
+    QList<FMasterDto> missing;
+    for (const auto &stay : stays) {
+        const auto followUp = results.followUpsByRoom.value(stay.masterBase.rmno);
+        if (!followUp) {
+            missing << stay;
+            continue;
+        }
+        ResrvListDto room;
+        room.id = followUp->changedStayIds().first().toDouble();
+        room.rmno = stay.masterBase.rmno;
+        room.name = stay.masterGuest.name;
+        checkedIn << room;
+    }
+    done(checkedIn);
+    for (const auto &message : results.roomTakenMessages)
+        TheAlert::show(message);
+    for (const auto &room : std::as_const(checkedIn))
+        results.followUpsByRoom[room.rmno]->runFollowUpForSucceededChanges();
+    if (missing.isEmpty())
+        return;
+    auto *login = UserManager::sessionContext();
+    const auto checkInMissing = [=] {
+        CheckIns::checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
+    };
+    const auto showFault = PendingRequest::createFaultHandlerOfferingRecheck(
+        {login, UnansweredCheckIns::showFaultAndCheckOutcome}, checkInMissing);
+    showFault(PendingRequest::mergeFaultsOfRequests(results.faults));
+}
+
 void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done)
 {
-    struct Results
-    {
-        QHash<QString, std::shared_ptr<StayChangeFollowUp>>
-            followUpsByRoomNumber; // by room number, for rooms that were checked in
-        QList<Fault> faults;
-        QStringList roomTakenMessages; // messages about rooms in which other guests were checked in
-    };
-    const auto results = std::make_shared<Results>();
-    auto *login = UserManager::sessionContext();
+    const auto results = std::make_shared<WalkInResults>();
     const auto finishAfterLastReply = [=] {
-        if (results->followUpsByRoomNumber.size() + results->faults.size() < stays.size())
-            return;
-        QList<ResrvListDto> checkedIn;
-        QList<FMasterDto> missing;
-        for (const auto &stay : stays) {
-            const auto followUp = results->followUpsByRoomNumber.value(stay.masterBase.rmno);
-            if (!followUp) {
-                missing << stay;
-                continue;
-            }
-            ResrvListDto room;
-            room.id = followUp->changedStayIds().first().toDouble();
-            room.rmno = stay.masterBase.rmno;
-            room.name = stay.masterGuest.name;
-            checkedIn << room;
-        }
-        done(checkedIn);
-        for (const auto &message : std::as_const(results->roomTakenMessages))
-            TheAlert::show(message);
-        for (const auto &room : std::as_const(checkedIn))
-            results->followUpsByRoomNumber[room.rmno]->runFollowUpForSucceededChanges();
-        if (!missing.isEmpty())
-            PendingRequest::createFaultHandlerOfferingRecheck(
-                {login, UnansweredCheckIns::showFaultAndCheckOutcome}, [=] {
-                    checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
-                })(PendingRequest::mergeFaultsOfRequests(results->faults));
+        const auto replyCount = results->followUpsByRoom.size() + results->faults.size();
+        if (replyCount >= stays.size())
+            finishWalkIns(stays, *results, done);
     };
-    StayDesk::quickCheckIn(
-        stays,
-        {login,
-         [=](const FMasterDto &checkedInStay) {
-             const auto &rmno = checkedInStay.masterBase.rmno, &name = checkedInStay.masterGuest.name;
-             // An earlier request, whose reply was lost, may have checked another guest into the room. The tasks that
-             // follow a check-in, such as the police report, are also needed for that guest.
-             const bool isRequestedGuest = std::ranges::any_of(stays, [&](const FMasterDto &stay) {
-                 return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
-             });
-             if (!isRequestedGuest)
-                 results->roomTakenMessages << Language::text("stay_given_meanwhile", rmno, name);
-             results->followUpsByRoomNumber[checkedInStay.masterBase.rmno] =
-                 StayChangeFollowUp::storeFollowUp({.stayIds = {checkedInStay.masterBase.id.toString()},
-                                                    .isBatch = stays.size() > 1,
-                                                    .isConfirmedByServer = true});
-             finishAfterLastReply();
-         }},
-        {login, [=](const Fault &fault) {
-             results->faults << fault;
-             finishAfterLastReply();
-         }});
+    const auto handleStay = [=](const FMasterDto &checkedInStay) {
+        handleCheckedInWalkIn(stays, *results, checkedInStay);
+        finishAfterLastReply();
+    };
+    const auto handleFault = [=](const Fault &fault) {
+        results->faults << fault;
+        finishAfterLastReply();
+    };
+    auto *login = UserManager::sessionContext();
+    StayDesk::quickCheckIn(stays, {login, handleStay}, {login, handleFault});
 }
 
 void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDto> &done)
@@ -222,15 +283,15 @@ void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDt
     const auto id = guest.masterBase.id;
     const auto followUp = StayChangeFollowUp::storeFollowUp(
         {.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
-    FMasterFacadeService::deleteMaster(id,
-                                       {UserManager::sessionContext(),
-                                        [=](const FMasterDto &remainingStay) {
-                                            StayChangeFollowUp::reportCheckOutToPolice(guest);
-                                            followUp->discardStoredFollowUp();
-                                            done(remainingStay);
-                                        }},
-                                       {UserManager::sessionContext(), [=](const Fault &fault) {
-                                            followUp->checkOutcomeAfterFault(fault);
-                                            MivoUtil::showFaultMessage(fault);
-                                        }});
+    const auto handleReply = [=](const FMasterDto &remainingStay) {
+        StayChangeFollowUp::reportCheckOutToPolice(guest);
+        followUp->discardStoredFollowUp();
+        done(remainingStay);
+    };
+    const auto handleFault = [=](const Fault &fault) {
+        followUp->checkOutcomeAfterFault(fault);
+        MivoUtil::showFaultMessage(fault);
+    };
+    auto *login = UserManager::sessionContext();
+    FMasterFacadeService::deleteMaster(id, {login, handleReply}, {login, handleFault});
 }

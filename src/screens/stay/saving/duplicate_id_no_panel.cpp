@@ -27,7 +27,7 @@ QString stayStateText(const QVariant &stay)
     return Language::text(sta == StaySta::IN_HOUSE ? "on_live" : "now_sta_in_S");
 }
 
-// Lists stays with the same ID number. If `answer` is set, also asks whether to continue.
+// Lists stays with the same ID number. With `answer`, also asks whether to continue. Otherwise, the only button is OK.
 struct DuplicateIdNoPanel : CalloutPanel
 {
     DuplicateIdNoPanel(const char *title, const QVariantList &stays, const Callback<bool> &answer = {})
@@ -78,7 +78,7 @@ void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &i
 {
     if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
         return found({});
-    auto condition = addIdNoCondition("a.sta IN ('R', 'I')", idNo);
+    auto condition = addIdNoCondition("a.sta IN ('R', 'I')", idNo); // reserved or in the house
     for (const auto id : {ownStay.id, ownStay.rsvId})
         if (id.orZero() > 0)
             condition += bindSqlValues(u" AND a.id <> ?", {id.toDouble()});
@@ -87,12 +87,13 @@ void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &i
 
 void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer)
 {
-    fetchStaysAndReservationsByIdNo(ownStay, idNo,
-                                    {answer, [answer](const QVariantList &stays) {
-                                         if (stays.isEmpty())
-                                             return answer(true);
-                                         (new DuplicateIdNoPanel("note_produce_rema", stays, answer))->openModal();
-                                     }});
+    const auto askIfDuplicate = [answer](const QVariantList &stays) {
+        if (stays.isEmpty())
+            answer(true);
+        else
+            (new DuplicateIdNoPanel("note_produce_rema", stays, answer))->openModal();
+    };
+    fetchStaysAndReservationsByIdNo(ownStay, idNo, {answer, askIfDuplicate});
 }
 
 void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVariantList &stays,
@@ -106,8 +107,8 @@ void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVari
     auto text = Language::text(title) + u' ' + TheAlert::abbreviateList(descriptions).join(", ");
     if (!consequence.isEmpty())
         text += u'\n' + consequence;
-    const auto list = [title, stays] { (new DuplicateIdNoPanel(title, stays))->openModal(); };
-    NoticeBar::showNotice("sameId" + idNo, text, {{"is_show", {UserManager::sessionContext(), list}}, {"okLabel"}},
+    const auto showList = [title, stays] { (new DuplicateIdNoPanel(title, stays))->openModal(); };
+    NoticeBar::showNotice("sameId" + idNo, text, {{"is_show", {UserManager::sessionContext(), showList}}, {"okLabel"}},
                           NoticeBar::WaitingGuest);
 }
 
@@ -127,11 +128,13 @@ void checkStaByIdNo(const QString &idNo)
 {
     if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", "isShowStaInS"))
         return;
-    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", addIdNoCondition("a.sta = 'S'", idNo),
-                                            {UserManager::sessionContext(), [idNo](const QVariantList &stays) {
-                                                 if (!stays.isEmpty())
-                                                     showDuplicateIdNoNotice("note_exists_no_rema", idNo, stays);
-                                             }});
+    const auto showNotice = [idNo](const QVariantList &unpaidStays) {
+        if (!unpaidStays.isEmpty())
+            showDuplicateIdNoNotice("note_exists_no_rema", idNo, unpaidStays);
+    };
+    const auto hasLeftWithoutPaying = addIdNoCondition("a.sta = 'S'", idNo);
+    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", hasLeftWithoutPaying,
+                                            {UserManager::sessionContext(), showNotice});
 }
 
 } // namespace MasterIdNoLiving

@@ -11,29 +11,31 @@ struct PendingStayCalls
     std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> sendCallForStay;
     CompletionHandler done;
     qsizetype missingReplies = unsentStayIds.size();
-    QStringList faults{};
+    QStringList errors{}; // without repetitions
 };
 
 void sendNextStayCall(const std::shared_ptr<PendingStayCalls> &stays, CallOrder order)
 {
     auto *login = UserManager::sessionContext();
-    const auto handleReply = [=] {
-        if (--stays->missingReplies > 0) {
+    const auto continueAfterReply = [=] {
+        --stays->missingReplies;
+        if (stays->missingReplies > 0) {
             if (order == CallOrder::Sequential)
                 sendNextStayCall(stays, order);
             return;
         }
-        if (!stays->faults.isEmpty())
-            TheAlert::show(stays->faults.join(u'\n'), Language::infoAlert());
+        if (!stays->errors.isEmpty())
+            TheAlert::show(stays->errors.join(u'\n'), Language::infoAlert());
         stays->done();
     };
     const auto handleFault = [=](const Fault &fault) {
-        if (const auto text = faultText(fault); !stays->faults.contains(text))
-            stays->faults.append(text);
-        handleReply();
+        const auto error = faultText(fault);
+        if (!stays->errors.contains(error))
+            stays->errors.append(error);
+        continueAfterReply();
     };
-    stays->sendCallForStay(stays->unsentStayIds.takeFirst().toDouble(), CompletionHandler(login, handleReply),
-                           {login, handleFault});
+    const Num id = stays->unsentStayIds.takeFirst().toDouble();
+    stays->sendCallForStay(id, CompletionHandler(login, continueAfterReply), {login, handleFault});
 }
 
 } // namespace
@@ -46,6 +48,7 @@ void callServerForEachStay(const QStringList &ids,
         return done();
     const auto stays = std::make_shared<PendingStayCalls>(
         PendingStayCalls{.unsentStayIds = ids, .sendCallForStay = call, .done = done});
+    // Each reply to a sequential call starts the next one.
     const qsizetype callsToStartNow = order == CallOrder::Sequential ? 1 : ids.size();
     for (qsizetype i = 0; i < callsToStartNow; ++i)
         sendNextStayCall(stays, order);

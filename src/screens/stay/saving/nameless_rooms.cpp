@@ -13,13 +13,13 @@ static const char *const missingGuestNameTaskCategory = "nameless";
 
 void NamelessRooms::trackMissingGuestName(const FMasterDto &stay)
 {
-    const PendingTask room(missingGuestNameTaskCategory, stay.masterBase.id.toString());
+    const PendingTask task(missingGuestNameTaskCategory, stay.masterBase.id.toString());
     if (!stay.masterGuest.name.isEmpty())
         return;
-    room.save(stay.masterBase.id.toDouble());
-    room.claim();
+    task.save(stay.masterBase.id.toDouble());
+    task.claim();
     // A normal logout needs no notice after the next login.
-    QObject::connect(UserManager::sessionContext(), &QObject::destroyed, qApp, [room] { room.markDone(); });
+    QObject::connect(UserManager::sessionContext(), &QObject::destroyed, qApp, [task] { task.markDone(); });
 }
 
 void NamelessRooms::showMissingGuestNameNotice(const FMasterDto &stay)
@@ -32,13 +32,15 @@ void NamelessRooms::showMissingGuestNameNotice(const FMasterDto &stay)
 
 void NamelessRooms::resumeMissingGuestNameNotices()
 {
-    for (const auto &room : PendingTask::all(missingGuestNameTaskCategory))
-        room.runAfterClaiming([room] {
-            const auto handleStay = [room](const std::optional<FMasterDto> &current) {
-                showMissingGuestNameNotice(current.value_or(FMasterDto()));
-                room.markDone();
+    for (const auto &task : PendingTask::all(missingGuestNameTaskCategory))
+        task.runAfterClaiming([task] {
+            const auto handleStay = [task](const std::optional<FMasterDto> &current) {
+                if (current)
+                    showMissingGuestNameNotice(*current);
+                task.markDone();
             };
             const IgnoreFailuresScope backgroundCallScope;
-            StayDesk::load(room.data().toDouble(), {UserManager::sessionContext(), handleStay});
+            const Num stayId = task.data().toDouble();
+            StayDesk::load(stayId, {UserManager::sessionContext(), handleStay});
         });
 }

@@ -17,12 +17,19 @@ StayChangeFollowUp::StayChangeFollowUp(const Change &change, const PendingTask &
     , storedTask(storedTask)
 {}
 
+// Returns the key of the stored task. A check-in, a removal and another change of the same stay have different keys, so
+// that they don't replace each other.
+static QString followUpTaskKey(const StayChangeFollowUp::Change &change)
+{
+    const auto firstId = change.stayIds.value(0);
+    if (change.removesGuest)
+        return "out " + firstId;
+    return change.stayBeforeChange.isNew() ? "in " + firstId : firstId;
+}
+
 std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUp(const Change &change)
 {
-    const auto *prefix = change.stayBeforeChange.isNew() ? "in " : "";
-    if (change.removesGuest)
-        prefix = "out ";
-    const PendingTask task(followUpTaskCategory, prefix + change.stayIds.value(0));
+    const PendingTask task(followUpTaskCategory, followUpTaskKey(change));
     task.save(QVariantMap{{"stays", change.stayIds},
                           {"before", QVariant::fromValue(change.stayBeforeChange)},
                           {"isLeaving", change.removesGuest},
@@ -49,7 +56,8 @@ void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)
 
 void StayChangeFollowUp::runFollowUpForSucceededChanges()
 {
-    for (const auto &id : QStringList(change.stayIds))
+    const auto ids = change.stayIds; // a copy, because finishStay() removes ids
+    for (const auto &id : ids)
         runFollowUpIfChangeSucceeded(id);
 }
 
@@ -67,13 +75,14 @@ void StayChangeFollowUp::checkChangeOutcomeLater(const QString &id)
 void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
 {
     auto *login = UserManager::sessionContext();
-    const auto handleStay = [id, self = shared_from_this()](const std::optional<FMasterDto> &current) {
+    const auto self = shared_from_this(); // keeps this object until the reply arrives
+    const auto handleStay = [id, self](const std::optional<FMasterDto> &current) {
         if (self->storedTask.isPending())
             self->followUpOrCheckLater(id, current);
     };
+    const auto handleFault = [id, self](const Fault &) { self->checkChangeOutcomeLater(id); };
     const LookupScope background(login);
-    StayDesk::load(id.toDouble(), {login, handleStay},
-                   {login, [id, self = shared_from_this()](const Fault &) { self->checkChangeOutcomeLater(id); }});
+    StayDesk::load(id.toDouble(), {login, handleStay}, {login, handleFault});
 }
 
 void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<FMasterDto> current)
@@ -98,31 +107,41 @@ void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<F
         else
             NamelessRooms::trackMissingGuestName(*current);
     }
+    // Without a reply, the change has succeeded if the server's stay contains a guest who must be reported.
     const bool isStayChanged = !change.removesGuest && isInHouse &&
                                (change.isConfirmedByServer || StaySaveFollowUp::needsPoliceReport(before, *current));
-    const bool mayBeInTransit =
-        !change.isConfirmedByServer &&
-        change.sentAt.addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count()) > QDateTime::currentDateTime();
-    if (change.removesGuest && isRemoved) {
+    if (change.removesGuest && isRemoved)
         reportCheckOutToPolice(before);
-    } else if (isStayChanged) {
-        StaySaveFollowUp{.omitsMinorNotices = change.isBatch,
-                         .isPartOfBatch = change.isBatch,
-                         .idNosAlreadyReportedToPolice = idNosAlreadyReportedToPolice}
-            .run(before, *current);
-        for (const auto &guest : current->masterLiveList + QList{*current})
-            idNosAlreadyReportedToPolice << guest.masterGuest.idNo;
-    } else if (mayBeInTransit) {
+    else if (isStayChanged)
+        runFollowUp(before, *current);
+    else if (mayChangeBeInTransit())
         return checkChangeOutcomeLater(id);
-    }
     finishStay(id);
+}
+
+void StayChangeFollowUp::runFollowUp(const FMasterDto &before, const FMasterDto &current)
+{
+    StaySaveFollowUp{.omitsMinorNotices = change.isBatch,
+                     .isPartOfBatch = change.isBatch,
+                     .idNosAlreadyReportedToPolice = idNosAlreadyReportedToPolice}
+        .run(before, current);
+    for (const auto &guest : current.masterLiveList + QList{current})
+        idNosAlreadyReportedToPolice << guest.masterGuest.idNo;
+}
+
+// Whether the request may still arrive on the server.
+bool StayChangeFollowUp::mayChangeBeInTransit() const
+{
+    const auto latestArrival = change.sentAt.addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count());
+    return !change.isConfirmedByServer && latestArrival > QDateTime::currentDateTime();
 }
 
 // Collects the names for the message of finishStay(). If the user has selected main guests in a list, the server has
 // also checked in their co-guests, so the message names all of them.
 void StayChangeFollowUp::collectGuestNamesOfSharedRoom(const FMasterDto &room)
 {
-    if (!room.isMainGuest() || !change.isConfirmedByServer || !change.stayBeforeChange.isNew())
+    const bool isConfirmedCheckIn = change.isConfirmedByServer && change.stayBeforeChange.isNew();
+    if (!isConfirmedCheckIn || !room.isMainGuest())
         return;
     QStringList names{room.roomAndGuestName()};
     for (const auto &sharer : room.masterLiveList)
@@ -145,7 +164,7 @@ void StayChangeFollowUp::finishStay(const QString &id)
 void StayChangeFollowUp::reportCheckOutToPolice(const FMasterDto &guest)
 {
     if (guest.masterBase.sta != StaySta::RESERVED && isOptionOn("interface", "send_to_police"))
-        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, MasterUtil::ReportedFlag::Unchanged);
 }
 
 void StayChangeFollowUp::resumeAll()

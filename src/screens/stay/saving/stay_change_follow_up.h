@@ -8,8 +8,8 @@
 // to the police. The tasks are stored before the change is sent. So they are done even if the server's reply is lost or
 // the program ends.
 //
-//     const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = {id}, .stayBeforeChange =
-//     stay}); changeStay(id, {login, [=] { followUp->discardStoredFollowUp(); }},
+//     const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = {id}, .stayBeforeChange = stay});
+//     changeStay(id, {login, [=] { followUp->loadStaysAndRun(); }},
 //                {login, [=](const Fault &fault) { followUp->checkOutcomeAfterFault(fault); }});
 class StayChangeFollowUp : public std::enable_shared_from_this<StayChangeFollowUp>
 {
@@ -17,10 +17,10 @@ public:
     struct Change
     {
         QStringList stayIds; // ids of the changed stays
-        FMasterDto
-            stayBeforeChange{};    // the stay before the change; a new record if the guests weren't in the house yet
-        bool removesGuest = false; // the change removes the guest in `stayBeforeChange` from the room
-        bool isBatch = true;       // several stays are checked in at once
+        // A new record if the guests weren't in the house yet.
+        FMasterDto stayBeforeChange{};
+        bool removesGuest = false;        // the change removes the guest in `stayBeforeChange` from the room
+        bool isBatch = true;              // several stays are checked in at once
         bool isConfirmedByServer = false; // the server has replied that it has processed the change
         QDateTime sentAt = QDateTime::currentDateTime();
     };
@@ -51,6 +51,8 @@ private:
     // Runs the follow-up if the server's stay shows that the change has succeeded. If the change may still arrive on
     // the server, checks again later.
     void followUpOrCheckLater(const QString &id, std::optional<FMasterDto> current);
+    void runFollowUp(const FMasterDto &before, const FMasterDto &current);
+    bool mayChangeBeInTransit() const;
     void collectGuestNamesOfSharedRoom(const FMasterDto &room);
     void finishStay(const QString &id);
 

@@ -32,6 +32,7 @@ const FieldCaptions editableStayFields{{"masterBase.rmno", "room_no_colon"},
                                        {"masterBase.rsvMan", "res_p_colon"},
                                        {"masterBase.mobile", "cellphone_colon"},
                                        {"masterBase.cutoffDate", "resrv_hold_until_colon"}};
+// A stay has arr and dep, the block of a reservation has rsvArrDate and rsvDepDate.
 const FieldCaptions editableRoomFields{{"arr", "arriving_colon"},
                                        {"rsvArrDate", "arriving_colon"},
                                        {"dep", "leaving_colon"},
@@ -67,13 +68,16 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
 {
     QList<FieldValue> fieldValues;
     const auto addValue = [&](Num id, QByteArray field, const QString &caption, const QVariant &value) {
-        fieldValues.append({id.toString().toLatin1() + ' ' + field.replace('.', ' '), caption, value});
+        field.replace('.', ' '); // a name with dots would be searched in nested records
+        fieldValues.append({id.toString().toLatin1() + ' ' + field, caption, value});
     };
     const auto addFields = [&](const auto &record, Num id, const FieldCaptions &fields, const QString &prefix = {}) {
         const auto row = QVariant::fromValue(record);
-        for (const auto &[field, caption] : fields)
-            if (const auto fieldValue = value(row, field); fieldValue.isValid())
+        for (const auto &[field, caption] : fields) {
+            const auto fieldValue = value(row, field);
+            if (fieldValue.isValid()) // invalid if this kind of record doesn't have the field
                 addValue(id, field, prefix + captionWithoutColon(caption), fieldValue);
+        }
     };
     const auto addGuest = [&](const FMasterDto &guest, const QString &prefix = {}) {
         const auto id = guest.masterBase.id;
@@ -94,8 +98,8 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
     for (const auto &block : stay.rsvSrcList) {
         const auto prefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
         addFields(block, block.id, editableRoomFields, prefix);
-        addValue(block.id, "rooms", prefix + captionWithoutColon("resrv_rooms_colon"),
-                 block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block));
+        const int roomCount = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
+        addValue(block.id, "rooms", prefix + captionWithoutColon("resrv_rooms_colon"), roomCount);
     }
     return fieldValues;
 }
@@ -112,12 +116,15 @@ QVariantMap editableValuesByRecordAndField(const FMasterDto &stay)
 QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMasterDto current)
 {
     for (const auto &guest : QList<FMasterDto>{edited} + edited.masterLiveList) {
-        const auto id = guest.masterBase.id;
-        const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuestInStay(loaded, id),
-                   *currentGuest = StayDesk::findGuestInStay(current, id);
-        if (!loadedGuest || !StayDesk::isGuestEdited(guest, *loadedGuest) ||
-            GuestMatching::isDifferentGuest(guest, *loadedGuest))
+        if (guest.isNew())
             continue;
+        const auto id = guest.masterBase.id;
+        const auto *loadedGuest = StayDesk::findGuestInStay(loaded, id);
+        const bool hasUserEditedGuest = loadedGuest && StayDesk::isGuestEdited(guest, *loadedGuest) &&
+                                        !GuestMatching::isDifferentGuest(guest, *loadedGuest);
+        if (!hasUserEditedGuest)
+            continue;
+        const auto *currentGuest = StayDesk::findGuestInStay(current, id);
         const auto &name = loadedGuest->masterGuest.name;
         if (!currentGuest)
             return name + ": " + Language::text("stay_closed_meanwhile");
@@ -135,9 +142,8 @@ bool hasInvalidPeriod(const FMasterDto &stay)
     const auto isInvalid = [needsNight](const QDateTime &arrival, const QDateTime &departure) {
         return departure < arrival || (needsNight && departure.date() == arrival.date());
     };
-    return isInvalid(base.arr, base.dep) || std::ranges::any_of(stay.rsvSrcList, [&](const RsvSrc &block) {
-               return isInvalid(block.rsvArrDate, block.rsvDepDate);
-           });
+    const auto isBlockInvalid = [&](const RsvSrc &block) { return isInvalid(block.rsvArrDate, block.rsvDepDate); };
+    return isInvalid(base.arr, base.dep) || std::ranges::any_of(stay.rsvSrcList, isBlockInvalid);
 }
 
 const QString preferenceKey("mergePreference");
@@ -170,28 +176,43 @@ MergePreference mergePreferenceAfterFailedSave(const Fault &fault)
 
 FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
 {
-    const auto before = editableValuesByRecordAndField(loaded);
+    const auto loadedValues = editableValuesByRecordAndField(loaded);
     FormEdits changes;
-    for (const auto &entry : editableFieldValues(edited))
-        if (before.contains(entry.name) && entry.value != before[entry.name])
+    for (const auto &entry : editableFieldValues(edited)) {
+        const bool isEdited = loadedValues.contains(entry.name) && entry.value != loadedValues[entry.name];
+        if (isEdited)
             changes.edits.append({.form = {},
                                   .name = entry.name,
                                   .caption = entry.caption,
-                                  .originalValue = before[entry.name],
+                                  .originalValue = loadedValues[entry.name],
                                   .editedValue = entry.value,
                                   .isCheckBox = false});
+    }
     return changes;
 }
 
 QString lostEditsError(const FormEdits &edits, const FMasterDto &merged)
 {
     const auto mergedValues = editableValuesByRecordAndField(merged);
-    QStringList captions;
-    for (const auto &edit : edits.edits)
-        if (!mergedValues.contains(edit.name) ||
-            (merged.isWholeReservation() && mergedValues[edit.name] != edit.editedValue))
-            captions << edit.caption;
-    return captions.isEmpty() ? QString() : Language::text("edit_overtaken", captions.join(", "));
+    QStringList lostCaptions;
+    for (const auto &edit : edits.edits) {
+        const bool isRecordGone = !mergedValues.contains(edit.name);
+        const bool isLost =
+            isRecordGone || (merged.isWholeReservation() && mergedValues[edit.name] != edit.editedValue);
+        if (isLost)
+            lostCaptions << edit.caption;
+    }
+    return lostCaptions.isEmpty() ? QString() : Language::text("edit_overtaken", lostCaptions.join(", "));
+}
+
+static void showMergeErrorAndFail(const QString &error, MergePreference preferred, const Callback<Fault> &failed)
+{
+    const auto failAfterMessage = [=](TheAlert::Button) {
+        failed(makeCancelledFault(preferred));
+        showNotSavedToast(); // the user's other edits aren't saved either
+    };
+    TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
+                   {UserManager::sessionContext(), failAfterMessage});
 }
 
 // Three-way merge: applies the user's edits since `loaded` to the server's current version. `proceed` receives the
@@ -202,38 +223,37 @@ static void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &load
                                 const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
                                 const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed)
 {
-    const auto merge = [=](const FMasterDto &stay, const FMasterDto &current) {
-        auto *login = UserManager::sessionContext();
+    const auto checkMergedStay = [=](const FMasterDto &merged, const FMasterDto &current) {
         auto editedStay = edited, originalStay = loaded;
         StayDesk::prepareReplacedGuestsForMerge(editedStay, originalStay, current);
         auto edits = findEditedFields(editedStay, originalStay);
-        const auto showErrorAndFail = [=](const QString &error, MergePreference preferred) {
-            TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
-                           {login, [=](TheAlert::Button) {
-                                failed(makeCancelledFault(preferred));
-                                showNotSavedToast(); // the user's other edits aren't saved either
-                            }});
-        };
-        if (const auto error = editedGuestGoneError(editedStay, originalStay, current); !error.isEmpty())
-            return showErrorAndFail(error, MergePreference::Theirs);
-        if (const auto error = lostEditsError(edits, stay); !error.isEmpty())
-            return showErrorAndFail(error, MergePreference::Mine);
-        // Each version is valid, but not the merged one. For example, a colleague has moved the stay to the next week,
-        // and the user has shortened it.
-        if (hasInvalidPeriod(stay) && !hasInvalidPeriod(edited) && !hasInvalidPeriod(current))
-            return showErrorAndFail(Language::text("outhotel_no_lg_inlivetime"), MergePreference::Mine);
-        const auto currentValues = editableValuesByRecordAndField(current);
+        const auto guestError = editedGuestGoneError(editedStay, originalStay, current);
+        if (!guestError.isEmpty())
+            return showMergeErrorAndFail(guestError, MergePreference::Theirs, failed);
+        const auto editsError = lostEditsError(edits, merged);
+        if (!editsError.isEmpty())
+            return showMergeErrorAndFail(editsError, MergePreference::Mine, failed);
+        // For example, a colleague has moved the stay to the next week, and the user has shortened it.
+        const bool isOnlyMergedPeriodInvalid =
+            hasInvalidPeriod(merged) && !hasInvalidPeriod(edited) && !hasInvalidPeriod(current);
+        if (isOnlyMergedPeriodInvalid)
+            return showMergeErrorAndFail(Language::text("outhotel_no_lg_inlivetime"), MergePreference::Mine, failed);
+
+        // A value that the user has decided to overwrite is no conflict any more.
         for (auto &edit : edits.edits)
             edit.originalValue = confirmedQuestions->overwrittenValues.value(edit.name, edit.originalValue);
-        const auto mergeAgain = [=](const FormEdits &) {
+        const auto currentValues = editableValuesByRecordAndField(current);
+        const auto proceedWithMerged = [=](const QVariant &) { proceed(merged, current); };
+        const auto keepServerValues = [failed] { failed(makeCancelledFault(MergePreference::Theirs)); };
+        const auto overwriteAndMergeAgain = [=](const FormEdits &) {
             confirmedQuestions->overwrittenValues = currentValues;
             mergeStayWithServer(edited, loaded, confirmedQuestions, proceed, failed);
         };
-        edits.mergeOrAskOnConflict(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
-                                   {login, [failed] { failed(makeCancelledFault(MergePreference::Theirs)); }},
-                                   {login, mergeAgain});
+        auto *login = UserManager::sessionContext();
+        edits.mergeOrAskOnConflict(currentValues, {login, proceedWithMerged}, {login, keepServerValues},
+                                   {login, overwriteAndMergeAgain});
     };
-    StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
+    StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), checkMergedStay}, failed);
 }
 
 // Asks a question whose default answer is No. If the user refuses, calls `failed` with a fault that is marked as
@@ -262,22 +282,24 @@ static void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMas
                                               const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
                                               const Callback<> &proceed, const Callback<Fault> &failed)
 {
-    auto *login = UserManager::sessionContext();
-    const auto askUser = [=, additionalRooms = additionalRoomDemand(stay, current)](const QString &soldOut,
-                                                                                    bool isRefused) {
+    // `additionalRooms` doesn't contain nights before the business date. But checkRoomAvailability() refreshes this
+    // date, so it may contain one afterwards.
+    const auto confirmOverbooking = [=, additionalRooms = additionalRoomDemand(stay, current)](const QString &soldOut,
+                                                                                               bool isRoomOccupied) {
         const auto today = DateUtils::bizDate.value().date();
         const bool needsPastNights =
             std::ranges::any_of(additionalRooms, [&](const RoomDemand &rooms) { return rooms.from < today; });
         if (needsPastNights)
             return failed(Fault::createLocalBusinessFault(Language::text("inlive_datetime_not_g_now_datetime")));
-        if (isRefused)
+        if (isRoomOccupied)
             return failed(Fault::createLocalBusinessFault(soldOut));
         const auto question = soldOut.isEmpty() ? QString() : Language::text("rooms_sold_out", soldOut);
         confirmOrFail(question, confirmedQuestions, proceed, failed);
     };
-    const auto checkRooms = [=] { checkRoomAvailability(stay, current, {login, askUser}); };
+    auto *login = UserManager::sessionContext();
+    const auto checkRooms = [=] { checkRoomAvailability(stay, current, {login, confirmOverbooking}); };
     const auto failAtDeparture = [failed](Fault fault) {
-        fault.extendedData["field"] = "dep";
+        fault.extendedData["field"] = "dep"; // the form then moves the focus to the departure
         failed(fault);
     };
     confirmOrFail(pastDepartureTimeQuestion(stay.masterBase, current.masterBase), confirmedQuestions,
@@ -312,8 +334,8 @@ void mergeAndSendEdits(const FMasterDto &edited, const FMasterDto &loaded, const
                        const Callback<Fault> &failed, const Callback<Fault> &declined)
 {
     auto *login = UserManager::sessionContext();
-    const auto mergeAndSend = [=, confirmedQuestions =
-                                      std::make_shared<ConfirmedQuestions>()](const Callback<Fault> &sendFailed) {
+    const auto confirmedQuestions = std::make_shared<ConfirmedQuestions>();
+    const auto mergeAndSend = [=](const Callback<Fault> &sendFailed) {
         const auto sendMerged = [=](const FMasterDto &stay, const FMasterDto &current) {
             send(stay, current, sendFailed);
         };

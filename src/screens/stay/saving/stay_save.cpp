@@ -15,7 +15,7 @@
 
 StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
     : QObject(UserManager::sessionContext())
-    , sendCustomRequest([this](const auto &...answers) { sendEdits(answers...); })
+    , sendRequest(std::bind_front(&StaySave::sendEdits, this))
     , stay(stay)
     , loaded(loaded)
 {
@@ -28,8 +28,8 @@ StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
 bool StaySave::entersNewRoom() const
 {
     const auto &base = stay.masterBase;
-    return !base.rmno.isEmpty() &&
-           (loaded.isNew() || (base.sta == StaySta::IN_HOUSE && base.rmno != loaded.masterBase.rmno));
+    const bool isMovingToOtherRoom = base.sta == StaySta::IN_HOUSE && base.rmno != loaded.masterBase.rmno;
+    return !base.rmno.isEmpty() && (loaded.isNew() || isMovingToOtherRoom);
 }
 
 void StaySave::start()
@@ -37,14 +37,15 @@ void StaySave::start()
     hideNotSavedToast();
     if (!entersNewRoom())
         return checkEarlierAttemptThenSave();
-    checkDirtyRooms({stay.masterBase.rmno}, {this, [this] { checkEarlierAttemptThenSave(); }},
-                    {this,
-                     [this] {
-                         Q_EMIT dirtyRoomDeclined();
-                         showNotSavedToast();
-                         deleteLater();
-                     }},
-                    {this, &StaySave::showFaultAndFinish});
+    checkDirtyRooms({stay.masterBase.rmno}, {this, &StaySave::checkEarlierAttemptThenSave},
+                    {this, &StaySave::finishWithoutSaving}, {this, &StaySave::showFaultAndFinish});
+}
+
+void StaySave::finishWithoutSaving()
+{
+    Q_EMIT dirtyRoomDeclined();
+    showNotSavedToast();
+    deleteLater();
 }
 
 void StaySave::showFaultAndFinish(const Fault &fault)
@@ -56,16 +57,20 @@ void StaySave::showFaultAndFinish(const Fault &fault)
 
 void StaySave::checkEarlierAttemptThenSave()
 {
-    const auto proceed = [this](const std::optional<FMasterDto> &serverStay, const FMasterDto &mergedStay) {
-        if (serverStay) {
-            TrayManager::getInstance().removeTray(stay.serialVersionUID);
-            stay = mergedStay;
-            loaded = *serverStay;
-            sendCustomRequest = [this](const auto &...answers) { sendEdits(answers...); };
-        }
-        sendSaveRequest();
-    };
-    StayDesk::fetchAlreadyCheckedInStay(stay, {this, proceed}, {this, &StaySave::showFaultAndFinish});
+    StayDesk::fetchAlreadyCheckedInStay(stay, {this, &StaySave::saveInExistingOrNewStay},
+                                        {this, &StaySave::showFaultAndFinish});
+}
+
+// `serverStay` is only set if an earlier attempt has already checked the guests in.
+void StaySave::saveInExistingOrNewStay(const std::optional<FMasterDto> &serverStay, const FMasterDto &mergedStay)
+{
+    if (serverStay) {
+        TrayManager::getInstance().removeTray(stay.serialVersionUID);
+        stay = mergedStay;
+        loaded = *serverStay;
+        sendRequest = std::bind_front(&StaySave::sendEdits, this);
+    }
+    sendSaveRequest();
 }
 
 FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
@@ -82,62 +87,71 @@ FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
 
 void StaySave::sendSaveRequest()
 {
+    const auto storedFollowUp = storeFollowUpIfNeeded();
+    sendRequest({this, [=, this](const FMasterDto &received) { handleSaved(received, storedFollowUp); }},
+                {this, [=, this](const Fault &fault) { handleSaveFault(fault, storedFollowUp); }});
+}
+
+std::shared_ptr<StayChangeFollowUp> StaySave::storeFollowUpIfNeeded() const
+{
     // A follow-up is stored under the id of the stay, and new guests don't have one yet. For them, UnansweredCheckIns
     // runs the follow-up if the reply is lost.
-    const auto &sharers = stay.masterLiveList;
-    const bool areAllGuestsStored =
-        !stay.isNew() &&
-        std::none_of(sharers.begin(), sharers.end(), [](const FMasterDto &sharer) { return sharer.isNew(); });
+    const bool hasNewGuest = stay.isNew() || std::ranges::any_of(stay.masterLiveList, &FMasterDto::isNew);
+    if (hasNewGuest || followUp.isGuestDataFromPolice)
+        return nullptr;
     auto expectedStay = stay;
     if (loaded.isNew()) // this save checks the guests in
         expectedStay.masterBase.sta = StaySta::IN_HOUSE;
-    const bool needsStoredFollowUp = areAllGuestsStored && !followUp.isGuestDataFromPolice &&
-                                     StaySaveFollowUp::needsPoliceReport(loaded, expectedStay);
-    const auto pendingFollowUp = needsStoredFollowUp
-                                     ? StayChangeFollowUp::storeFollowUp(
-                                           {.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
-                                     : nullptr;
-    const auto handleSaved = [this, pendingFollowUp](const FMasterDto &received) {
-        // Removes the copy in the tray, from which the guests could be checked in again.
-        if (!keepsTrayItem)
-            TrayManager::getInstance().removeTray(trayItemId(stay));
-        StaticVar::updatedByMe.insert(received.masterBase.id.toId());
-        FMasterDto answer;
-        {
-            // Further requests run in the background, because the user may already be entering the next guest.
-            const LookupScope background(UserManager::sessionContext());
-            answer = markGuestsReportedToPolice(received);
-            Q_EMIT saved(answer);
-            FaceMatch::linkFaceScanToStay(stay, answer.masterBase.id);
-            followUp.run(loaded, answer);
-        }
-        if (pendingFollowUp)
-            pendingFollowUp->discardStoredFollowUp();
-        Q_EMIT finished(answer);
-        deleteLater();
-    };
-    const auto handleFault = [this, pendingFollowUp](const Fault &fault) {
-        if (pendingFollowUp)
-            pendingFollowUp->checkOutcomeAfterFault(fault);
-        // An earlier attempt of this save has already reached the server.
-        if (PendingRequest::isAlreadyProcessedFault(fault) && !hasRetried) {
-            hasRetried = true;
-            return checkEarlierAttemptThenSave();
-        }
-        if (fault.kind == Fault::Business && !fault.retry) {
-            const auto reportFailure = [this, fault](TheAlert::Button) {
-                Q_EMIT failed(fault);
-                deleteLater();
-            };
-            MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure});
-            return;
-        }
-        UnansweredCheckIns::showFaultAndCheckOutcome(fault);
-        Q_EMIT failed(fault);
-        if (!PendingRequest::isPendingFault(fault))
+    if (!StaySaveFollowUp::needsPoliceReport(loaded, expectedStay))
+        return nullptr;
+    return StayChangeFollowUp::storeFollowUp({.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded});
+}
+
+void StaySave::handleSaved(const FMasterDto &received, const std::shared_ptr<StayChangeFollowUp> &storedFollowUp)
+{
+    // Removes the copy in the tray, from which the guests could be checked in again.
+    if (!keepsTrayItem)
+        TrayManager::getInstance().removeTray(trayItemId(stay));
+    StaticVar::updatedByMe.insert(received.masterBase.id.toId());
+    FMasterDto answer;
+    {
+        // Further requests run in the background, because the user may already be entering the next guest.
+        const LookupScope background(UserManager::sessionContext());
+        answer = markGuestsReportedToPolice(received);
+        Q_EMIT saved(answer);
+        FaceMatch::linkFaceScanToStay(stay, answer.masterBase.id);
+        followUp.run(loaded, answer);
+    }
+    if (storedFollowUp)
+        storedFollowUp->discardStoredFollowUp();
+    Q_EMIT finished(answer);
+    deleteLater();
+}
+
+void StaySave::handleSaveFault(const Fault &fault, const std::shared_ptr<StayChangeFollowUp> &storedFollowUp)
+{
+    if (storedFollowUp)
+        storedFollowUp->checkOutcomeAfterFault(fault);
+    const bool hasEarlierAttemptArrived = PendingRequest::isAlreadyProcessedFault(fault);
+    if (hasEarlierAttemptArrived && !hasRetried) {
+        hasRetried = true;
+        return checkEarlierAttemptThenSave();
+    }
+    const bool isRefusedByServer = fault.kind == Fault::Business && !fault.retry;
+    if (isRefusedByServer) {
+        const auto reportFailure = [this, fault](TheAlert::Button) {
+            Q_EMIT failed(fault);
             deleteLater();
-    };
-    sendCustomRequest({this, handleSaved}, {this, handleFault});
+        };
+        MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure});
+        return;
+    }
+    UnansweredCheckIns::showFaultAndCheckOutcome(fault);
+    Q_EMIT failed(fault);
+    // The message of a pending request offers to try again. This object then handles the reply.
+    const bool canUserRetry = PendingRequest::isPendingFault(fault);
+    if (!canUserRetry)
+        deleteLater();
 }
 
 // Before the edits are sent, `loaded` is replaced by the server's current version. So the follow-up handles only the
@@ -147,9 +161,10 @@ void StaySave::sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault
     const auto beforeSending = [this](const FMasterDto &mergedStay, const FMasterDto &current) {
         stay = mergedStay;
         loaded = current;
-        followUp.applyGuestChangeToForm(
-            current.masterBase.id,
-            [marks = current.masterBase.extraFlag](FMasterDto &guest) { guest.masterBase.extraFlag = marks; });
+        const auto copyMarks = [marks = current.masterBase.extraFlag](FMasterDto &guest) {
+            guest.masterBase.extraFlag = marks;
+        };
+        followUp.applyGuestChangeToForm(current.masterBase.id, copyMarks);
     };
     mergeAndSaveEdits(stay, loaded, saved, failed, {this, beforeSending});
 }

@@ -5,6 +5,8 @@
 
 #include <QObject>
 
+class StayChangeFollowUp;
+
 // Saves a stay, then runs the tasks that follow, such as police reports. The save doesn't depend on the form, which may
 // show another stay before the reply arrives. The object deletes itself when done, at the latest on logout.
 //     auto *save = new StaySave(*stay, stay.loadedRecord());
@@ -21,8 +23,8 @@ public:
     StaySaveFollowUp followUp;
     // Keeps the record in the tray after the save, because it contains other edits that aren't saved.
     bool keepsTrayItem = false;
-    // Can replace the default request, e.g. for a room that is already reserved.
-    std::function<void(const Callback<FMasterDto> &saved, const Callback<Fault> &failed)> sendCustomRequest;
+    // Sends the edits. Can be replaced, for example if the guests are checked into a room that is already reserved.
+    std::function<void(const Callback<FMasterDto> &saved, const Callback<Fault> &failed)> sendRequest;
 
     // Starts the save. If the room isn't clean, asks for confirmation first.
     void start();
@@ -39,15 +41,22 @@ Q_SIGNALS:
 
 private:
     bool entersNewRoom() const;
+    void finishWithoutSaving();
     // Searches the server for the result of an earlier attempt whose reply was lost. If that has checked the guests in,
     // saves the edits in the existing stay instead of checking the guests in again.
     void checkEarlierAttemptThenSave();
+    void saveInExistingOrNewStay(const std::optional<FMasterDto> &serverStay, const FMasterDto &mergedStay);
     void sendSaveRequest();
+    // Stores the reports to the police that follow the save, in case that the reply is lost or the program ends.
+    // Returns null if none are needed.
+    std::shared_ptr<StayChangeFollowUp> storeFollowUpIfNeeded() const;
+    void handleSaved(const FMasterDto &received, const std::shared_ptr<StayChangeFollowUp> &storedFollowUp);
+    void handleSaveFault(const Fault &fault, const std::shared_ptr<StayChangeFollowUp> &storedFollowUp);
     void showFaultAndFinish(const Fault &fault);
     // Marks the guests who were reported to the police during the save. The server's reply may not contain these marks
     // yet.
     FMasterDto markGuestsReportedToPolice(FMasterDto answer) const;
-    // The default of `sendCustomRequest`.
+    // The default of `sendRequest`.
     void sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 
     FMasterDto stay, loaded;

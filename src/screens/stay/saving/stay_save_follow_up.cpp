@@ -31,22 +31,17 @@
 
 void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) const
 {
-    const auto flag = QString(QLatin1Char(RateKind::forCategoryCode(after.masterBase.ratecodeCategory).categoryFlag));
-    const auto todo = StayDesk::findFollowUpTasks(before, after, flag, DateUtils::serverTime().date());
-    const LookupScope background(UserManager::sessionContext());
     const auto &base = after.masterBase;
+    const QString categoryFlag(QLatin1Char(RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag));
+    const auto todo = StayDesk::findFollowUpTasks(before, after, categoryFlag, DateUtils::serverTime().date());
+    const LookupScope background(UserManager::sessionContext());
     if (!isGuestDataFromPolice)
-        for (const auto &guest : todo.serverPoliceReports)
-            reportGuestToPolice(guest);
+        for (const auto &report : todo.serverPoliceReports)
+            sendReportToServerPoliceQueue(report);
     if (isOptionOn("interface", "send_to_police"))
-        for (const auto &guest : todo.guestsForLocalPoliceReport)
-            if (!idNosAlreadyReportedToPolice.contains(guest.masterGuest.idNo))
-                MasterUtil::sendDataToPolice(
-                    guest, MasterUtil::CHECK_IN, true,
-                    {UserManager::sessionContext(), [applyToForm = applyGuestChangeToForm, id = guest.masterBase.id] {
-                         applyToForm(id, [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
-                     }});
+        reportGuestsToLocalPoliceSystem(todo.guestsForLocalPoliceReport);
     saveDocumentImage(after);
+    // The form now asks for the deposit, so the server removes the mark that requires it.
     if (todo.needsDeposit)
         FMasterFacadeService::updateAbstractMasterBase.forHotel({base.hotelGroupId, base.hotelId})(base, "F");
     showFollowUpNotices(before, after, todo);
@@ -56,16 +51,31 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
         for (const auto &guest : QList<FMasterDto>{after} + after.masterLiveList)
             MasterIdNoLiving::removeDuplicateIdNoNotice(guest.masterGuest.idNo);
         MasterIdNoLiving::checkStaByIdNo(after.masterGuest.idNo);
-        if (isOptionOn("walkin", "print_master_auto"))
-            printRegistrationForm(after, true);
+        if (isOptionOn("walkin", "print_master_auto")) {
+            const bool isAutomatic = true;
+            printRegistrationForm(after, isAutomatic);
+        }
         if (!isPartOfBatch)
             offerDoorCard(after);
     }
 }
 
-// Reports the guest to the police. First uploads the photo from the scanned document, which is part of the report. If
-// the upload fails, sends the report without the photo.
-void StaySaveFollowUp::reportGuestToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const
+void StaySaveFollowUp::reportGuestsToLocalPoliceSystem(const QList<FMasterDto> &guests) const
+{
+    for (const auto &guest : guests) {
+        if (idNosAlreadyReportedToPolice.contains(guest.masterGuest.idNo))
+            continue;
+        const auto markAsReported = [applyToForm = applyGuestChangeToForm, id = guest.masterBase.id] {
+            applyToForm(id, [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
+        };
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, MasterUtil::ReportedFlag::SaveOnServer,
+                                     {UserManager::sessionContext(), markAsReported});
+    }
+}
+
+// The report contains the photo from the guest's scanned document, so the photo is uploaded first. If that fails, sends
+// the report without the photo.
+void StaySaveFollowUp::sendReportToServerPoliceQueue(const StayDesk::FollowUpTasks::GuestReport &report) const
 {
     const auto id = report.guest.masterBase.id;
     const auto sendReport = PoliceReporting::storeReportAndReturnSender(report.eventCode, id);
@@ -82,17 +92,15 @@ void StaySaveFollowUp::reportGuestToPolice(const StayDesk::FollowUpTasks::GuestR
         sendReport();
         NoticeBar::showNotice("photo", Language::text("photo_not_kept", reason));
     };
+    const auto linkPhotoAndSendReport = [=, applyToForm = applyGuestChangeToForm](Num photoId) {
+        applyToForm(id, [photoId](FMasterDto &guest) { guest.masterGuest.photoPic = photoId; });
+        const LookupScope background(UserManager::sessionContext());
+        MasterGuestFacadeService::updateMasterGuestPicPhoto(
+            id.toString(), photoId.toString(), {login, sendReport},
+            {login, [sendWithoutPhoto](const Fault &fault) { sendWithoutPhoto(faultText(fault)); }});
+    };
     FileUtil::saveUploadFileForSingleByteArray(
-        photo, file,
-        {.done = {login,
-                  [=, applyToForm = applyGuestChangeToForm](Num photo) {
-                      applyToForm(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
-                      const LookupScope background(UserManager::sessionContext());
-                      MasterGuestFacadeService::updateMasterGuestPicPhoto(
-                          id.toString(), photo.toString(), {login, sendReport},
-                          {login, [sendWithoutPhoto](const Fault &fault) { sendWithoutPhoto(faultText(fault)); }});
-                  }},
-         .failed = {login, sendWithoutPhoto}});
+        photo, file, {.done = {login, linkPhotoAndSendReport}, .failed = {login, sendWithoutPhoto}});
 }
 
 void StaySaveFollowUp::saveDocumentImage(const FMasterDto &after) const
@@ -122,38 +130,43 @@ void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMast
     const auto notify = [guestNamePrefix = after.roomAndGuestName() + ": "](const char *name, const QString &text) {
         NoticeBar::showNotice(name + guestNamePrefix, guestNamePrefix + text);
     };
-    if (todo.needsNightPriceCheck && !omitsMinorNotices)
-        FCommonFacadeService::listBySyslistMeta(
-            "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
-            {login, [notify, days = StayPeriod{base.arr, base.dep}](const QVariantList &nights) {
-                 const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
-                 if (night.isValid())
-                     notify("freeNight", DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
-             }});
+    if (todo.needsNightPriceCheck && !omitsMinorNotices) {
+        const auto warnIfNightIsFree = [notify, days = StayPeriod{base.arr, base.dep}](const QVariantList &nights) {
+            const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
+            if (night.isValid())
+                notify("freeNight", DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
+        };
+        FCommonFacadeService::listBySyslistMeta("list_rsvrate_f",
+                                                bindSqlValues(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
+                                                {login, warnIfNightIsFree});
+    }
     if (isOptionOn("reserve", "newMasterOpenWechatLink") && !todo.guestsWithNewDocument.isEmpty()) {
         QVariantList cardNos;
         for (const auto &guest : todo.guestsWithNewDocument)
             cardNos << (guest.masterBase.memberNo.isEmpty() ? QVariant() : guest.masterBase.memberNo);
-        CardFacadeService::isExistMemberOpenByMemberIds(
-            base.hotelGroupId, cardNos, "WEIXIN",
-            {login, [notify, guests = todo.guestsWithNewDocument](const QVariantList &linked) {
-                 QStringList names;
-                 for (int i = 0; i < std::min(linked.size(), guests.size()); ++i)
-                     if (!linked[i].toBool())
-                         names << guests[i].masterGuest.name;
-                 if (!names.isEmpty())
-                     notify("messaging", Language::text("messaging_not_linked", names.join(u", ")));
-             }});
+        // `areLinked` tells for each card number whether the member has a messaging account.
+        const auto showUnlinkedGuests = [notify, guests = todo.guestsWithNewDocument](const QVariantList &areLinked) {
+            QStringList names;
+            for (int i = 0; i < std::min(areLinked.size(), guests.size()); ++i)
+                if (!areLinked[i].toBool())
+                    names << guests[i].masterGuest.name;
+            if (!names.isEmpty())
+                notify("messaging", Language::text("messaging_not_linked", names.join(u", ")));
+        };
+        CardFacadeService::isExistMemberOpenByMemberIds(base.hotelGroupId, cardNos, "WEIXIN",
+                                                        {login, showUnlinkedGuests});
     }
     OutdatedCards::updateNoticesAfterStayChange(before, after);
-    if (!todo.hasCheckedIn || isPartOfBatch)
+    const bool needsGreeting = todo.hasCheckedIn && !isPartOfBatch;
+    if (!needsGreeting)
         return;
-    if (isOptionOn("reserve", "master_check_in_alert_returned"))
-        MasterFacadeService::findRepeatCustomersByMasterBaseId(
-            base.id.toString(), {login, [notify](const QString &answer) {
-                                     if (answer.contains("YES"))
-                                         notify("returned", Language::text("guest_returned"));
-                                 }});
+    if (isOptionOn("reserve", "master_check_in_alert_returned")) {
+        const auto showIfReturned = [notify](const QString &answer) {
+            if (answer.contains("YES"))
+                notify("returned", Language::text("guest_returned"));
+        };
+        MasterFacadeService::findRepeatCustomersByMasterBaseId(base.id.toString(), {login, showIfReturned});
+    }
     if (todo.isBirthday)
         notify("birthday", Language::text("today_p_birthday"));
 }
@@ -163,38 +176,45 @@ void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMast
 static bool isEnteringDeposit()
 {
     const auto *widget = QApplication::focusWidget();
-    while (widget && !qobject_cast<const StayScreenStep *>(widget))
+    while (widget) {
+        if (const auto *step = qobject_cast<const StayScreenStep *>(widget))
+            return !step->enteredDepositNotTakenWarning().isEmpty();
         widget = widget->parentWidget();
-    return widget && !static_cast<const StayScreenStep *>(widget)->enteredDepositNotTakenWarning().isEmpty();
+    }
+    return false;
 }
 
-// Asks whether to make a door card. The question is delayed, so that queued key presses are processed first.
+static void askToMakeDoorCard(const FMasterDto &stay)
+{
+    auto *login = UserManager::sessionContext();
+    const auto name = stay.roomAndGuestName();
+    const auto question = name + u'\n' + Language::text("make_door_card_tip");
+    const auto makeDoorCard = [stay] {
+        const bool makesRoomCardAtOnce = true;
+        DoorCardMake::openForStay(stay, makesRoomCardAtOnce);
+    };
+    const auto askInNotice = [=] {
+        NoticeBar::showNotice("doorCard" + name, question, {{"yesLabel", {login, makeDoorCard}}, {"noLabel"}});
+    };
+    const auto isNewRecord = [](const auto &shown) { return shown && shown->isNew(); };
+    const bool isEnteringNextGuest = isNewRecord(StaticVar::masterClientData) || isNewRecord(StaticVar::resrvDto);
+    const bool wouldDialogInterruptUser = TypeAhead::queuesNewInput() || isEnteringDeposit() || isEnteringNextGuest;
+    if (wouldDialogInterruptUser)
+        return askInNotice();
+    // The user can answer a dialog with a single key. The dialog ignores keys that were pressed before it appeared.
+    const auto handleAnswer = [makeDoorCard](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            makeDoorCard();
+    };
+    TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, nullptr,
+                   {login, handleAnswer},
+                   {.defaultButtonFlag = TheAlert::YES, .onClosedByTyping = {login, askInNotice}});
+}
+
 void StaySaveFollowUp::offerDoorCard(const FMasterDto &after)
 {
     if (!isOptionOn("reserve", "auto_make_doorcard"))
         return;
-    auto *login = UserManager::sessionContext();
-    QTimer::singleShot(500, login, [after, login] {
-        const auto name = after.roomAndGuestName();
-        const auto question = name + u'\n' + Language::text("make_door_card_tip");
-        const auto openDoorCardWindow = [after] { DoorCardMake::openForStay(after, true); };
-        const auto askInNotice = [=] {
-            NoticeBar::showNotice("doorCard" + name, question,
-                                  {{"yesLabel", {login, openDoorCardWindow}}, {"noLabel"}});
-        };
-        // If the user is already typing the next guest, a dialog would interrupt that.
-        const auto isNewRecord = [](const auto &shown) { return shown && shown->isNew(); };
-        if (TypeAhead::queuesNewInput() || isEnteringDeposit() || isNewRecord(StaticVar::masterClientData) ||
-            isNewRecord(StaticVar::resrvDto))
-            return askInNotice();
-        // Otherwise asks in a dialog, which the user can answer with a single key. The dialog ignores keys that were
-        // pressed before it appeared.
-        TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, nullptr,
-                       {login,
-                        [openDoorCardWindow](TheAlert::Button pressed) {
-                            if (pressed == TheAlert::YES)
-                                openDoorCardWindow();
-                        }},
-                       {.defaultButtonFlag = TheAlert::YES, .onClosedByTyping = {login, askInNotice}});
-    });
+    // The delay lets the program process queued key presses first.
+    QTimer::singleShot(500, UserManager::sessionContext(), [after] { askToMakeDoorCard(after); });
 }

@@ -29,7 +29,8 @@ struct StaySaveFollowUp
     }
 
 private:
-    void reportGuestToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const;
+    void sendReportToServerPoliceQueue(const StayDesk::FollowUpTasks::GuestReport &report) const;
+    void reportGuestsToLocalPoliceSystem(const QList<FMasterDto> &guests) const;
     void saveDocumentImage(const FMasterDto &after) const;
     void showFollowUpNotices(const FMasterDto &before, const FMasterDto &after,
                              const StayDesk::FollowUpTasks &todo) const;

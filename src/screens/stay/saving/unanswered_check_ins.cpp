@@ -35,44 +35,72 @@ static bool isSentRequestExpired(const PendingRequest &sent)
     return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1;
 }
 
+// Whether the outcome of the request is still unknown. False if it was sent again after `sent` was loaded.
+static bool isAwaitingOutcome(const PendingRequest &sent)
+{
+    const auto request = PendingRequest::find(sent.subject);
+    return request && !request->isDone && request->sentAt == sent.sentAt;
+}
+
 // Asks the server whether the check-in has succeeded. If so, runs the tasks that follow. If not, asks again as long as
 // the request may still arrive at the server, and then shows a notice.
 static void checkCheckInOutcome(const PendingRequest &sent);
 
+namespace {
+
+// Remembers for which request a check is scheduled, so that there is only one.
+struct ScheduledOutcomeCheck
+{
+    explicit ScheduledOutcomeCheck(const QString &subject)
+        : subject(subject)
+    {
+        subjects.insert(subject);
+    }
+    ~ScheduledOutcomeCheck() { subjects.remove(subject); }
+    Q_DISABLE_COPY(ScheduledOutcomeCheck)
+
+    static inline QSet<QString> subjects;
+    const QString subject;
+};
+
+} // namespace
+
 static void scheduleOutcomeCheck(const Fault &fault)
 {
-    static QSet<QString> subjectsWithScheduledCheck; // requests for which a check is already scheduled
     for (const auto &sent : PendingRequest::find(fault)) {
-        if (subjectsWithScheduledCheck.contains(sent.subject))
+        if (ScheduledOutcomeCheck::subjects.contains(sent.subject))
             continue;
-        subjectsWithScheduledCheck.insert(sent.subject);
-        // Removes the subject as soon as the last copy of this pointer is deleted: before the check, or on logout.
-        std::shared_ptr<void> subjectRemover(
-            nullptr, [subject = sent.subject](void *) { subjectsWithScheduledCheck.remove(subject); });
-        PendingTask::retryLater([sent, subjectRemover]() mutable {
-            subjectRemover.reset();
+        // Deleted right before the check, so that the check can schedule the next one, or on logout.
+        auto scheduledCheck = std::make_shared<ScheduledOutcomeCheck>(sent.subject);
+        PendingTask::retryLater([sent, scheduledCheck]() mutable {
+            scheduledCheck.reset();
             checkCheckInOutcome(sent);
         });
     }
 }
 
 // Puts the form of the check-in back into the tray if the program was closed after it was sent, so that the user can
-// try again. A check-in into a room that another person has booked has no form: the user starts it in the list
-// of guests who are registered with the police.
+// try again.
 static void restoreUnsavedStayToTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
+    // If another person has booked the room, the user has started the check-in in the list of guests who are registered
+    // with the police. There is no form to restore then.
     if (StayDesk::findBookerNameInPendingCheckIn(stay))
         return;
-    stay.isTray = true;
+    const bool wasProgramRestarted = sent.program != QCoreApplication::applicationPid();
+    if (!isWholeRoomCheckIn(sent) || !wasProgramRestarted)
+        return;
     auto &tray = TrayManager::getInstance();
-    if (isWholeRoomCheckIn(sent) && sent.program != QCoreApplication::applicationPid() &&
-        !tray.retrieveTray(stay.serialVersionUID).isValid())
-        tray.addTray({.id = stay.serialVersionUID,
-                      .data = QVariant::fromValue(stay),
-                      .currentStep = stay.selectedStepName,
-                      .label = stay.masterBase.rmno,
-                      .isSaved = false});
+    const bool isAlreadyInTray = tray.retrieveTray(stay.serialVersionUID).isValid();
+    if (isAlreadyInTray)
+        return;
+    stay.isTray = true;
+    tray.addTray({.id = stay.serialVersionUID,
+                  .data = QVariant::fromValue(stay),
+                  .currentStep = stay.selectedStepName,
+                  .label = stay.masterBase.rmno,
+                  .isSaved = false});
 }
 
 // Replaces the booker's data in the stay by the guest's data, if the guest was checked into a room that another person
@@ -96,48 +124,55 @@ static void replaceBookerDataInBackground(const FMasterDto &guest, const FMaster
     RegisteredGuests::saveGuestData(serverStay, guest, *booker, proceed, {UserManager::sessionContext(), handleFault});
 }
 
-static void checkCheckInOutcome(const PendingRequest &sent)
+// Runs the tasks that follow a check-in without a reply that was found on the server.
+static void finishFoundCheckIn(const PendingRequest &sent, const FMasterDto &serverStay)
 {
-    const auto isPending = [sent] {
-        const auto request = PendingRequest::find(sent.subject);
-        return request && !request->isDone && request->sentAt == sent.sentAt;
-    };
+    NamelessRooms::showMissingGuestNameNotice(serverStay);
+    const auto stay = toRecord<FMasterDto>(sent.what);
     const bool isWholeRoom = isWholeRoomCheckIn(sent);
-    if (!isPending() || !isCheckInRequest(sent))
+    if (isWholeRoom)
+        TrayManager::getInstance().removeTray(stay.serialVersionUID);
+    // A guest with a reservation isn't reported to the police before the check-in. So the follow-up gets an empty
+    // record as the earlier state, and reports the guest like a new one.
+    const bool wasNotInHouse = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
+    FMasterDto stayBeforeCheckIn;
+    if (!wasNotInHouse) {
+        stayBeforeCheckIn = stay;
+        stayBeforeCheckIn.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
+    }
+    FaceMatch::linkFaceScanToStay(stay, serverStay.masterBase.id);
+    const bool isGuestDataFromPolice = stay.valueMap.contains("pglIdStr");
+    StaySaveFollowUp{.omitsMinorNotices = true, .isGuestDataFromPolice = isGuestDataFromPolice}.run(stayBeforeCheckIn,
+                                                                                                    serverStay);
+    sent.markDoneWithoutReply();
+}
+
+static void handleCheckInOutcome(const PendingRequest &sent, const std::optional<FMasterDto> &serverStay)
+{
+    if (!isAwaitingOutcome(sent))
         return;
     const auto checkAgain = [sent] { scheduleOutcomeCheck(sent.createPendingFault()); };
+    const bool isBeingSentAgain = sent.isClaimed();
+    if (isBeingSentAgain || (!isCheckedIn(serverStay) && sent.mayBeInTransit()))
+        return checkAgain();
+    if (!isCheckedIn(serverStay)) {
+        restoreUnsavedStayToTray(sent);
+        return UnansweredRequests::showLostRequestNotice(sent);
+    }
     auto *login = UserManager::sessionContext();
-    const auto stay = toRecord<FMasterDto>(sent.what);
-    const auto runFollowUp = [=](const FMasterDto &serverStay) {
-        NamelessRooms::showMissingGuestNameNotice(serverStay);
-        auto before = stay;
-        before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
-        if (isWholeRoom)
-            TrayManager::getInstance().removeTray(stay.serialVersionUID);
-        // A guest with a reservation isn't reported to the police before the check-in. So the follow-up gets an empty
-        // record as the earlier state, and reports the guest like a new one.
-        const bool wasNotInHouse = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
-        FaceMatch::linkFaceScanToStay(stay, serverStay.masterBase.id);
-        StaySaveFollowUp{.omitsMinorNotices = true, .isGuestDataFromPolice = stay.valueMap.contains("pglIdStr")}.run(
-            wasNotInHouse ? FMasterDto() : before, serverStay);
-        sent.markDoneWithoutReply();
-    };
-    const auto handleStay = [=](const std::optional<FMasterDto> &serverStay) {
-        if (!isPending())
-            return;
-        if (sent.isClaimed()) // the check-in is being sent again right now
-            return checkAgain();
-        if (!isCheckedIn(serverStay) && sent.mayBeInTransit())
-            return checkAgain();
-        if (!isCheckedIn(serverStay)) {
-            restoreUnsavedStayToTray(sent);
-            return UnansweredRequests::showLostRequestNotice(sent);
-        }
-        replaceBookerDataInBackground(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
-    };
+    const auto finish = [sent](const FMasterDto &stayWithGuestData) { finishFoundCheckIn(sent, stayWithGuestData); };
+    replaceBookerDataInBackground(toRecord<FMasterDto>(sent.what), *serverStay, {login, finish}, {login, checkAgain});
+}
+
+static void checkCheckInOutcome(const PendingRequest &sent)
+{
+    if (!isAwaitingOutcome(sent) || !isCheckInRequest(sent))
+        return;
+    auto *login = UserManager::sessionContext();
     const IgnoreFailuresScope backgroundCallScope;
-    StayDesk::fetchStayAfterLostReply(sent, {login, handleStay},
-                                      {login, [checkAgain](const Fault &) { checkAgain(); }});
+    StayDesk::fetchStayAfterLostReply(
+        sent, {login, std::bind_front(handleCheckInOutcome, sent)},
+        {login, [sent](const Fault &) { scheduleOutcomeCheck(sent.createPendingFault()); }});
 }
 
 void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
@@ -146,7 +181,9 @@ void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
         fault, nullptr, {UserManager::sessionContext(), [fault](TheAlert::Button) { scheduleOutcomeCheck(fault); }});
     if (!fault.retry)
         return;
-    const auto retryIfCheckedIn = [=](const std::optional<FMasterDto> &serverStay) {
+    // If the guest is checked in, `retry` sends nothing. It finds the check-in on the server, and continues as after a
+    // reply.
+    const auto continueIfCheckedIn = [=](const std::optional<FMasterDto> &serverStay) {
         if (!isCheckedIn(serverStay) || !message->isOpen())
             return;
         message->closeWithoutAnswer();
@@ -156,7 +193,8 @@ void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
         const IgnoreFailuresScope backgroundCallScope;
         for (const auto &sent : PendingRequest::find(fault))
             if (isCheckInRequest(sent))
-                StayDesk::fetchStayAfterLostReply(sent, {message, retryIfCheckedIn}, {message, [](const Fault &) {}});
+                StayDesk::fetchStayAfterLostReply(sent, {message, continueIfCheckedIn},
+                                                  {message, [](const Fault &) {}});
     };
     auto *checkTimer = new QTimer(message);
     QObject::connect(checkTimer, &QTimer::timeout, message, checkServer);
