@@ -20,10 +20,15 @@
 
 namespace {
 
-GridColumn createReceivableAmountColumn(const char *title, Money (ArAccount::*sum)() const)
+// Values of the last argument of findArAccountByAccntEffective().
+constexpr bool openEntriesOnly = true, settledEntriesToo = false;
+constexpr int shownMonthCount = 12;
+
+GridColumn createReceivableAmountColumn(const char *title, Money (ArAccount::*calculateAmount)() const)
 {
-    return {.title = title, .width = 90, .text = [sum](const QVariant &row) {
-                return QVariant::fromValue((toRecord<ArAccount>(row).*sum)());
+    return {.title = title, .width = 90, .text = [calculateAmount](const QVariant &row) {
+                const auto entry = toRecord<ArAccount>(row);
+                return QVariant::fromValue((entry.*calculateAmount)());
             }};
 }
 
@@ -90,51 +95,44 @@ ArAccountClient::ArAccountClient()
     connect(accountSummary, &ReceivableAccountSummaryPanel::closePressed, this, [this] {
         UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }});
     });
-    connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this] { loadEntries(); });
-    connect(typeBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this] { loadEntries(); });
+    connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, &ArAccountClient::loadEntries);
+    connect(typeBtnBar, &SingleChoiceButtonBar::changedByUser, this, &ArAccountClient::loadEntries);
     connect(dg, &Grid::rowSelectionChanged, this, &ArAccountClient::handleEntrySelectionChange);
     connect(actions, &ActionList::actionFinished, this, [this] {
         refresh();
         OCContainer::focusAfterAction(dg); // a late key press must not run an action
     });
+    createLayout();
+}
+
+void ArAccountClient::createLayout()
+{
     auto *viewButtons = new QWidget;
     Row{noMargin, typeBtnBar, allBtnBar, {selectedEntryTotalsLabel, 1}}.attachTo(viewButtons);
     auto sizePolicy = viewButtons->sizePolicy();
-    sizePolicy.setRetainSizeWhenHidden(true);
+    sizePolicy.setRetainSizeWhenHidden(true); // so that the buttons of the tabs, to the left, don't move
     viewButtons->setSizePolicy(sizePolicy);
     selectedEntryTotalsLabel->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    connect(tabs, &Tabs::opened, viewButtons, [viewButtons](int tab) { viewButtons->setVisible(tab == 0); });
+    connect(tabs, &Tabs::opened, viewButtons, [viewButtons](int tab) { viewButtons->setVisible(tab == EntriesTab); });
     Column{accountSummary, Row{noMargin, tabs->buttons, {viewButtons, 1}}, {tabs, 1}}.attachTo(this);
 }
 
 QWidget *ArAccountClient::createEntriesPage()
 {
+    constexpr int actionsPerRow = 5;
     auto *page = new OCContainer;
-    connect(dg, &Grid::rowActivated, this, [this](const QVariant &row) {
-        // The selection may have changed since the user pressed Enter.
-        if (!displayedAccount.onlyOpenEntries || displayedAccount.selectedEntries.size() != 1)
-            return;
-        auto entry = toRecord<ArAccount>(row);
-        const auto originalRemark = LineRemark::parse(entry.taRemark);
-        entry.taRemark = originalRemark.maskedText();
-        (new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}},
-                        [originalRemark](const ArAccount &typed, const CompletionHandler &saved) {
-                            ArAccountFacade::updateArAccountTa(typed.id.toString(), UserManager::getUserCode(),
-                                                               originalRemark.fullTextAfterEdit(typed.taRemark), saved);
-                        }))
-            ->open(CompletionHandler(
-                this, [this] { loadEntries(); }, [this](const Fault &) { loadEntries(); }));
-    });
-    Column{noMargin, {dg, 1}, new ActionBar(actions, 5)}.attachTo(page);
+    connect(dg, &Grid::rowActivated, this, &ArAccountClient::openRemarkForm);
+    Column{noMargin, {dg, 1}, new ActionBar(actions, actionsPerRow)}.attachTo(page);
     return page;
 }
 
 QWidget *ArAccountClient::createAccountFormPage()
 {
+    constexpr int fieldsPerRow = 3;
     auto *page = new OCContainer;
     accountForm = new ReceivableAccountForm(page, {});
     connect(accountForm, &ActionList::actionFinished, this, &ArAccountClient::refresh);
-    Column{noMargin, {accountForm->page(3), 1}}.attachTo(page);
+    Column{noMargin, {accountForm->page(fieldsPerRow), 1}}.attachTo(page);
     accountForm->show(displayedAccount.account); // shows only the fields that apply to this account
     return page;
 }
@@ -154,7 +152,7 @@ void ArAccountClient::opened()
     });
     EventLocator::listen(EventTypes::SELECT_AR_ENTRIES, contextWhileOpen(),
                          [this](const ReceivableEntryFilter &filter) { selectEntriesByFilter(filter); });
-    tabs->open(0);
+    tabs->open(EntriesTab);
     loadEntries();
     dg->setFocus();
 }
@@ -178,15 +176,19 @@ void ArAccountClient::loadAccount(const QString &id)
 {
     ArAccountFacade::findArByArid(
         id, ArAccountFacade::noLink,
-        {contextWhileOpen(), latestAccountRequest([this](const QList<ArAccountDto> &found) {
-             if (found.isEmpty()) {
-                 TheAlert::show(Language::text("find_fault_data_exists"));
-                 return;
-             }
-             setAccount(found.first());
-             loadEntries();
-         })},
+        {contextWhileOpen(),
+         latestAccountRequest([this](const QList<ArAccountDto> &found) { showLoadedAccount(found); })},
         {contextWhileOpen(), [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+}
+
+void ArAccountClient::showLoadedAccount(const QList<ArAccountDto> &found)
+{
+    if (found.isEmpty()) {
+        TheAlert::show(Language::text("find_fault_data_exists"));
+        return;
+    }
+    setAccount(found.first());
+    loadEntries();
 }
 
 // Shows another account, or new data of the same account. Another account also clears the entries.
@@ -205,41 +207,59 @@ void ArAccountClient::setAccount(const ArAccountDto &account)
 void ArAccountClient::loadEntries()
 {
     const auto selectedView = EntryView(typeBtnBar->selectedIndex());
-    const auto &id = displayedAccount.account.id;
     displayedAccount.onlyOpenEntries = selectedView == Entries && allBtnBar->selectedIndex() == OpenEntries;
     displayedAccount.areEntriesLoaded = false;
     allBtnBar->setVisible(selectedView == Entries);
     latestEntriesRequest.discardPending();
     latestOpenEntriesRequest.discardPending();
-    if (currentEntryView != selectedView) {
-        currentEntryView = selectedView;
-        dg->setRows(QVariantList()); // the previous rows don't fit the new columns
-        if (selectedView == Entries)
-            dg->setColumns(receivableEntryColumns);
-        else
-            dg->setColumns(selectedView == MonthlyTotals ? monthlyTotalColumns : detailedEntryColumns);
-        handleEntrySelectionChange();
-    }
+    if (currentEntryView != selectedView)
+        showColumns(selectedView);
     actions->refresh();
-    if (id.isEmpty())
-        return clearEntries();
-    const bool openOnly = true;
+    if (displayedAccount.account.isNew()) {
+        clearEntries();
+        return;
+    }
     // The summary and the actions need the open entries, even if the list shows others.
-    ArAccountFacade::findArAccountByAccntEffective(
-        id, openOnly, {contextWhileOpen(), latestOpenEntriesRequest([this](const QList<ArAccount> &openEntries) {
-                           displayedAccount.areEntriesLoaded = true;
-                           showOpenEntries(openEntries);
-                       })});
+    fetchOpenEntries();
+    if (!displayedAccount.onlyOpenEntries)
+        fetchShownRows(selectedView);
+}
+
+void ArAccountClient::showColumns(EntryView view)
+{
+    currentEntryView = view;
+    dg->setRows(QVariantList()); // the previous rows don't fit the new columns
+    if (view == Entries)
+        dg->setColumns(receivableEntryColumns);
+    else
+        dg->setColumns(view == MonthlyTotals ? monthlyTotalColumns : detailedEntryColumns);
+    handleEntrySelectionChange();
+}
+
+void ArAccountClient::fetchOpenEntries()
+{
+    const auto showLoadedEntries = [this](const QList<ArAccount> &openEntries) {
+        displayedAccount.areEntriesLoaded = true;
+        showOpenEntries(openEntries);
+    };
+    ArAccountFacade::findArAccountByAccntEffective(displayedAccount.account.id, openEntriesOnly,
+                                                   {contextWhileOpen(), latestOpenEntriesRequest(showLoadedEntries)});
+}
+
+void ArAccountClient::fetchShownRows(EntryView view)
+{
+    const auto &id = displayedAccount.account.id;
     const auto showRows = [this](const auto &rows) {
         dg->setRows(rows);
         handleEntrySelectionChange();
     };
-    if (selectedView == MonthlyTotals)
-        ArAccountFacade::findAccountAnalysisByAccount(id, 12, {contextWhileOpen(), latestEntriesRequest(showRows)});
-    else if (selectedView == DetailedEntries)
+    if (view == MonthlyTotals)
+        ArAccountFacade::findAccountAnalysisByAccount(id, shownMonthCount,
+                                                      {contextWhileOpen(), latestEntriesRequest(showRows)});
+    else if (view == DetailedEntries)
         ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestEntriesRequest(showRows)});
-    else if (!displayedAccount.onlyOpenEntries)
-        ArAccountFacade::findArAccountByAccntEffective(id, !openOnly,
+    else
+        ArAccountFacade::findArAccountByAccntEffective(id, settledEntriesToo,
                                                        {contextWhileOpen(), latestEntriesRequest(showRows)});
 }
 
@@ -268,18 +288,40 @@ void ArAccountClient::handleEntrySelectionChange()
 
 void ArAccountClient::showSelectedEntryTotals()
 {
-    const auto totals = ReceivableTotals::sumOfEntries(displayedAccount.selectedEntries);
-    const auto formatTotalWithWrittenOff = [](const char *caption, Money total, Money writtenOff) {
-        return Language::text(caption) + u' ' + total.toString() + '[' + writtenOff.toString() + ']';
+    if (typeBtnBar->selectedIndex() != Entries) {
+        selectedEntryTotalsLabel->clear();
+        return;
+    }
+    // For example "Charge 500.00[200.00]", if payments were already assigned to 200 of it.
+    const auto formatTotalAndMatchedPart = [](const char *caption, Money total, Money matchedPart) {
+        return Language::text(caption) + u' ' + total.toString() + '[' + matchedPart.toString() + ']';
     };
-    if (typeBtnBar->selectedIndex() != Entries)
-        return selectedEntryTotalsLabel->clear();
-    selectedEntryTotalsLabel->setText(
-        QStringList{QStringLiteral("%1/%2").arg(displayedAccount.selectedEntries.size()).arg(dg->rows().size()),
-                    formatTotalWithWrittenOff("charge_label", totals.charge, totals.matchedChargeAmount),
-                    formatTotalWithWrittenOff("pay_label", totals.pay, totals.matchedPaymentAmount),
-                    Language::text("balance") + u' ' + totals.openAmount.toString()}
-            .join(QStringLiteral("   ")));
+    const auto selectedAndShownCount =
+        QStringLiteral("%1/%2").arg(displayedAccount.selectedEntries.size()).arg(dg->rows().size());
+    const auto totals = ReceivableTotals::sumOfEntries(displayedAccount.selectedEntries);
+    const QStringList texts{selectedAndShownCount,
+                            formatTotalAndMatchedPart("charge_label", totals.charge, totals.matchedChargeAmount),
+                            formatTotalAndMatchedPart("pay_label", totals.pay, totals.matchedPaymentAmount),
+                            Language::text("balance") + u' ' + totals.openAmount.toString()};
+    selectedEntryTotalsLabel->setText(texts.join(QStringLiteral("   ")));
+}
+
+void ArAccountClient::openRemarkForm(const QVariant &entryRow)
+{
+    // The selection may have changed since the user pressed Enter.
+    if (!displayedAccount.onlyOpenEntries || displayedAccount.selectedEntries.size() != 1)
+        return;
+    auto entry = toRecord<ArAccount>(entryRow);
+    const auto originalRemark = LineRemark::parse(entry.taRemark);
+    entry.taRemark = originalRemark.maskedText(); // hides card numbers
+    const auto saveRemark = [originalRemark](const ArAccount &typed, const CompletionHandler &saved) {
+        ArAccountFacade::updateArAccountTa(typed.id.toString(), UserManager::getUserCode(),
+                                           originalRemark.fullTextAfterEdit(typed.taRemark), saved);
+    };
+    auto *dialog = new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}}, saveRemark);
+    // Loads the entries also after a failure, because they may be outdated.
+    dialog->open(CompletionHandler(
+        this, [this] { loadEntries(); }, [this](const Fault &) { loadEntries(); }));
 }
 
 void ArAccountClient::selectEntriesByFilter(const ReceivableEntryFilter &filter)
@@ -289,7 +331,9 @@ void ArAccountClient::selectEntriesByFilter(const ReceivableEntryFilter &filter)
     QSet<QString> matchingIds;
     for (const auto &entry : filter.filterEntries(displayedAccount.entries))
         matchingIds << entry.id.toString();
-    dg->selectMatchingRows(
-        [&](const QVariant &row) { return matchingIds.contains(toRecord<ArAccount>(row).id.toString()); });
+    const auto isMatchingEntry = [&](const QVariant &row) {
+        return matchingIds.contains(toRecord<ArAccount>(row).id.toString());
+    };
+    dg->selectMatchingRows(isMatchingEntry);
     handleEntrySelectionChange();
 }

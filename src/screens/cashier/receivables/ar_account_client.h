@@ -26,14 +26,21 @@ public:
     void showOpenEntries(const QList<ArAccount> &openEntries);
 
 private:
+    enum Tab { EntriesTab, AccountFormTab };
     enum EntryView { Nothing = -1, Entries, MonthlyTotals, DetailedEntries }; // selected with `typeBtnBar`
     enum EntryFilter { AllEntries, OpenEntries };                             // selected with `allBtnBar`
+    void createLayout();
     QWidget *createEntriesPage();
     QWidget *createAccountFormPage();
     void setAccount(const ArAccountDto &account);
     void loadAccount(const QString &id);
+    void showLoadedAccount(const QList<ArAccountDto> &found);
     void loadEntries();
+    void showColumns(EntryView view);
+    void fetchOpenEntries();
+    void fetchShownRows(EntryView view);
     void clearEntries();
+    void openRemarkForm(const QVariant &entryRow);
     void handleEntrySelectionChange();
     void showSelectedEntryTotals();
     void selectEntriesByFilter(const ReceivableEntryFilter &filter);
@@ -44,7 +51,7 @@ private:
     Tabs *tabs;
     ReceivableAccountForm *accountForm = nullptr; // created when its tab is opened
     SingleChoiceButtonBar *allBtnBar, *typeBtnBar;
-    Grid *dg;
+    Grid *dg; // the entries or the monthly totals
     ElidedLabel *selectedEntryTotalsLabel;
     ActionList *actions;
     StaleReplyFilter latestAccountRequest, latestEntriesRequest, latestOpenEntriesRequest;

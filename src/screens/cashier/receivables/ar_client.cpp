@@ -23,26 +23,46 @@ QVariant creditLimitAndRemarkText(const QVariant &account)
     return remark.isEmpty() ? limit : limit + ';' + remark;
 }
 
+void openScreenOfFoundAccount(const QList<ArAccountDto> &found)
+{
+    if (found.isEmpty())
+        TheAlert::show(Language::text("find_fault_data_exists"));
+    else
+        Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(found.first()));
+}
+
 void openReceivableAccountScreen(const QString &id)
 {
     const auto *session = UserManager::sessionContext();
-    ArAccountFacade::findArByArid(id, ArAccountFacade::noLink,
-                                  {session,
-                                   [](const QList<ArAccountDto> &found) {
-                                       if (found.isEmpty())
-                                           TheAlert::show(Language::text("find_fault_data_exists"));
-                                       else
-                                           Views::openClient(StaticConst::CLIENT_ARACCOUNT,
-                                                             QVariant::fromValue(found.first()));
-                                   }},
+    ArAccountFacade::findArByArid(id, ArAccountFacade::noLink, {session, openScreenOfFoundAccount},
                                   {session, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+}
+
+// Highlights accounts above their credit limit.
+QColor receivableAccountRowColour(const QVariant &account, const QColor &defaultColour)
+{
+    const auto excess =
+        ArAccountDto::amountOverLimit(accountFieldAsMoney(account, "balance"), accountFieldAsMoney(account, "credit"));
+    return excess > Money(0) ? Theme::colour(Theme::WarningPale) : defaultColour;
+}
+
+// The search fields, with their SQL conditions: `t` is the account, and `b` the company or guest who has it.
+QList<SearchFieldDefinition> createReceivableAccountSearchFields()
+{
+    const auto *nameCondition = LanguageUtil::isChinese() ? "b.name LIKE %?%" : "b.name LIKE %?% OR b.name2 LIKE %?%";
+    auto *salesPersonInput =
+        new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'"));
+    return {{"ar_client_name", new QLineEdit, nameCondition},
+            {"account_id_gridColumn_vy_ar_manage", new QLineEdit, "t.id = ?"},
+            {"ar_client_bianhao", new QLineEdit, "t.arno LIKE %?%"},
+            {"sales_man", salesPersonInput, "t.salesman = ?"}};
 }
 
 } // namespace
 
 ArClient::ArClient()
-    : category(new SingleChoiceButtonBar)
-    , state(new SingleChoiceButtonBar({"now_using", "stop_use"}))
+    : categoryButtons(new SingleChoiceButtonBar)
+    , stateButtons(new SingleChoiceButtonBar({"now_using", "stop_use"}))
     , list(new ListView(
           {.source = "findMasterAr_f",
            .columns = {{"id", "account_id_gridColumn_vy_ar_manage", 70},
@@ -55,13 +75,7 @@ ArClient::ArClient()
                         .title = "remark_gridColumn_vy_ar_manage",
                         .width = 260,
                         .text = creditLimitAndRemarkText}},
-           .search = {{"ar_client_name", new QLineEdit,
-                       LanguageUtil::isChinese() ? "b.name LIKE %?%" : "b.name LIKE %?% OR b.name2 LIKE %?%"},
-                      {"account_id_gridColumn_vy_ar_manage", new QLineEdit, "t.id = ?"},
-                      {"ar_client_bianhao", new QLineEdit, "t.arno LIKE %?%"},
-                      {"sales_man",
-                       new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
-                       "t.salesman = ?"}},
+           .search = createReceivableAccountSearchFields(),
            .filterOrSortRows = [this](const QVariantList &accounts) { return filterByCategoryAndState(accounts); },
            .rowCountTextKey = "ar_accounts_counted",
            .summaries = {createSumSummary(
@@ -78,20 +92,17 @@ ArClient::ArClient()
 {
     setRefreshButtonEnabled(true);
     form->bindToList(list);
-    // Highlights accounts above their credit limit.
-    list->grid->setRowColourFunction([](const QVariant &account, const QColor &defaultColour) {
-        const auto excess = ArAccountDto::amountOverLimit(accountFieldAsMoney(account, "balance"),
-                                                          accountFieldAsMoney(account, "credit"));
-        return excess > Money(0) ? Theme::colour(Theme::WarningPale) : defaultColour;
-    });
+    list->grid->setRowColourFunction(receivableAccountRowColour);
     connect(list->grid, &Grid::rowActivated, form, [this] { form->run("ar_open"); });
-    connect(category, &SingleChoiceButtonBar::changedByUser, list, &ListView::refilterLoadedRows);
-    connect(state, &SingleChoiceButtonBar::changedByUser, list, &ListView::refilterLoadedRows);
+    connect(categoryButtons, &SingleChoiceButtonBar::changedByUser, list, &ListView::refilterLoadedRows);
+    connect(stateButtons, &SingleChoiceButtonBar::changedByUser, list, &ListView::refilterLoadedRows);
+    auto *listWithButtons = new QWidget;
+    Column{noMargin, Row{noMargin, categoryButtons, stretch, stateButtons}, {list, 1}}.attachTo(listWithButtons);
     // Hides the list while a record is edited, to make room for the form.
-    auto *accounts = new QWidget;
-    Column{noMargin, Row{noMargin, category, stretch, state}, {list, 1}}.attachTo(accounts);
-    connect(form, &ActionList::statesUpdated, accounts, [this, accounts] { accounts->setVisible(!form->isEditing()); });
-    Column{{accounts, 3}, {form->page(3), 2}}.attachTo(this);
+    connect(form, &ActionList::statesUpdated, listWithButtons,
+            [this, listWithButtons] { listWithButtons->setVisible(!form->isEditing()); });
+    constexpr int fieldsPerRow = 3;
+    Column{{listWithButtons, 3}, {form->page(fieldsPerRow), 2}}.attachTo(this);
 }
 
 void ArClient::opened()
@@ -105,26 +116,28 @@ void ArClient::refresh() { form->discardEditsAndReloadList(); }
 
 void ArClient::updateCategoryButtons()
 {
-    const auto selectedCategory = categoryButtonCodes.value(category->selectedIndex());
+    const auto selectedCategory = categoryButtonCodes.value(categoryButtons->selectedIndex());
     QStringList categoryNames{"all"};
     categoryButtonCodes = {""};
     for (const auto &code : LocalDBUtil::getCodeBaseByParentCode("ar_category")) {
         categoryButtonCodes << code.code;
         categoryNames << LanguageUtil::localizedName(code.descript, code.descriptEn);
     }
-    category->setTexts(categoryNames);
-    category->setSelectedIndex(int(std::max<qsizetype>(0, categoryButtonCodes.indexOf(selectedCategory))));
+    categoryButtons->setTexts(categoryNames);
+    // If the selected category no longer exists, selects all.
+    categoryButtons->setSelectedIndex(int(std::max<qsizetype>(0, categoryButtonCodes.indexOf(selectedCategory))));
 }
 
 QVariantList ArClient::filterByCategoryAndState(QVariantList accounts) const
 {
-    const auto selectedCategory = categoryButtonCodes.value(category->selectedIndex());
-    const bool showsActiveAccounts = state->selectedIndex() == 0;
+    const auto selectedCategory = categoryButtonCodes.value(categoryButtons->selectedIndex());
+    const bool showsActiveAccounts = stateButtons->selectedIndex() == 0;
     accounts.removeIf([&](const QVariant &account) {
         const bool isActive = value(account, "sta").toString() == ArAccountDto::InUse;
+        const bool hasSelectedState = isActive == showsActiveAccounts;
         const bool isInCategory =
             selectedCategory.isEmpty() || value(account, "ar_category").toString() == selectedCategory;
-        return isActive != showsActiveAccounts || !isInCategory;
+        return !hasSelectedState || !isInCategory;
     });
     return accounts;
 }

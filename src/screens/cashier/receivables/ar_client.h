@@ -21,7 +21,7 @@ private:
     void updateCategoryButtons();
 
     QStringList categoryButtonCodes; // the first one means all categories
-    SingleChoiceButtonBar *const category, *const state;
+    SingleChoiceButtonBar *const categoryButtons, *const stateButtons;
     ListView *const list;
     ReceivableAccountForm *const form;
 };

@@ -30,7 +30,8 @@ QString describeReceivableEntry(const ArAccount &entry)
         .join(QStringLiteral("  ·  "));
 }
 
-// Shows an entry with its details, such as a guest's folio or the dishes of a bill.
+// Creates a window that shows an entry with its details, such as a guest's folio or the dishes of a bill. The caller
+// adds more widgets to `content`, and then attaches it to the window.
 AbstractWnd *createEntryDetailsWindow(const ArAccount &entry, const char *title, Column &content)
 {
     auto *window = new AbstractWnd(title);
@@ -53,35 +54,68 @@ AbstractWnd *createEntryDetailsWindow(const ArAccount &entry, const char *title,
     return window;
 }
 
+// Creates a button that prints the bill which the guest received at the check-out.
 QPushButton *createPrintBillButton(const ArAccount &entry, QWidget *window)
 {
-    return createPushButton("ar_guest_bill", window,
-                            [entry] { printSettlementBill(entry.transAccnt.toDouble(), entry.closeId.toDouble()); });
+    const Num stay = entry.transAccnt.toDouble(), settlement = entry.closeId.toDouble();
+    return createPushButton("ar_guest_bill", window, [=] { printSettlementBill(stay, settlement); });
+}
+
+void fetchLinkedAccounts(const QString &account, const ListCallback &show)
+{
+    // The account is fetched again, because the user may have linked it since it was shown.
+    const auto fetchAccountsWithSameLink = [show](const QList<ArAccountDto> &found) {
+        if (found.isEmpty() || !found.first().hasLinkedAccounts())
+            show(QVariantList());
+        else
+            ArAccountFacade::findArByArid(ArAccountFacade::noAccount, found.first().linkId, show);
+    };
+    ArAccountFacade::findArByArid(account, ArAccountFacade::noLink,
+                                  {UserManager::sessionContext(), fetchAccountsWithSameLink});
+}
+
+// Asks the user for another account, and links it with `account`.
+void openAccountLinkForm(const QString &account, const CompletionHandler &done)
+{
+    const auto addLink = [account](const QVariantMap &typed, const CompletionHandler &added) {
+        ArAccountFacade::addParty(account, typed["account"].toString(), added);
+    };
+    auto *dialog = new FormDialog("ar_link", QVariantMap(),
+                                  {{"account", "ar_account", createReceivableAccountField(account),
+                                    FieldRules{.check = required("ar_no_account")}}},
+                                  addLink);
+    dialog->open(done);
+}
+
+QVariant findEntryByNumber(const QList<ArAccount> &entries, const QVariant &number)
+{
+    const auto hasNumber = [&](const ArAccount &entry) { return entry.number.toDouble() == number.toDouble(); };
+    return filterRows(entries, hasNumber).value(0);
+}
+
+// The pairs contain only the numbers of a charge and a payment. Adds the entries that have these numbers.
+QVariantList addEntriesToPairs(const QVariantList &pairs, const QList<ArAccount> &entries)
+{
+    QVariantList rows;
+    for (const auto &pair : pairs) {
+        auto row = toMap(pair);
+        const auto chargeNumber = row["number"], paymentNumber = row["inumber"];
+        row.insert({{"entry", findEntryByNumber(entries, chargeNumber)},
+                    {"payment", findEntryByNumber(entries, paymentNumber)}});
+        rows << row;
+    }
+    return rows;
 }
 
 } // namespace
 
-// The server's pairs contain only the numbers of a charge and a payment. Adds the entries that have these numbers.
 void fetchChargePaymentPairs(const ArApplyDetailDto &example, const ListCallback &show)
 {
-    const auto fetchPairsOfEntries = [=](const QList<ArAccount> &entries) {
-        const auto findEntryByNumber = [entries](const QVariant &number) {
-            const auto hasNumber = [&](const ArAccount &entry) { return entry.number.toDouble() == number.toDouble(); };
-            return filterRows(entries, hasNumber).value(0);
-        };
-        const auto addEntriesToPairs = [=](const QVariantList &pairs) {
-            QVariantList rows;
-            for (const auto &pair : pairs) {
-                auto row = toMap(pair);
-                row.insert(
-                    {{"entry", findEntryByNumber(row["number"])}, {"payment", findEntryByNumber(row["inumber"])}});
-                rows << row;
-            }
-            show(rows);
-        };
-        ArAccountFacade::listArApplyDetail(example, {show, addEntriesToPairs});
+    const auto fetchPairs = [=](const QList<ArAccount> &entries) {
+        const auto showPairs = [=](const QVariantList &pairs) { show(addEntriesToPairs(pairs, entries)); };
+        ArAccountFacade::listArApplyDetail(example, {show, showPairs});
     };
-    ArAccountFacade::findArAccountByAccnt(example.accnt.toString(), {show, fetchPairsOfEntries});
+    ArAccountFacade::findArAccountByAccnt(example.accnt.toString(), {show, fetchPairs});
 }
 
 QList<GridColumn> chargePaymentPairColumns()
@@ -101,13 +135,13 @@ void showReceivableEntryDetails(const ArAccount &entry)
 {
     Column content{};
     auto *window = createEntryDetailsWindow(entry, "ar_behind_entry", content);
-    auto *paymentMatchList = new ListView({.source =
-                                               [entry](const ListCallback &show) {
-                                                   ArApplyDetailDto example;
-                                                   example.accnt = entry.accnt.toDouble();
-                                                   example.number = entry.number.toDouble();
-                                                   fetchChargePaymentPairs(example, show);
-                                               },
+    const auto fetchPaymentMatches = [entry](const ListCallback &show) {
+        ArApplyDetailDto example;
+        example.accnt = entry.accnt.toDouble();
+        example.number = entry.number.toDouble();
+        fetchChargePaymentPairs(example, show);
+    };
+    auto *paymentMatchList = new ListView({.source = fetchPaymentMatches,
                                            .columns = chargePaymentPairColumns(),
                                            .loadsWhenOpened = true,
                                            .emptyText = "no_hex_note"});
@@ -128,24 +162,24 @@ void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandle
     Column content{};
     auto *window = createEntryDetailsWindow(entry, "shenhe_lable", content);
     const auto originalRemark = LineRemark::parse(entry.taRemark);
-    auto *remark = new QLineEdit(originalRemark.maskedText());
+    auto *remark = new QLineEdit(originalRemark.maskedText()); // hides card numbers
     content->addLayout(FullWidthForm{"remark", remark});
-    const auto buttons = window->createOkCancelButtons([=] {
+    const auto handleAudited = [=] {
+        window->dismiss();
+        audited();
+    };
+    const auto handleAuditError = [=](const Fault &fault) {
+        window->defaultButton()->setEnabled(true);
+        audited.failureCallback()(fault);
+    };
+    const auto auditEntry = [=] {
         window->defaultButton()->setEnabled(false);
-        const auto handleAuditError = [=](const Fault &fault) {
-            window->defaultButton()->setEnabled(true);
-            audited.failureCallback()(fault);
-        };
         ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                         UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                        originalRemark.fullTextAfterEdit(remark->text()),
-                                        {window,
-                                         [=] {
-                                             window->dismiss();
-                                             audited();
-                                         }},
+                                        originalRemark.fullTextAfterEdit(remark->text()), {window, handleAudited},
                                         {window, handleAuditError});
-    });
+    };
+    const auto buttons = window->createOkCancelButtons(auditEntry);
     content->addLayout(buttons.layout);
     content.attachTo(window->content());
     window->open();
@@ -156,37 +190,18 @@ void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandle
 void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &changed)
 {
     auto *window = new AbstractWnd("ar_link");
-    // An account without a link has no linked accounts to fetch.
-    const auto fetchLinkedAccounts = [id = account.id](const ListCallback &show) {
-        ArAccountFacade::findArByArid(id, ArAccountFacade::noLink,
-                                      {UserManager::sessionContext(), [show](const QList<ArAccountDto> &found) {
-                                           if (found.isEmpty() || !found.first().hasLinkedAccounts())
-                                               return show(QVariantList());
-                                           ArAccountFacade::findArByArid(ArAccountFacade::noAccount,
-                                                                         found.first().linkId, show);
-                                       }});
-    };
-    auto *list = new ListView({.source = fetchLinkedAccounts,
+    auto *list = new ListView({.source = [id = account.id](const ListCallback &show) { fetchLinkedAccounts(id, show); },
                                .columns = {{"id", "accounts", 70},
                                            {"name", "ar_client_name", 230},
                                            createAmountColumn("balance", "ar_owed", 110)},
                                .loadsWhenOpened = true});
-    const auto openLinkForm = [id = account.id](const CompletionHandler &done) {
-        auto *accountField = createReceivableAccountField(id);
-        (new FormDialog("ar_link", QVariantMap(),
-                        {{"account", "ar_account", accountField, FieldRules{.check = required("ar_no_account")}}},
-                        [id](const QVariantMap &typed, const CompletionHandler &added) {
-                            ArAccountFacade::addParty(id, typed["account"].toString(), added);
-                        }))
-            ->open(done);
+    const auto openLinkForm = [id = account.id](const CompletionHandler &done) { openAccountLinkForm(id, done); };
+    const auto removeLinks = [](const QVariant &row, const CompletionHandler &done) {
+        ArAccountFacade::removeParty(value(row, "id").toString(), done);
     };
-    auto *actions = new SelectedRowActions(list, {createAddAction(openLinkForm),
-                                                  {.caption = "delete_label",
-                                                   .icon = "delete",
-                                                   .isEnabled = &QVariant::isValid,
-                                                   .execute = [](const QVariant &row, const CompletionHandler &done) {
-                                                       ArAccountFacade::removeParty(value(row, "id").toString(), done);
-                                                   }}});
+    auto *actions = new SelectedRowActions(
+        list, {createAddAction(openLinkForm),
+               {.caption = "delete_label", .icon = "delete", .isEnabled = &QVariant::isValid, .execute = removeLinks}});
     QObject::connect(actions, &ActionList::actionFinished, window, [changed] { changed(); });
     list->setMinimumSize(Theme::size(460), Theme::size(240));
     Column{list, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(window->content());

@@ -16,4 +16,5 @@ void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandle
 void fetchChargePaymentPairs(const ArApplyDetailDto &example, const ListCallback &show);
 QList<GridColumn> chargePaymentPairColumns();
 
+// Shows the accounts that are linked with this one. The user can add and remove links.
 void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &changed);

@@ -44,6 +44,7 @@ void openAccountEntriesWindow(const QVariant &account)
                                   {"ta_descript", "descript", 95},
                                   {"rmno", "room_no", 70},
                                   {"guest_name", "guest_name", 90},
+                                  // After each amount, the part of it that was matched with payments or charges.
                                   createAmountColumn("charge", "charge_label", 75),
                                   createAmountColumn("charge9", "hexiao_gridColumn", 75),
                                   createAmountColumn("pay", "pay_label", 75),

@@ -51,54 +51,43 @@ public:
                                createAmountColumn("open", "ar_owed", 100),
                                coveredAmountColumn()}))
     {
+        paymentGrid->setRows(toGridRows(paymentMatch.payments));
+        chargeGrid->setRows(toGridRows(paymentMatch.charges));
+        connect(paymentGrid, &Grid::edited, this, &PaymentMatchWnd::handlePaymentEdited);
+        connect(chargeGrid, &Grid::edited, this, &PaymentMatchWnd::handleChargeEdited);
+        createLayout(written);
+        const bool arePaymentsPreselected = !selection.payments.isEmpty() || paymentMatch.payments.size() == 1;
+        for (int payment = 0; payment < paymentMatch.payments.size(); ++payment)
+            paymentMatch.setPaymentSelected(payment, arePaymentsPreselected);
+        quitBtn = paymentMatch.selectedPaymentTotal() > Money(0) ? chargeGrid : paymentGrid; // gets the focus
+        coverPreselectedCharges();
+    }
+
+private:
+    void createLayout(const CompletionHandler &written)
+    {
         for (auto *sum : {paymentsTotalLabel, coveredTotalLabel, remainingPaymentLabel})
             sum->captionLabel->setMinimumWidth(0);
         setStyleClass(remainingPaymentLabel->value, "title");
         setText(noPaymentWarningLabel, "ar_write_off_choose");
         setStyleClass(noPaymentWarningLabel, "warning");
-        paymentGrid->setRows(toGridRows(paymentMatch.payments));
-        chargeGrid->setRows(toGridRows(paymentMatch.charges));
         paymentGrid->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that the check boxes can be clicked
         paymentGrid->setMinimumSize(Theme::size(760), Theme::size(110));
         paymentGrid->setMaximumHeight(Theme::size(130));
         chargeGrid->setMinimumHeight(Theme::size(290));
-        connect(paymentGrid, &Grid::edited, this, [this](int row, const QByteArray &) {
-            const auto paymentRow = paymentGrid->model()->row(row);
-            paymentMatch.setPaymentSelected(value(paymentRow, "index").toInt(),
-                                            value(paymentRow, "used").toString() == u"T");
-            coverPreselectedCharges();
-        });
-        connect(chargeGrid, &Grid::edited, this, [this](int row, const QByteArray &field) {
-            const auto chargeRow = chargeGrid->model()->row(row);
-            const int chargeIndex = value(chargeRow, "index").toInt();
-            if (field == "part")
-                paymentMatch.setCoveredAmount(chargeIndex, value(chargeRow, "part").toDouble());
-            else
-                paymentMatch.setCoveredAmount(chargeIndex, value(chargeRow, "used").toString() == u"T"
-                                                               ? paymentMatch.charges[chargeIndex].entryOpenAmount()
-                                                               : Money(0));
+        auto *coverOldestButton = createPushButton("ar_write_off_oldest", this, [this] {
+            paymentMatch.coverOldestCharges();
             updateGrids();
         });
-        Row totalsRow{paymentsTotalLabel,
-                      coveredTotalLabel,
-                      remainingPaymentLabel,
-                      noPaymentWarningLabel,
-                      stretch,
-                      createPushButton("ar_write_off_oldest", this, [this] {
-                          paymentMatch.coverOldestCharges();
-                          updateGrids();
-                      })};
+        Row totalsRow{paymentsTotalLabel,    coveredTotalLabel, remainingPaymentLabel,
+                      noPaymentWarningLabel, stretch,           coverOldestButton};
         totalsRow->setSpacing(Theme::size(2 * Theme::Gap));
         Column{paymentGrid, chargeGrid, totalsRow, createOkCancelButtons([=, this] { sendPaymentMatch(written); })}
             .attachTo(content());
-        const bool arePaymentsPreselected = !selection.payments.isEmpty() || paymentMatch.payments.size() == 1;
-        for (int payment = 0; payment < paymentMatch.payments.size(); ++payment)
-            paymentMatch.setPaymentSelected(payment, arePaymentsPreselected);
-        quitBtn = paymentMatch.selectedPaymentTotal() > Money(0) ? chargeGrid : paymentGrid;
-        coverPreselectedCharges();
     }
 
-private:
+    // "index" is the position in the lists of `paymentMatch`. It stays the same if the user sorts the grid. "part" is
+    // the amount that payments cover.
     static QVariantList toGridRows(const QList<ArAccount> &entries)
     {
         QVariantList rows;
@@ -119,6 +108,34 @@ private:
         return rows;
     }
 
+    static bool isTicked(const QVariant &gridRow) { return value(gridRow, "used").toString() == u"T"; }
+    static void setTicked(Grid *grid, int row, bool ticked)
+    {
+        if (isTicked(grid->model()->row(row)) != ticked)
+            grid->model()->setValue(row, "used", ticked ? "T" : "F");
+    }
+
+    void handlePaymentEdited(int row)
+    {
+        const auto paymentRow = paymentGrid->model()->row(row);
+        paymentMatch.setPaymentSelected(value(paymentRow, "index").toInt(), isTicked(paymentRow));
+        coverPreselectedCharges();
+    }
+
+    // The user has either typed the covered amount, or ticked the charge to cover it completely.
+    void handleChargeEdited(int row, const QByteArray &field)
+    {
+        const auto chargeRow = chargeGrid->model()->row(row);
+        const int charge = value(chargeRow, "index").toInt();
+        if (field == "part")
+            paymentMatch.setCoveredAmount(charge, value(chargeRow, "part").toDouble());
+        else if (isTicked(chargeRow))
+            paymentMatch.setCoveredAmount(charge, paymentMatch.charges[charge].entryOpenAmount());
+        else
+            paymentMatch.setCoveredAmount(charge, 0);
+        updateGrids();
+    }
+
     // If the user had selected charges before opening this window, assigns the payments to them automatically.
     void coverPreselectedCharges()
     {
@@ -129,20 +146,18 @@ private:
 
     void updateGrids()
     {
-        for (auto *grid : {paymentGrid, chargeGrid})
-            for (int row = 0; row < grid->model()->rowCount(); ++row) {
-                const auto &gridRow = grid->model()->row(row);
-                const int index = value(gridRow, "index").toInt();
-                const auto coveredAmount = grid == chargeGrid ? paymentMatch.coveredAmount(index) : Money(0);
-                const bool isUsed =
-                    grid == chargeGrid ? coveredAmount > Money(0) : paymentMatch.isPaymentSelected(index);
-                const QString usedFlag = isUsed ? "T" : "F";
-                const auto part = coveredAmount == Money(0) ? Money() : coveredAmount; // an empty cell instead of 0
-                if (value(gridRow, "part").value<Money>() != part)
-                    grid->model()->setValue(row, "part", QVariant::fromValue(part));
-                if (value(gridRow, "used").toString() != usedFlag)
-                    grid->model()->setValue(row, "used", usedFlag);
-            }
+        for (int row = 0; row < paymentGrid->model()->rowCount(); ++row) {
+            const int payment = value(paymentGrid->model()->row(row), "index").toInt();
+            setTicked(paymentGrid, row, paymentMatch.isPaymentSelected(payment));
+        }
+        for (int row = 0; row < chargeGrid->model()->rowCount(); ++row) {
+            const auto chargeRow = chargeGrid->model()->row(row);
+            const auto coveredAmount = paymentMatch.coveredAmount(value(chargeRow, "index").toInt());
+            const auto shownAmount = coveredAmount == Money(0) ? Money() : coveredAmount; // an empty cell instead of 0
+            if (value(chargeRow, "part").value<Money>() != shownAmount)
+                chargeGrid->model()->setValue(row, "part", QVariant::fromValue(shownAmount));
+            setTicked(chargeGrid, row, coveredAmount > Money(0));
+        }
         paymentsTotalLabel->setText(paymentMatch.selectedPaymentTotal().toString());
         coveredTotalLabel->setText(paymentMatch.coveredAmount().toString());
         remainingPaymentLabel->setText(paymentMatch.remainingPaymentTotal().toString());
@@ -151,16 +166,16 @@ private:
 
     void sendPaymentMatch(const CompletionHandler &written)
     {
-        const auto pairs = paymentMatch.paymentAssignments();
-        if (pairs.isEmpty()) {
-            TheAlert::show(Language::text(paymentMatch.selectedPaymentTotal() == Money(0) ? "ar_write_off_choose"
-                                                                                          : "ar_write_off_none"));
+        const auto assignments = paymentMatch.paymentAssignments();
+        if (assignments.isEmpty()) {
+            const bool isPaymentMissing = paymentMatch.selectedPaymentTotal() == Money(0);
+            TheAlert::show(Language::text(isPaymentMissing ? "ar_write_off_choose" : "ar_write_off_none"));
             return;
         }
         // The timestamp lets the server recognise a repeated request. A retry after a lost reply keeps the timestamp,
         // unless the user has changed the selection.
-        if (lastSentPaymentAssignments != pairs) {
-            lastSentPaymentAssignments = pairs;
+        if (lastSentPaymentAssignments != assignments) {
+            lastSentPaymentAssignments = assignments;
             uniqueTimestamp = createUniqueTimestamp();
         }
         defaultButton()->setEnabled(false);
@@ -176,7 +191,8 @@ private:
             dismiss(); // the server refuses outdated entries, so the user has to select them again
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
-        ReceivableChanges::postPaymentMatch(pairs, uniqueTimestamp, {this, handleWritten}, {this, handleMatchError});
+        ReceivableChanges::postPaymentMatch(assignments, uniqueTimestamp, {this, handleWritten},
+                                            {this, handleMatchError});
     }
 
     PaymentMatch paymentMatch;
@@ -187,6 +203,24 @@ private:
     QDateTime uniqueTimestamp;
     QList<ArApplyDetailDto> lastSentPaymentAssignments;
 };
+
+void undoPaymentMatch(const QString &account, const QVariant &match, const Callback<> &changed,
+                      const CompletionHandler &done)
+{
+    const auto handleReversalError = [=](const Fault &fault) {
+        done.failureCallback()(fault);
+        if (fault.kind == Fault::Business)
+            // A colleague may already have undone this match, so the screen is updated.
+            EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
+    };
+    ReceivableChanges::undoPaymentMatch(account, value(match, "closeId").toDouble(), createUniqueTimestamp(),
+                                        done.withReplyHandler(changed), {done, handleReversalError});
+}
+
+QString undoPaymentMatchQuestion(const QVariant &match)
+{
+    return Language::text("ar_write_off_back_sure", Money(value(match, "charge").toDouble()));
+}
 
 } // namespace
 
@@ -215,50 +249,38 @@ void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHand
 void showEarlierPaymentMatches(const QString &account, const Callback<> &changed)
 {
     auto *window = new AbstractWnd("hexiao_history_lable");
-    auto *list = new ListView(
+    auto *matchList = new ListView(
         {.source = [account](const ListCallback &show) { ArAccountFacade::findArApplyByAccount(account, show); },
          .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, DateUtils::shortDateAndTimeMask},
                      createAmountColumn("charge", "yihexiao_label", 90),
                      {"createUser", "user", 60}},
          .identity = "closeId",
          .emptyText = "no_hex_note"});
-    auto *pairList = new ListView({.source =
-                                       [account, list](const ListCallback &show) {
-                                           ArApplyDetailDto example;
-                                           example.accnt = account.toDouble();
-                                           example.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
-                                           if (example.closeId > 0)
-                                               fetchChargePaymentPairs(example, show);
-                                           else
-                                               show(QVariantList());
-                                       },
-                                   .columns = chargePaymentPairColumns()});
-    pairList->bindToOtherListSelection(list, "a.close_id = ?", "closeId");
-    const auto undoPaymentMatch = [account, changed](const QVariant &row, const CompletionHandler &done) {
-        const auto handleReversalError = [=](const Fault &fault) {
-            done.failureCallback()(fault);
-            if (fault.kind == Fault::Business)
-                // A colleague may already have undone this match, so the screen is updated.
-                EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
-        };
-        ReceivableChanges::undoPaymentMatch(account, value(row, "closeId").toDouble(), createUniqueTimestamp(),
-                                            done.withReplyHandler(changed), {done, handleReversalError});
+    const auto fetchPairsOfSelectedMatch = [account, matchList](const ListCallback &show) {
+        ArApplyDetailDto example;
+        example.accnt = account.toDouble();
+        example.closeId = value(matchList->grid->selectedItem(), "closeId").toDouble();
+        if (example.closeId > 0)
+            fetchChargePaymentPairs(example, show);
+        else
+            show(QVariantList());
     };
-    auto *actions = new SelectedRowActions(
-        list, {{.caption = "cancel_hex",
-                .icon = "undo",
-                .isEnabled = &QVariant::isValid,
-                .permission = "ar!apply",
-                .question =
-                    [](const QVariant &row) {
-                        return Language::text("ar_write_off_back_sure", Money(value(row, "charge").toDouble()));
-                    },
-                .execute = undoPaymentMatch}});
-    list->setMinimumSize(Theme::size(290), Theme::size(400));
+    auto *pairList = new ListView({.source = fetchPairsOfSelectedMatch, .columns = chargePaymentPairColumns()});
+    pairList->bindToOtherListSelection(matchList, "a.close_id = ?", "closeId");
+    const auto undoSelectedMatch = [account, changed](const QVariant &match, const CompletionHandler &done) {
+        undoPaymentMatch(account, match, changed, done);
+    };
+    auto *actions = new SelectedRowActions(matchList, {{.caption = "cancel_hex",
+                                                        .icon = "undo",
+                                                        .isEnabled = &QVariant::isValid,
+                                                        .permission = "ar!apply",
+                                                        .question = undoPaymentMatchQuestion,
+                                                        .execute = undoSelectedMatch}});
+    matchList->setMinimumSize(Theme::size(290), Theme::size(400));
     pairList->setMinimumWidth(Theme::size(630));
-    Column{Row{noMargin, {list, 2}, {pairList, 3}}, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(
+    Column{Row{noMargin, {matchList, 2}, {pairList, 3}}, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(
         window->content());
     window->showCloseButton(true);
     window->open();
-    list->search();
+    matchList->search();
 }

@@ -21,13 +21,17 @@
 
 namespace {
 
-constexpr CodeListDefinition profileTypeListDefinition{};
+constexpr CodeListDefinition profileTypeListDefinition{}; // shows the default columns
 
+// The field for the company finds profiles for a rate kind. An account has no rate, so all profiles are found.
 const RateKind &anyCompanyRateKind()
 {
     static const RateKind anyKind{};
     return anyKind;
 }
+
+bool isCompanyAccount(const FieldTable &form) { return form.text("profileType") == u"COMPANY"; }
+bool isGuestAccount(const FieldTable &form) { return form.text("profileType") == u"GUEST"; }
 
 SuggestDataInput *createPayCodeField()
 {
@@ -41,11 +45,14 @@ SuggestDataInput *createGuestProfileField()
     return new SuggestDataInput(SuggestGuestProfie, [](const QString &typed, const SuggestedRecordsCallback &answer) {
         bool isNumber = false;
         const auto id = typed.toLongLong(&isNumber);
-        if (typed.size() < 2 && !isNumber)
-            return answer({});
-        FCommonFacadeService::listBySyslistMeta(
-            "list_guest_profile_f",
-            isNumber ? bindSqlValues(u"a.id = ?", {id}) : bindSqlValues(u"a.name LIKE ?", {typed + '%'}), answer);
+        const bool isTooShort = typed.size() < 2 && !isNumber; // a single letter would find too many guests
+        if (isTooShort) {
+            answer({});
+            return;
+        }
+        const auto condition =
+            isNumber ? bindSqlValues(u"a.id = ?", {id}) : bindSqlValues(u"a.name LIKE ?", {typed + '%'});
+        FCommonFacadeService::listBySyslistMeta("list_guest_profile_f", condition, answer);
     });
 }
 
@@ -71,43 +78,41 @@ void refetchAccount(const ArAccountDto &account, const Callback<std::optional<Ar
 ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, Place place)
     : RecordForm(
           owner,
-          {.fields =
-               {{"name", "ar_step_1_name", new QLineEdit, FieldRules{.check = required("entry_name")}},
-                {"arCategory", "ar_client_type", new CodeBaseInput("ar_category"),
-                 FieldRules{.check = required("choise_type"), .unknownCodeError = "select_ture_profile_type"}},
-                {"manualNo", "ar_client_bianhao", new QLineEdit},
-                {"limitType", "ar_level", new CodeBaseInput("ar_limit_type"),
-                 FieldRules{.check = required("select_level"), .unknownCodeError = "select_true_level"}},
-                {"payCode", "payment_colon", createPayCodeField(), FieldRules{.check = required("select_pay_ment")}},
-                {"arCycle", "ar_cycle", new CodeBaseInput("ar_cycle_type")},
-                {"arr", "ar_client_date_begin", new DateField},
-                {"dep", "ar_client_date_end", new DateField,
-                 FieldRules{.check = [this](const QVariant &end) { return validateEndDate(end); },
-                            .rangeStartField = {"arr", "cm_rate_code_date_error"}}},
-                {"isPermanent", "house_accounts_permanent", new CheckBoxX},
-                {"profileType", "ar_linked_to",
-                 new SuggestDataInput(
-                     profileTypeListDefinition,
-                     [] { return SuggestedRecords(Language::itemsOfListText("code_no_desc_guest_arr")); }),
-                 FieldRules{.onEdited = [this] { focusProfileField(); }}},
-                {"profileId", "company", new CompanyInput(anyCompanyRateKind),
-                 FieldRules{.onEdited = [this] { offerToCopyCompanyData(); },
-                            .isShown = [](const FieldTable &form) { return form.text("profileType") == u"COMPANY"; }}},
-                {"profileId", "guest_name", createGuestProfileField(),
-                 FieldRules{.isShown = [](const FieldTable &form) { return form.text("profileType") == u"GUEST"; }}},
-                {"salesman", "sales_man",
-                 new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
-                 FieldRules{.unknownCodeError = "choise_correct_salesman"}},
-                {"linkman", "link_man", new QLineEdit},
-                {"phone", "phone_no", new QLineEdit},
-                {"email", "email", new QLineEdit},
-                {"fax", "fax", new QLineEdit},
-                {"addess", "address", new QLineEdit},
-                {"zipcode", "zipcode", new QLineEdit},
-                {"nation", "contry",
-                 new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
-                {"language", "language", new CodeBaseInput("language")},
-                {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
+          {.fields = {{"name", "ar_step_1_name", new QLineEdit, FieldRules{.check = required("entry_name")}},
+                      {"arCategory", "ar_client_type", new CodeBaseInput("ar_category"),
+                       FieldRules{.check = required("choise_type"), .unknownCodeError = "select_ture_profile_type"}},
+                      {"manualNo", "ar_client_bianhao", new QLineEdit},
+                      {"limitType", "ar_level", new CodeBaseInput("ar_limit_type"),
+                       FieldRules{.check = required("select_level"), .unknownCodeError = "select_true_level"}},
+                      {"payCode", "payment_colon", createPayCodeField(),
+                       FieldRules{.check = required("select_pay_ment")}},
+                      {"arCycle", "ar_cycle", new CodeBaseInput("ar_cycle_type")},
+                      {"arr", "ar_client_date_begin", new DateField},
+                      {"dep", "ar_client_date_end", new DateField,
+                       FieldRules{.check = [this](const QVariant &end) { return validateEndDate(end); },
+                                  .rangeStartField = {"arr", "cm_rate_code_date_error"}}},
+                      {"isPermanent", "house_accounts_permanent", new CheckBoxX},
+                      {"profileType", "ar_linked_to",
+                       new SuggestDataInput(
+                           profileTypeListDefinition,
+                           [] { return SuggestedRecords(Language::itemsOfListText("code_no_desc_guest_arr")); }),
+                       FieldRules{.onEdited = [this] { focusProfileField(); }}},
+                      {"profileId", "company", new CompanyInput(anyCompanyRateKind),
+                       FieldRules{.onEdited = [this] { offerToCopyCompanyData(); }, .isShown = isCompanyAccount}},
+                      {"profileId", "guest_name", createGuestProfileField(), FieldRules{.isShown = isGuestAccount}},
+                      {"salesman", "sales_man",
+                       new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
+                       FieldRules{.unknownCodeError = "choise_correct_salesman"}},
+                      {"linkman", "link_man", new QLineEdit},
+                      {"phone", "phone_no", new QLineEdit},
+                      {"email", "email", new QLineEdit},
+                      {"fax", "fax", new QLineEdit},
+                      {"addess", "address", new QLineEdit},
+                      {"zipcode", "zipcode", new QLineEdit},
+                      {"nation", "contry",
+                       new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
+                      {"language", "language", new CodeBaseInput("language")},
+                      {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
            .createRecord = place == BesideList ? std::function([this] {
                entryStartedAt = createUniqueTimestamp();
                return ArAccountDto::createDefault();
@@ -137,8 +142,9 @@ void ReceivableAccountForm::show(const ArAccountDto &account) { RecordForm::show
 QString ReceivableAccountForm::validateEndDate(const QVariant &end) const
 {
     const auto day = end.toDateTime().date();
-    return day != shownRecord().dep.date() && day < DateUtils::bizDate.value().date() ? "end_not_less_than_bizdate"
-                                                                                      : "";
+    const bool isChanged = day != shownRecord().dep.date();
+    const bool isOver = day < DateUtils::bizDate.value().date();
+    return isChanged && isOver ? "end_not_less_than_bizdate" : "";
 }
 
 void ReceivableAccountForm::createAccount(const ArAccountDto &newAccount,
@@ -164,31 +170,34 @@ void ReceivableAccountForm::focusProfileField()
     });
 }
 
-// Copies the data of the selected company, if the user agrees.
+// Copies the selected company's data into the form, if the user agrees.
 void ReceivableAccountForm::offerToCopyCompanyData()
 {
     const Num company = fields->value("profileId").toDouble();
     if (!(company > 0))
         return;
-    const auto copyCompanyValues = [this, company](const std::optional<CompanyProfileDto> &found) {
-        if (fields->value("profileId").toDouble() != company.toDouble())
+    const auto confirmCopying = [this, company](const std::optional<CompanyProfileDto> &found) {
+        const bool isStillSelected = fields->value("profileId").toDouble() == company.toDouble();
+        if (!isStillSelected)
             return;
         if (!found) {
             TheAlert::show(Language::text("has_not_exstis"), TheAlert::noTitle);
             return;
         }
         TheAlert::confirmDefaultNo(Language::text("is_over_info"),
-                                   {this, [this, found = *found] {
-                                        fields->set("name", found.companyBase.name);
-                                        fields->set("linkman", found.companyBase.linkman1);
-                                        fields->set("phone", found.companyBase.phone);
-                                        if (!isBesideList)
-                                            return;
-                                        fields->set("limitType", "1"); // the first level
-                                        fields->set("remark", found.companyType.comments);
-                                    }});
+                                   {this, [this, found = *found] { copyCompanyData(found); }});
     };
     CompanyProfileFacadeService::findCompanyProfileDtoById(
-        company, {this, copyCompanyValues},
-        {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+        company, {this, confirmCopying}, {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+}
+
+void ReceivableAccountForm::copyCompanyData(const CompanyProfileDto &company)
+{
+    fields->set("name", company.companyBase.name);
+    fields->set("linkman", company.companyBase.linkman1);
+    fields->set("phone", company.companyBase.phone);
+    if (!isBesideList)
+        return;
+    fields->set("limitType", "1"); // the first level
+    fields->set("remark", company.companyType.comments);
 }

@@ -3,6 +3,8 @@
 #include "app/records/record_form.h"
 #include "hotel/receivable/receivable_account.h"
 
+struct CompanyProfileDto;
+
 // The form for the data of a receivable account. It is used beside the list of accounts and in the account's own
 // screen.
 class ReceivableAccountForm : public RecordForm<ArAccountDto>
@@ -18,6 +20,7 @@ private:
     void createAccount(const ArAccountDto &newAccount, const RecordStore<ArAccountDto>::SaveCallback &saved);
     void focusProfileField();
     void offerToCopyCompanyData();
+    void copyCompanyData(const CompanyProfileDto &company);
 
     const bool isBesideList;
     QDateTime entryStartedAt; // when the user started to enter a new account

@@ -14,50 +14,53 @@
 
 namespace {
 
-QString formatDay(const QDateTime &date) { return date.toString("yyyy-MM-dd"); }
+QString formatDay(const QDate &date) { return date.toString("yyyy-MM-dd"); }
+
+QString creditLimitWarning(const ShownReceivable &shown)
+{
+    const auto excessAmount =
+        ArAccountDto::amountOverLimit(shown.account.amountOwed(), shown.account.credit.toDouble());
+    return excessAmount > Money(0) ? Language::text("ar_beyond", excessAmount) : QString();
+}
 
 struct SummaryField
 {
     const char *caption;
     QString (*text)(const ShownReceivable &);
 };
-QString creditLimitWarning(const ShownReceivable &view)
-{
-    const auto excessAmount = ArAccountDto::amountOverLimit(view.account.amountOwed(), view.account.credit.toDouble());
-    return excessAmount > Money(0) ? Language::text("ar_beyond", excessAmount) : QString();
-}
 // The fields of the summary, arranged in four columns, each from top to bottom.
 constexpr SummaryField summaryFields[] = {
-    {"ar_owed", [](const ShownReceivable &view) { return view.account.amountOwed().toString(); }},
-    {"credit_label", [](const ShownReceivable &view) { return Money(view.account.credit.toDouble()).toString(); }},
-    {"ar_owed_since", [](const ShownReceivable &view) { return view.oldestDebtDate().toString("yyyy-MM-dd"); }},
+    {"ar_owed", [](const ShownReceivable &shown) { return shown.account.amountOwed().toString(); }},
+    {"credit_label", [](const ShownReceivable &shown) { return Money(shown.account.credit.toDouble()).toString(); }},
+    {"ar_owed_since", [](const ShownReceivable &shown) { return formatDay(shown.oldestDebtDate()); }},
     {"ar_client_type",
-     [](const ShownReceivable &view) {
-         return MivoUtil::codeBaseCodeToDescript("ar_category", view.account.arCategory);
+     [](const ShownReceivable &shown) {
+         return MivoUtil::codeBaseCodeToDescript("ar_category", shown.account.arCategory);
      }},
     {"ar_level",
-     [](const ShownReceivable &view) {
-         return MivoUtil::codeBaseCodeToDescript("ar_limit_type", view.account.limitType);
+     [](const ShownReceivable &shown) {
+         return MivoUtil::codeBaseCodeToDescript("ar_limit_type", shown.account.limitType);
      }},
     {"ar_cycle",
-     [](const ShownReceivable &view) {
-         return MivoUtil::codeBaseCodeToDescript("ar_cycle_type", view.account.arCycle);
+     [](const ShownReceivable &shown) {
+         return MivoUtil::codeBaseCodeToDescript("ar_cycle_type", shown.account.arCycle);
      }},
     {"ar_client_date_end",
-     [](const ShownReceivable &view) {
-         return view.account.isPermanent == u'T' ? Language::text("ar_forver_accnt") : formatDay(view.account.dep);
+     [](const ShownReceivable &shown) {
+         return shown.account.isPermanent == u'T' ? Language::text("ar_forver_accnt")
+                                                  : formatDay(shown.account.dep.date());
      }},
-    {"ar_client_bianhao", [](const ShownReceivable &view) { return view.account.manualNo; }},
-    {"link_man", [](const ShownReceivable &view) { return view.account.linkman; }},
-    {"phone_no", [](const ShownReceivable &view) { return view.account.phone; }},
-    {"email", [](const ShownReceivable &view) { return view.account.email; }},
-    {"address", [](const ShownReceivable &view) { return view.account.addess; }},
+    {"ar_client_bianhao", [](const ShownReceivable &shown) { return shown.account.manualNo; }},
+    {"link_man", [](const ShownReceivable &shown) { return shown.account.linkman; }},
+    {"phone_no", [](const ShownReceivable &shown) { return shown.account.phone; }},
+    {"email", [](const ShownReceivable &shown) { return shown.account.email; }},
+    {"address", [](const ShownReceivable &shown) { return shown.account.addess; }},
     {"sales_man",
-     [](const ShownReceivable &view) {
-         return MivoUtil::translateToLocalLanguage("sales_man", view.account.salesman);
+     [](const ShownReceivable &shown) {
+         return MivoUtil::translateToLocalLanguage("sales_man", shown.account.salesman);
      }},
-    {"remark", [](const ShownReceivable &view) { return view.account.remark; }}};
-constexpr int rowsPerColumn = 4;
+    {"remark", [](const ShownReceivable &shown) { return shown.account.remark; }}};
+constexpr int fieldsPerColumn = 4;
 
 struct LinkedAccountSelectionDialog : DialogWithResult<QString>
 {
@@ -89,15 +92,16 @@ ReceivableAccountSummaryPanel::ReceivableAccountSummaryPanel()
     auto *grid = new QGridLayout;
     grid->setHorizontalSpacing(Theme::size(Theme::Gap));
     grid->setVerticalSpacing(Theme::size(2));
-    for (const auto &field : summaryFields) {
+    for (int i = 0; i < int(std::size(summaryFields)); ++i) {
         auto *captionLabel = new ElidedLabel;
-        setText(captionLabel, field.caption);
+        setText(captionLabel, summaryFields[i].caption);
         setStyleClass(captionLabel, "muted");
-        const int index = int(valueLabels.size());
         valueLabels << new ElidedLabel;
-        grid->addWidget(captionLabel, index % rowsPerColumn, index / rowsPerColumn * 2);
-        grid->addWidget(valueLabels.last(), index % rowsPerColumn, index / rowsPerColumn * 2 + 1);
-        grid->setColumnStretch(index / rowsPerColumn * 2 + 1, 1);
+        const int row = i % fieldsPerColumn;
+        const int captionColumn = i / fieldsPerColumn * 2, valueColumn = captionColumn + 1;
+        grid->addWidget(captionLabel, row, captionColumn);
+        grid->addWidget(valueLabels.last(), row, valueColumn);
+        grid->setColumnStretch(valueColumn, 1);
     }
     setStyleClass(valueLabels[0], "title"); // the amount owed
     setStyleClass(linkedAccountsButton, "link");
@@ -111,14 +115,14 @@ ReceivableAccountSummaryPanel::ReceivableAccountSummaryPanel()
     Column{Row{noMargin, name, state, stretch, linkedAccountsButton, btnClose}, grid}.attachTo(this);
 }
 
-void ReceivableAccountSummaryPanel::showAccount(const ShownReceivable &view)
+void ReceivableAccountSummaryPanel::showAccount(const ShownReceivable &shown)
 {
-    name->setText(view.account.id + u' ' + view.account.name);
-    const auto stoppedNote = view.account.isClosed() ? Language::text("stop_use") : QString();
-    state->setText((stoppedNote + u' ' + creditLimitWarning(view)).trimmed());
+    name->setText(shown.account.id + u' ' + shown.account.name);
+    const auto stoppedNote = shown.account.isClosed() ? Language::text("stop_use") : QString();
+    state->setText((stoppedNote + u' ' + creditLimitWarning(shown)).trimmed());
     setStyleClass(state, "error");
     for (int i = 0; i < valueLabels.size(); ++i)
-        valueLabels[i]->setText(summaryFields[i].text(view));
+        valueLabels[i]->setText(summaryFields[i].text(shown));
 }
 
 void ReceivableAccountSummaryPanel::fetchLinkedAccounts(const ArAccountDto &account)

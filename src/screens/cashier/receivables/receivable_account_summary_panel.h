@@ -29,7 +29,7 @@ private:
     ElidedLabel *name, *state;
     QList<ElidedLabel *> valueLabels;
     QPushButton *linkedAccountsButton;
-    QVariantList linkedAccounts;
+    QVariantList linkedAccounts; // including the shown account
     QString shownAccountId;
     StaleReplyFilter latestLinkedAccountsRequest;
 };

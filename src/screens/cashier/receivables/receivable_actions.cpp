@@ -34,206 +34,238 @@
 
 namespace {
 
+constexpr QLatin1String allowsAllCodes{"*"}; // a value of ArAccountSub::taCodes
+
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
-bool isAccountActive(const ShownReceivable &view) { return view.isActive(); }
+bool isAccountActive(const ShownReceivable &shown) { return shown.isActive(); }
 // Entries can't be changed while the list also contains settled entries.
-bool canChangeShownEntries(const ShownReceivable &view) { return view.isActive() && view.onlyOpenEntries; }
+bool canChangeShownEntries(const ShownReceivable &shown) { return shown.isActive() && shown.onlyOpenEntries; }
 // While the list is loading, the selected entries may be outdated.
-bool canChangeLoadedEntries(const ShownReceivable &view)
+bool canChangeLoadedEntries(const ShownReceivable &shown)
 {
-    return canChangeShownEntries(view) && view.areEntriesLoaded;
+    return canChangeShownEntries(shown) && shown.areEntriesLoaded;
 }
-bool hasSelectedEntries(const ShownReceivable &view) { return !view.selectedEntries.isEmpty(); }
+bool hasSelectedEntries(const ShownReceivable &shown) { return !shown.selectedEntries.isEmpty(); }
 
-// Returns the codes of charges. With `withPayments`, also returns the codes of payments, except phone payments, which
-// can't be refunded here.
-QList<CodeTransaction> availablePostingCodes(bool withPayments)
+QList<CodeTransaction> availableChargeCodes()
 {
-    const LocalDBUtil::TransactionCodeFilter filter{.scope = StaticConst::APP_SCOPE_AR};
-    auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(filter) : QList<CodeTransaction>();
+    return LocalDBUtil::getCodeTransactionCharge({.scope = StaticConst::APP_SCOPE_AR});
+}
+
+QList<CodeTransaction> availableChargeAndPaymentCodes()
+{
+    auto payments = LocalDBUtil::getCodeTransactionPay({.scope = StaticConst::APP_SCOPE_AR});
+    // Phone payments can't be refunded here.
     payments.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) == PaymentKind::MobilePayment; });
-    return LocalDBUtil::getCodeTransactionCharge(filter) + payments;
+    return availableChargeCodes() + payments;
 }
 
-SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, bool withPayments = false)
+SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, QList<CodeTransaction> (*availableCodes)())
 {
-    auto *field = new SuggestDataInput(list, [withPayments] { return availablePostingCodes(withPayments); });
+    auto *field = new SuggestDataInput(list, [availableCodes] { return availableCodes(); });
     field->holdsFocusUntilLoaded = true;
     return field;
 }
 
 // Charges or refunds a card at the terminal. A refund goes to the card that has paid. If the user has selected
 // payments, these are refunded first.
-void chargeOrRefundAtTerminal(const ShownReceivable &view, const ArAccount &entry, const CompletionHandler &posted)
+void chargeOrRefundAtTerminal(const ShownReceivable &shown, const ArAccount &entry, const CompletionHandler &posted)
 {
     QList<Account> folioLines;
     QList<Num> selectedIds;
-    std::ranges::transform(view.entries, std::back_inserter(folioLines), ReceivableChanges::toFolioLine);
-    std::ranges::transform(view.selectedEntries, std::back_inserter(selectedIds), &ArAccount::id);
+    std::ranges::transform(shown.entries, std::back_inserter(folioLines), ReceivableChanges::toFolioLine);
+    std::ranges::transform(shown.selectedEntries, std::back_inserter(selectedIds), &ArAccount::id);
     auto line = ReceivableChanges::toFolioLine(entry);
     line.taRemark = (entry.guestName + u' ' + entry.taRemark).trimmed(); // folio lines have no field for the name
+    const bool isRefund = line.pay < Money(0);
+    const auto payment = isRefund ? CardPayment::makeRefundFromFolio(line, folioLines, selectedIds)
+                                  : CardPayment::fromUnpostedFolioLine(line);
+    const auto handleError = [posted](const CardPaymentError &fault) {
+        if (!fault.isPending) {
+            posted.failureCallback()(Fault::createLocalBusinessFault(fault.text));
+            return;
+        }
+        // The result is unknown yet. If the payment has succeeded, it will be posted automatically. Closes the form, so
+        // that the user can't refund the amount twice.
+        posted();
+        CardEntry::createErrorAlertHandler()(fault.text);
+    };
     CardEntry::promptEntryModeAndProcessPayment(
-        line.pay < Money(0) ? CardPayment::makeRefundFromFolio(line, folioLines, selectedIds)
-                            : CardPayment::fromUnpostedFolioLine(line),
-        {sessionContext(), [posted](const CardPayment &) { posted(); }},
-        {sessionContext(), [posted](const CardPaymentError &fault) {
-             if (!fault.isPending)
-                 return posted.failureCallback()(Fault::createLocalBusinessFault(fault.text));
-             // The result is unknown yet. If the payment has succeeded, it will be posted automatically. Closes the
-             // form, so that the user can't refund the amount twice.
-             posted();
-             CardEntry::createErrorAlertHandler()(fault.text);
-         }});
+        payment, {sessionContext(), [posted](const CardPayment &) { posted(); }}, {sessionContext(), handleError});
 }
 
+// Corrections may be negative and need a reason. They can also be payments.
 enum class ReceivablePosting { Charge, Correction };
 
-// Returns the action that posts a charge or a correction. Corrections may be negative and need a reason.
-ActionFunction<ShownReceivable> createOpenPostingFormCallback(ReceivablePosting posting)
+void openReceivablePostingForm(ReceivablePosting posting, const ShownReceivable &shown, const CompletionHandler &done)
 {
     const bool isCorrection = posting == ReceivablePosting::Correction;
-    return [isCorrection](const ShownReceivable &view, const CompletionHandler &done) {
-        auto *codeInput = createPostingCodeField(transactionCodeListDefinition, isCorrection);
-        auto *amountInput = new NumericTextinput;
-        if (isCorrection)
-            setPlaceholder(amountInput, "adjust_example");
-        const auto isReasonShown = [isCorrection] { return isCorrection; };
-        const auto sendPosting = [=, startedAt = createUniqueTimestamp()](const QVariantMap &typed,
-                                                                          const CompletionHandler &posted) {
-            auto entry = ReceivableChanges::createUnpostedEntry(
-                view.account.id, codeInput->selectedItem<CodeTransaction>(), amountInput->value(), startedAt);
-            for (const auto &[field, name] : {std::pair(&ArAccount::guestName, "guestName"),
-                                              {&ArAccount::rmno, "rmno"},
-                                              {&ArAccount::taNo, "taNo"},
-                                              {&ArAccount::reason, "reason"},
-                                              {&ArAccount::taRemark, "taRemark"}})
-                entry.*field = typed[name].toString();
-            if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
-                chargeOrRefundAtTerminal(view, entry, posted);
-            else
-                ReceivableChanges::postEntry(entry, {}, posted, posted);
-        };
-        (new FormDialog(isCorrection ? "folio_adjust" : "ar_step4_title", QVariantMap(),
-                        {{"code", isCorrection ? "code" : "charge_code_colon", codeInput,
-                          FieldRules{.check = required("fee_code_not_null"), .unknownCodeError = "fee_code_not_null"}},
-                         {"amount", "money_colon", amountInput,
-                          FieldRules{.check = required(isCorrection ? "enter_amount" : "above_zero",
-                                                       [=] {
-                                                           return isCorrection ? amountInput->value() != 0
-                                                                               : amountInput->value() > 0;
-                                                       })}},
-                         {"reason", "folio_reason", new QLineEdit,
-                          FieldRules{.check = required("folio_reason_missing"), .isShown = isReasonShown}},
-                         {"guestName", "guest_name", new QLineEdit},
-                         {"rmno", "room_no", new QLineEdit},
-                         {"taNo", "taNo", new QLineEdit},
-                         {"taRemark", "remark", new QLineEdit}},
-                        sendPosting))
-            ->open(done);
+    auto *codeInput = createPostingCodeField(transactionCodeListDefinition,
+                                             isCorrection ? availableChargeAndPaymentCodes : availableChargeCodes);
+    auto *amountInput = new NumericTextinput;
+    if (isCorrection)
+        setPlaceholder(amountInput, "adjust_example");
+    const auto isAmountValid = [=] { return isCorrection ? amountInput->value() != 0 : amountInput->value() > 0; };
+    const auto isReasonShown = [isCorrection] { return isCorrection; };
+    const auto sendPosting = [=, startedAt = createUniqueTimestamp()](const QVariantMap &typed,
+                                                                      const CompletionHandler &posted) {
+        auto entry = ReceivableChanges::createUnpostedEntry(
+            shown.account.id, codeInput->selectedItem<CodeTransaction>(), amountInput->value(), startedAt);
+        entry.guestName = typed["guestName"].toString();
+        entry.rmno = typed["rmno"].toString();
+        entry.taNo = typed["taNo"].toString();
+        entry.reason = typed["reason"].toString();
+        entry.taRemark = typed["taRemark"].toString();
+        const QString noPhoneCode;
+        if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
+            chargeOrRefundAtTerminal(shown, entry, posted);
+        else
+            ReceivableChanges::postEntry(entry, noPhoneCode, posted, posted);
     };
+    auto *dialog =
+        new FormDialog(isCorrection ? "folio_adjust" : "ar_step4_title", QVariantMap(),
+                       {{"code", isCorrection ? "code" : "charge_code_colon", codeInput,
+                         FieldRules{.check = required("fee_code_not_null"), .unknownCodeError = "fee_code_not_null"}},
+                        {"amount", "money_colon", amountInput,
+                         FieldRules{.check = required(isCorrection ? "enter_amount" : "above_zero", isAmountValid)}},
+                        {"reason", "folio_reason", new QLineEdit,
+                         FieldRules{.check = required("folio_reason_missing"), .isShown = isReasonShown}},
+                        {"guestName", "guest_name", new QLineEdit},
+                        {"rmno", "room_no", new QLineEdit},
+                        {"taNo", "taNo", new QLineEdit},
+                        {"taRemark", "remark", new QLineEdit}},
+                       sendPosting);
+    dialog->open(done);
+}
+
+void openReceivableChargeForm(const ShownReceivable &shown, const CompletionHandler &done)
+{
+    openReceivablePostingForm(ReceivablePosting::Charge, shown, done);
+}
+
+void openReceivableCorrectionForm(const ShownReceivable &shown, const CompletionHandler &done)
+{
+    openReceivablePostingForm(ReceivablePosting::Correction, shown, done);
 }
 
 // Returns a warning if the entries to transfer have invoices, because these remain in the name of the previous company.
-QString invoicedEntriesWarning(const ShownReceivable &view)
+QString invoicedEntriesWarning(const ShownReceivable &shown)
 {
     Money sum = 0;
-    for (const auto &entry : view.selectedEntries)
+    for (const auto &entry : shown.selectedEntries)
         if (!entry.invoiceCode.isEmpty() || Money(entry.invoiceAmt.toDouble()) > Money(0))
             sum += entry.entryChargeAmount() + entry.entryPaymentAmount();
     return sum == Money(0) ? QString() : Language::text("ar_transfer_invoiced", sum);
 }
 
-void openReceivableTransferForm(const ShownReceivable &view, const CompletionHandler &done)
+void openReceivableTransferForm(const ShownReceivable &shown, const CompletionHandler &done)
 {
     QVariantList ids;
-    for (const auto &entry : view.selectedEntries)
+    for (const auto &entry : shown.selectedEntries)
         ids << entry.id.toString();
-    auto *targetAccountInput = createReceivableAccountField(view.account.id);
-    (new FormDialog("trans_ar_account_info", QVariantMap(),
-                    {{"account", "ar_account", targetAccountInput, FieldRules{.check = required("ar_no_account")}},
-                     {"remark", "remark", new QLineEdit}},
-                    [ids](const QVariantMap &typed, const CompletionHandler &moved) {
-                        ArAccountFacade::updateArDetailById(ids, typed["account"].toString(),
-                                                            typed["remark"].toString(), moved);
-                    }))
-        ->open(done);
+    const auto transferEntries = [ids](const QVariantMap &typed, const CompletionHandler &moved) {
+        ArAccountFacade::updateArDetailById(ids, typed["account"].toString(), typed["remark"].toString(), moved);
+    };
+    auto *targetAccountInput = createReceivableAccountField(shown.account.id);
+    auto *dialog =
+        new FormDialog("trans_ar_account_info", QVariantMap(),
+                       {{"account", "ar_account", targetAccountInput, FieldRules{.check = required("ar_no_account")}},
+                        {"remark", "remark", new QLineEdit}},
+                       transferEntries);
+    dialog->open(done);
 }
 
 // Marks the entries as audited, one after the other. The user has to confirm each bill of an outlet, such as the
 // restaurant. Calls `done` even after an error, to load the entries again.
 void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &done)
 {
-    if (remaining.isEmpty())
-        return done();
+    if (remaining.isEmpty()) {
+        done();
+        return;
+    }
     const auto entry = remaining.takeFirst();
     const Callback<> auditNext{sessionContext(), [=] { auditEntriesOneByOne(remaining, done); }};
     const Callback<Fault> stopAuditing{sessionContext(), [done](const Fault &fault) {
                                            MivoUtil::showFaultMessage(fault);
                                            done();
                                        }};
-    if (!entry.isEntryFromOutlet())
-        return ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
-                                               UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                               "", auditNext, stopAuditing);
-    TheAlert::show(Language::text("is_sure_shenhe") + '\n' + entry.entryChargeAmount().toString() + ' ' +
-                       lineReasonAndRemarkText(QVariant::fromValue(entry)),
-                   Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {sessionContext(), [=](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            ArFacadeService::updateShenhePos(entry.id.toString(), auditNext, stopAuditing);
-                        else
-                            done();
-                    }});
+    if (!entry.isEntryFromOutlet()) {
+        constexpr auto unchangedRemark = "";
+        ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
+                                        UserManager::getUserCode(), QString::number(UserManager::getCashier()),
+                                        unchangedRemark, auditNext, stopAuditing);
+        return;
+    }
+    const auto auditBillIfConfirmed = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            ArFacadeService::updateShenhePos(entry.id.toString(), auditNext, stopAuditing);
+        else
+            done();
+    };
+    const auto question = Language::text("is_sure_shenhe") + '\n' + entry.entryChargeAmount().toString() + ' ' +
+                          lineReasonAndRemarkText(QVariant::fromValue(entry));
+    TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {sessionContext(), auditBillIfConfirmed});
 }
 
-void auditSelectedEntries(const ShownReceivable &view, const CompletionHandler &done)
+// A single entry needs no question here, because the user confirms it in the next step.
+QString auditSeveralEntriesQuestion(const ShownReceivable &shown)
 {
-    const auto entries = view.selectedUnauditedEntries();
-    if (view.selectedEntries.size() == 1 && !entries[0].isEntryFromOutlet())
+    if (shown.selectedEntries.size() < 2)
+        return {};
+    const auto entries = shown.selectedUnauditedEntries();
+    return Language::text("ar_audit_sure", entries.size(), ReceivableTotals::sumOfEntries(entries).openAmount);
+}
+
+void auditSelectedEntries(const ShownReceivable &shown, const CompletionHandler &done)
+{
+    const auto entries = shown.selectedUnauditedEntries();
+    if (shown.selectedEntries.size() == 1 && !entries[0].isEntryFromOutlet())
         promptToAuditReceivableEntry(entries[0], done);
     else
         auditEntriesOneByOne(entries, done);
 }
 
-void openEntrySelectionCriteriaForm(const ShownReceivable &view)
+void openEntrySelectionCriteriaForm(const ShownReceivable &shown)
 {
     ReceivableEntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
-    filter.dateBegin = view.entries.isEmpty() ? filter.dateEnd : view.entries.first().bizDate;
-    (new FormDialog(
-         "ar_select", filter,
-         {{"dateBegin", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
-          {"dateEnd", "end_date", new DateField,
-           FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"dateBegin"}}},
-          {"dateType", "ar_which_date",
-           new ChoiceBox({{"bizDateT", "biz_date"}, {"creDateT", "ar_entered_at"}, {"genDateT", "ar_posted_at"}})},
-          {"guestName", "guest_name", new QLineEdit},
-          {"rmno", "room_no", new QLineEdit},
-          {"mon", "amount", new OptionalAmountInput},
-          {"taNo", "taNo", new QLineEdit},
-          {"user", "user", new QLineEdit},
-          {"cashier", "cashier", new QLineEdit}},
-         [](const ReceivableEntryFilter &typed, const CompletionHandler &done) {
-             done();
-             EventLocator::dispatchEvent(EventTypes::SELECT_AR_ENTRIES, typed);
-         },
-         2))
-        ->open();
+    filter.dateBegin = shown.entries.isEmpty() ? filter.dateEnd : shown.entries.first().bizDate;
+    const auto selectEntries = [](const ReceivableEntryFilter &typed, const CompletionHandler &done) {
+        done();
+        EventLocator::dispatchEvent(EventTypes::SELECT_AR_ENTRIES, typed);
+    };
+    constexpr int fieldsPerRow = 2;
+    auto *dialog = new FormDialog(
+        "ar_select", filter,
+        {{"dateBegin", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
+         {"dateEnd", "end_date", new DateField,
+          FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"dateBegin"}}},
+         {"dateType", "ar_which_date",
+          new ChoiceBox({{"bizDateT", "biz_date"}, {"creDateT", "ar_entered_at"}, {"genDateT", "ar_posted_at"}})},
+         {"guestName", "guest_name", new QLineEdit},
+         {"rmno", "room_no", new QLineEdit},
+         {"mon", "amount", new OptionalAmountInput},
+         {"taNo", "taNo", new QLineEdit},
+         {"user", "user", new QLineEdit},
+         {"cashier", "cashier", new QLineEdit}},
+        selectEntries, fieldsPerRow);
+    dialog->open();
 }
 
-void printSelectedEntriesStatement(const ShownReceivable &view)
+void printSelectedEntriesStatement(const ShownReceivable &shown)
 {
     QVariantList entryNumbers;
     QStringList entryNumberTexts;
-    for (const auto &entry : view.selectedEntries) {
+    for (const auto &entry : shown.selectedEntries) {
         entryNumbers << entry.number.toLongLong();
         entryNumberTexts << entry.number;
     }
-    const auto &account = view.account;
+    const auto &account = shown.account;
     BillPrintWndPM::printBill(
         {.sceneCode = "AR_BILL",
-         .billDataId = "1",
+         .billDataId = "1", // the same for every statement: `filterSql` selects the entries
          .parameters = {{"AR_NAME", account.name},
                         {"AR_NO", account.id},
                         {"ARR", account.arr},
@@ -253,34 +285,36 @@ void printSelectedEntriesStatement(const ShownReceivable &view)
 QWidget *createCardHoldList(const ArAccountDto &account)
 {
     const auto fetchCardHolds = [id = Num(account.id.toDouble())](const ListCallback &show) {
-        Deposits::fetchHolds({id}, show, {}, Accredit::ReceivableAccount);
+        const Callback<Fault> showDefaultError;
+        Deposits::fetchHolds({id}, show, showDefaultError, Accredit::ReceivableAccount);
     };
     const auto releaseCardHold = [name = account.name](const QVariant &row, const CompletionHandler &done) {
         const auto handleReleased = done.withReplyHandler(
             [] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // updates the balance
         CardHolds::release(toRecord<Accredit>(row), name, handleReleased, handleReleased.failureCallback());
     };
-    const auto cardNo = [](const QVariant &row) { return maskCardAndIdNumbers(value(row, "cardNo").toString()); };
+    const auto isReleasable = [](const QVariant &row) {
+        return row.isValid() && !CardHolds::isPhonePaymentHold(toRecord<Accredit>(row));
+    };
+    const auto releaseQuestion = [](const QVariant &row) {
+        return Language::text("ar_release_sure", toRecord<Accredit>(row).description());
+    };
+    const auto maskedCardNumber = [](const QVariant &row) {
+        return maskCardAndIdNumbers(value(row, "cardNo").toString());
+    };
     auto *list = new ListView(
         {.source = fetchCardHolds,
          .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, DateUtils::shortDateAndTimeMask},
-                     {.field = "cardNo", .title = "card_no", .width = 150, .text = cardNo},
+                     {.field = "cardNo", .title = "card_no", .width = 150, .text = maskedCardNumber},
                      createAmountColumn("amount", "amount", 90),
                      {"remark", "remark", 110}},
          .loadsWhenOpened = true,
          .emptyText = "ar_hold_none"});
-    auto *actions = new SelectedRowActions(
-        list, {{.caption = "ar_release",
-                .icon = "undo",
-                .isEnabled =
-                    [](const QVariant &row) {
-                        return row.isValid() && !CardHolds::isPhonePaymentHold(toRecord<Accredit>(row));
-                    },
-                .question =
-                    [](const QVariant &row) {
-                        return Language::text("ar_release_sure", toRecord<Accredit>(row).description());
-                    },
-                .execute = releaseCardHold}});
+    auto *actions = new SelectedRowActions(list, {{.caption = "ar_release",
+                                                   .icon = "undo",
+                                                   .isEnabled = isReleasable,
+                                                   .question = releaseQuestion,
+                                                   .execute = releaseCardHold}});
     list->setMinimumSize(Theme::size(480), Theme::size(130));
     auto *panel = new QWidget;
     Column{noMargin, list, Row{noMargin, stretch, new ActionBar(actions)}}.attachTo(panel);
@@ -288,7 +322,7 @@ QWidget *createCardHoldList(const ArAccountDto &account)
 }
 
 // Holds an amount on a card. This increases the credit limit of the account.
-void openCardHoldForm(const ShownReceivable &view, const CompletionHandler &done)
+void openCardHoldForm(const ShownReceivable &shown, const CompletionHandler &done)
 {
     auto *paymentCodeInput = new SuggestDataInput(
         SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.includesOrdinaryPayments = false}); });
@@ -296,7 +330,9 @@ void openCardHoldForm(const ShownReceivable &view, const CompletionHandler &done
     const auto selectedPaymentCode = [paymentCodeInput] {
         return toRecord<CodeTransaction>(value(paymentCodeInput->selectedItem(), "preTa"));
     };
-    const auto sendHold = [=, account = view.account.id, startedAt = createUniqueTimestamp()](
+    const auto isPaymentCodeSelected = [=] { return !selectedPaymentCode().code.isEmpty(); };
+    const auto isAmountPositive = [=] { return amountInput->value() > 0; };
+    const auto sendHold = [=, account = shown.account.id, startedAt = createUniqueTimestamp()](
                               const QVariantMap &typed, const CompletionHandler &held) {
         FMasterDto payer;
         payer.masterBase.id = account.toDouble();
@@ -312,38 +348,43 @@ void openCardHoldForm(const ShownReceivable &view, const CompletionHandler &done
     auto *dialog = new FormDialog(
         "ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
         {{"way", "payment_colon", paymentCodeInput,
-          FieldRules{.check = required("select_pay_type", [=] { return !selectedPaymentCode().code.isEmpty(); })}},
-         {"amount", "money_colon", amountInput,
-          FieldRules{.check = required("above_zero", [=] { return amountInput->value() > 0; })}},
+          FieldRules{.check = required("select_pay_type", isPaymentCodeSelected)}},
+         {"amount", "money_colon", amountInput, FieldRules{.check = required("above_zero", isAmountPositive)}},
          {"cardNo", "card_no_colon", new QLineEdit},
          {"authNo", "simple_m_creditNo", new QLineEdit},
          {"remark", "remark", new QLineEdit}},
         sendHold);
-    dialog->insertAboveFields(createCardHoldList(view.account));
+    dialog->insertAboveFields(createCardHoldList(shown.account));
     dialog->open(done);
     paymentCodeInput->setFocus(Qt::PopupFocusReason);
 }
 
-void openAllowedChargesForm(const ShownReceivable &view, const CompletionHandler &done)
+// Lets the user choose which charges can be posted to the account. `allowedCodes` is empty if all are allowed.
+void openAllowedChargesForm(const QString &account, const QString &allowedCodes, const CompletionHandler &done)
 {
-    const auto account = view.account.id;
-    const auto openRestrictionsForm = [=](const QList<ArAccountSub> &restrictions) {
-        const bool allowsAllCodes = restrictions.isEmpty() || restrictions[0].taCodes == u'*';
-        const auto codes = allowsAllCodes ? QString() : restrictions[0].taCodes;
-        auto *emptyListHint = new QLabel;
-        setText(emptyListHint, "ar_allow_hint");
-        setStyleClass(emptyListHint, "muted");
-        (new FormDialog(
-             "ar_allow", QVariantMap{{"codes", codes}},
-             {{"codes", "ar_allow", createPostingCodeField(SuggestMultCodeDescript), FieldRules{.takesWholeRow = true}},
-              {"", nullptr, emptyListHint, FieldRules{.takesWholeRow = true}}},
-             [account](const QVariantMap &typed, const CompletionHandler &saved) {
-                 const auto codes = typed["codes"].toString();
-                 ArAccountFacade::updateSubPosting(account, codes.isEmpty() ? "*" : codes, saved);
-             }))
-            ->open(done);
+    const auto saveAllowedCodes = [account](const QVariantMap &typed, const CompletionHandler &saved) {
+        const auto codes = typed["codes"].toString();
+        ArAccountFacade::updateSubPosting(account, codes.isEmpty() ? QString(allowsAllCodes) : codes, saved);
     };
-    ArAccountFacade::findAraccountSubByAccntId(account, {sessionContext(), openRestrictionsForm});
+    auto *emptyListHint = new QLabel;
+    setText(emptyListHint, "ar_allow_hint");
+    setStyleClass(emptyListHint, "muted");
+    auto *dialog =
+        new FormDialog("ar_allow", QVariantMap{{"codes", allowedCodes}},
+                       {{"codes", "ar_allow", createPostingCodeField(SuggestMultCodeDescript, availableChargeCodes),
+                         FieldRules{.takesWholeRow = true}},
+                        {"", nullptr, emptyListHint, FieldRules{.takesWholeRow = true}}},
+                       saveAllowedCodes);
+    dialog->open(done);
+}
+
+void fetchAndEditAllowedCharges(const ShownReceivable &shown, const CompletionHandler &done)
+{
+    const auto openForm = [account = shown.account.id, done](const QList<ArAccountSub> &found) {
+        const bool areAllAllowed = found.isEmpty() || found[0].taCodes == allowsAllCodes;
+        openAllowedChargesForm(account, areAllAllowed ? QString() : found[0].taCodes, done);
+    };
+    ArAccountFacade::findAraccountSubByAccntId(shown.account.id, {sessionContext(), openForm});
 }
 
 } // namespace
@@ -364,16 +405,9 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .execute = openPaymentMatchWindow},
         {.caption = "shenhe_lable",
          .shortcut = 'H',
-         .isEnabled = [](const ShownReceivable &view) { return !view.selectedUnauditedEntries().isEmpty(); },
+         .isEnabled = [](const ShownReceivable &shown) { return !shown.selectedUnauditedEntries().isEmpty(); },
          .permission = "ar!audit",
-         .question =
-             [](const ShownReceivable &view) {
-                 const auto entries = view.selectedUnauditedEntries();
-                 return view.selectedEntries.size() < 2
-                            ? QString()
-                            : Language::text("ar_audit_sure", entries.size(),
-                                             ReceivableTotals::sumOfEntries(entries).openAmount);
-             },
+         .question = auditSeveralEntriesQuestion,
          .execute = auditSelectedEntries},
         {.caption = "ar_statement",
          .shortcut = 'F',
@@ -387,11 +421,11 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .shortcut = 'E',
          .isEnabled = isAccountActive,
          .permission = "ar!posting",
-         .execute = createOpenPostingFormCallback(ReceivablePosting::Charge)},
+         .execute = openReceivableChargeForm},
         {.caption = "hexiao_history_lable",
          .shortcut = 'Y',
-         .execute = [](const ShownReceivable &view,
-                       const CompletionHandler &done) { showEarlierPaymentMatches(view.account.id, done); }},
+         .execute = [](const ShownReceivable &shown,
+                       const CompletionHandler &done) { showEarlierPaymentMatches(shown.account.id, done); }},
         {.caption = "folio_transfer",
          .shortcut = 'T',
          .isEnabled = canChangeLoadedEntries,
@@ -402,10 +436,10 @@ const QList<Action<ShownReceivable>> &receivableActions()
         {.caption = "ar_behind_entry",
          .shortcut = 'D',
          .isEnabled =
-             [](const ShownReceivable &view) {
-                 return view.selectedEntries.size() == 1 && view.selectedEntries[0].isEntryAudited();
+             [](const ShownReceivable &shown) {
+                 return shown.selectedEntries.size() == 1 && shown.selectedEntries[0].isEntryAudited();
              },
-         .execute = [](const ShownReceivable &view) { showReceivableEntryDetails(view.selectedEntries[0]); }},
+         .execute = [](const ShownReceivable &shown) { showReceivableEntryDetails(shown.selectedEntries[0]); }},
         {.caption = "scan_pay",
          .shortcut = 'Q',
          .isEnabled = isAccountActive,
@@ -415,45 +449,47 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .shortcut = 'J',
          .isEnabled = canChangeShownEntries,
          .permission = "ar!adjust",
-         .execute = createOpenPostingFormCallback(ReceivablePosting::Correction),
+         .execute = openReceivableCorrectionForm,
          .isInMoreMenu = true},
         {.caption = "invoice",
          .execute =
-             [](const ShownReceivable &view) {
-                 openInvoiceRequestForm({AccntType::Receivable, view.account.id, {}});
+             [](const ShownReceivable &shown) {
+                 openInvoiceRequestForm(
+                     {.accntType = AccntType::Receivable, .accnt = shown.account.id, .filterSql = {}});
              },
          .isInMoreMenu = true},
         {.caption = "ar_hold",
          .permission = "ar!credit!handle",
-         .refusalReason = [](const ShownReceivable &view) { return view.isActive() ? "" : "ar_hold_stopped"; },
+         .refusalReason = [](const ShownReceivable &shown) { return shown.isActive() ? "" : "ar_hold_stopped"; },
          .execute = openCardHoldForm,
          .isInMoreMenu = true},
         {.caption = "ar_allow",
          .isEnabled = isAccountActive,
          .permission = "ar!lock!query",
-         .execute = openAllowedChargesForm,
+         .execute = fetchAndEditAllowedCharges,
          .isInMoreMenu = true},
         {.caption = "ar_link",
          .isEnabled = isAccountActive,
-         .execute = [](const ShownReceivable &view,
-                       const CompletionHandler &done) { openLinkedAccountsEditor(view.account, done); },
+         .execute = [](const ShownReceivable &shown,
+                       const CompletionHandler &done) { openLinkedAccountsEditor(shown.account, done); },
          .isInMoreMenu = true},
         {.caption = "ar_rebuild",
          .isEnabled = isAccountActive,
          .permission = "ar!rebuild",
-         .execute = [](const ShownReceivable &view,
-                       const CompletionHandler &done) { ArFacadeService::updateRebuildAr(view.account.id, done); },
+         .execute = [](const ShownReceivable &shown,
+                       const CompletionHandler &done) { ArFacadeService::updateRebuildAr(shown.account.id, done); },
          .successMessage = "reconstruction",
          .isInMoreMenu = true},
         {.caption = "log",
-         .execute = [](const ShownReceivable &view) { ChangeLog::open("AR_MASTER", view.account.id); },
+         .execute = [](const ShownReceivable &shown) { ChangeLog::open("AR_MASTER", shown.account.id); },
          .isInMoreMenu = true},
         {.caption = "ar_close",
-         .isEnabled = [](const ShownReceivable &view) { return view.isActive() && view.areEntriesLoaded; },
-         .refusalReason = [](const ShownReceivable &view) { return view.canCloseAccount() ? "" : "cant_check_out"; },
-         .question = [](const ShownReceivable &view) { return Language::text("ar_account_close", view.account.name); },
-         .execute = [](const ShownReceivable &view,
-                       const CompletionHandler &done) { ArFacadeService::updateClearAr(view.account.id, done); },
+         .isEnabled = [](const ShownReceivable &shown) { return shown.isActive() && shown.areEntriesLoaded; },
+         .refusalReason = [](const ShownReceivable &shown) { return shown.canCloseAccount() ? "" : "cant_check_out"; },
+         .question =
+             [](const ShownReceivable &shown) { return Language::text("ar_account_close", shown.account.name); },
+         .execute = [](const ShownReceivable &shown,
+                       const CompletionHandler &done) { ArFacadeService::updateClearAr(shown.account.id, done); },
          .successMessage = "check_out_success",
          .isInMoreMenu = true},
     };

@@ -29,12 +29,11 @@ SuggestDataInput *createReceivableAccountField(const QString &excludedAccount)
     auto *field = new SuggestDataInput(
         receivableAccountListDefinition,
         [excludedAccount](const QString &typed, const SuggestedRecordsCallback &answer) {
-            FCommonFacadeService::listBySyslistMeta(
-                "findMasterAr_f",
+            const auto condition =
                 bindSqlValues(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?",
                               {excludedAccount, typed, typed, '%' + typed + '%'}) +
-                    MivoUtil::englishCompanyNameCondition(typed) + ')',
-                answer);
+                MivoUtil::englishCompanyNameCondition(typed) + ')';
+            FCommonFacadeService::listBySyslistMeta("findMasterAr_f", condition, answer);
         });
     field->acceptsSingleMatch = true;
     return field;

@@ -14,15 +14,19 @@
 
 namespace {
 
+enum OfferedPayments { AllPayments, OnlyPhonePayments };
+
 // Receives a payment for a receivable account. Fetches the due amount again before each payment and when an earlier
 // card payment arrives, because a colleague may have accepted the same payment.
 class ReceivePaymentWnd : public AbstractWnd
 {
 public:
     // Suggests `selectedAmount`, the total of the selected entries. If it is 0, suggests the amount due.
-    ReceivePaymentWnd(const ArAccountDto &account, Money selectedAmount, bool byPhone, const CompletionHandler &done)
+    ReceivePaymentWnd(const ArAccountDto &account, Money selectedAmount, OfferedPayments offeredPayments,
+                      const CompletionHandler &done)
         : AbstractWnd("ar_pay")
-        , initialPaymentCode(byPhone ? ScanPayUtils::getScanPayCodes().value(0) : account.payCode)
+        , initialPaymentCode(offeredPayments == OnlyPhonePayments ? ScanPayUtils::getScanPayCodes().value(0)
+                                                                  : account.payCode)
         , onPaymentReceived(done)
         , paymentForm(new PaymentForm)
         , amountOwed(account.amountOwed())
@@ -37,23 +41,16 @@ public:
         setStyleClass(resultLabel, "muted");
         resultLabel->setWordWrap(true);
         paymentForm->setMinimumWidth(Theme::size(680));
-        paymentForm->onlyPhonePayments = byPhone;
-        Column{
-            owedLabel, paymentForm, resultLabel, createOkCancelButtons([this] {
-                paymentForm->validateAndConfirm(payer, {this, [this] { fetchBalance([this] { submitPayment(); }); }});
-            })}
-            .attachTo(content());
+        paymentForm->onlyPhonePayments = offeredPayments == OnlyPhonePayments;
+        const auto submitIfBalanceUnchanged = [this] { fetchBalance([this] { submitPayment(); }); };
+        const auto buttons = createOkCancelButtons([=, this] {
+            paymentForm->validateAndConfirm(payer, {this, submitIfBalanceUnchanged});
+        });
+        Column{owedLabel, paymentForm, resultLabel, buttons}.attachTo(content());
         owedLabel->setText(amountOwed.toString());
         paymentForm->resetForNewPayment(PaymentForm::Receivable, suggestedAmount(), initialPaymentCode);
         connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
-                [this](const CardPayment &cardPayment, bool isPosted) {
-                    if (cardPayment.accnt() != payer.masterBase.id || !paymentForm->isEnabled())
-                        return;
-                    resultLabel->clear(); // removes the message that the result is unknown
-                    if (isPosted)         // the earlier payment has succeeded
-                        paymentForm->resetForNewPayment(PaymentForm::Receivable, suggestedAmount(), initialPaymentCode);
-                    fetchBalance();
-                });
+                &ReceivePaymentWnd::handlePendingPaymentResolved);
     }
     void setInitialFocus() override
     {
@@ -62,6 +59,18 @@ public:
     }
 
 private:
+    // Called when the terminal has reported the result of an earlier card payment.
+    void handlePendingPaymentResolved(const CardPayment &cardPayment, bool isPosted)
+    {
+        const bool isPaymentInProgress = !paymentForm->isEnabled();
+        if (cardPayment.accnt() != payer.masterBase.id || isPaymentInProgress)
+            return;
+        resultLabel->clear(); // removes the message that the result is unknown
+        if (isPosted)
+            paymentForm->resetForNewPayment(PaymentForm::Receivable, suggestedAmount(), initialPaymentCode);
+        fetchBalance();
+    }
+
     // Returns the amount due for the selected entries. If another payment has arrived meanwhile, it may have been for
     // these entries, so it reduces the amount. A new charge doesn't increase the amount.
     Money suggestedAmount() const
@@ -95,19 +104,18 @@ private:
 
     void submitPayment()
     {
-        const PaymentForm::ResultCallbacks paymentCallbacks{
-            {this,
-             [this](const QList<Num> &) {
-                 dismiss();
-                 onPaymentReceived();
-             }},
-            {this, [this](const QString &error) {
-                 setPaymentInProgress(false);
-                 resultLabel->setText(error);
-                 paymentForm->focusUnreadAmount();
-                 fetchBalance(); // the payment may have arrived despite the error
-             }}};
-        setPaymentInProgress(paymentForm->submitPayment(payer, paymentCallbacks));
+        const auto handlePosted = [this](const QList<Num> &) {
+            dismiss();
+            onPaymentReceived();
+        };
+        const auto handleError = [this](const QString &error) {
+            setPaymentInProgress(false);
+            resultLabel->setText(error);
+            paymentForm->focusUnreadAmount();
+            fetchBalance(); // the payment may have arrived despite the error
+        };
+        const bool isSent = paymentForm->submitPayment(payer, {{this, handlePosted}, {this, handleError}});
+        setPaymentInProgress(isSent);
     }
 
     void setPaymentInProgress(bool isInProgress)
@@ -127,26 +135,26 @@ private:
     StaleReplyFilter latestBalanceRequest;
 };
 
-void openReceivablePaymentWindow(const ShownReceivable &view, bool byPhone, const CompletionHandler &done)
+void openReceivablePaymentWindow(const ShownReceivable &shown, OfferedPayments offeredPayments,
+                                 const CompletionHandler &done)
 {
-    const auto selectedAmount = ReceivableTotals::sumOfEntries(view.selectedEntries).openAmount;
-    ArAccountFacade::findArByArid(
-        view.account.id, ArAccountFacade::noLink,
-        {UserManager::sessionContext(),
-         [=](const QList<ArAccountDto> &found) {
-             (new ReceivePaymentWnd(found.value(0, view.account), selectedAmount, byPhone, done))->open();
-         }},
-        done.failureCallback());
+    const auto openWindow = [=](const QList<ArAccountDto> &found) {
+        const auto currentAccount = found.value(0, shown.account);
+        const auto selectedAmount = ReceivableTotals::sumOfEntries(shown.selectedEntries).openAmount;
+        (new ReceivePaymentWnd(currentAccount, selectedAmount, offeredPayments, done))->open();
+    };
+    ArAccountFacade::findArByArid(shown.account.id, ArAccountFacade::noLink,
+                                  {UserManager::sessionContext(), openWindow}, done.failureCallback());
 }
 
 } // namespace
 
 void openReceivablePayment(const ShownReceivable &account, const CompletionHandler &done)
 {
-    openReceivablePaymentWindow(account, false, done);
+    openReceivablePaymentWindow(account, AllPayments, done);
 }
 
 void openReceivablePhonePayment(const ShownReceivable &account, const CompletionHandler &done)
 {
-    openReceivablePaymentWindow(account, true, done);
+    openReceivablePaymentWindow(account, OnlyPhonePayments, done);
 }
