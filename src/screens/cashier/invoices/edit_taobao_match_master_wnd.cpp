@@ -19,7 +19,13 @@
 
 namespace {
 
-constexpr int pageSize = 16;
+void fetchReservedStays(const QString &searchText, const Callback<Container> &show)
+{
+    constexpr int firstPage = 1, maxShownStays = 16;
+    const TextOrNull defaultOrder;
+    FMasterFacadeService::listReserve1(FaceMatch::buildReservedStayQueryFromText(searchText), firstPage, maxShownStays,
+                                       StayLists::serverListNumber(StayLists::Reservations), defaultOrder, show);
+}
 
 void runAfterConfirmation(const QString &questionKey, const Callback<> &onConfirmed)
 {
@@ -38,9 +44,7 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     , reservationListView(
           new ListView({.source =
                             [](const ListQuery &query, const Callback<Container> &show) {
-                                FMasterFacadeService::listReserve1(
-                                    FaceMatch::buildReservedStayQueryFromText(query.fields.value("typed").toString()),
-                                    1, pageSize, StayLists::serverListNumber(StayLists::Reservations), {}, show);
+                                fetchReservedStays(query.fields.value("typed").toString(), show);
                             },
                         .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
                                     {"username", "guest_name", 115},
@@ -54,7 +58,7 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
 {
     auto *assignFaceScanButton = createPushButton(
         "face_scan_match", this, [this] { assignFaceScanToStay(reservationListView->selected().value(0)); });
-    auto *createLb = createPushButton("face_scan_create", this, [this] { startCheckInWithoutReservation(); });
+    auto *createLb = createPushButton("face_scan_create", this, [this] { confirmCheckInWithoutReservation(); });
     reservationListView->setMinimumSize(Theme::size(760), Theme::size(340));
     connect(reservationListView->grid, &Grid::rowActivated, this, &EditTaobaoMatchMasterWnd::assignFaceScanToStay);
     setStyleClass(assignFaceScanButton, "primary");
@@ -78,27 +82,29 @@ void EditTaobaoMatchMasterWnd::assignFaceScanToStay(const QVariant &stay)
         TheAlert::show(Language::text("face_scan_no_stay"), TheAlert::noTitle);
         return;
     }
-    const Num accnt = value(stay, "accnt").toDouble();
+    const Num stayId = value(stay, "accnt").toDouble();
     auto matchedScan = faceScan;
-    matchedScan.accnt = accnt.toString();
-    const Callback<> openAssignedStay{this, [this, accnt] {
+    matchedScan.accnt = stayId.toString();
+    const Callback<> openAssignedStay{this, [this, stayId] {
                                           dismiss();
-                                          openStay(accnt);
+                                          openStay(stayId);
                                       }};
-    runAfterConfirmation(
-        "face_scan_use",
-        {this, [=] { TaobaoFacescanFacade::updateScanResultToMaster(matchedScan, openAssignedStay); }});
+    const auto saveMatch = [=] { TaobaoFacescanFacade::updateScanResultToMaster(matchedScan, openAssignedStay); };
+    runAfterConfirmation("face_scan_use", {this, saveMatch});
+}
+
+void EditTaobaoMatchMasterWnd::confirmCheckInWithoutReservation()
+{
+    runAfterConfirmation("face_scan_register", {this, &EditTaobaoMatchMasterWnd::startCheckInWithoutReservation});
 }
 
 void EditTaobaoMatchMasterWnd::startCheckInWithoutReservation()
 {
-    runAfterConfirmation("face_scan_register", {this, [this] {
-                                                    auto stay = DataUtil::generateInitFMasterDto();
-                                                    stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
-                                                    stay.masterGuest.idNo = faceScan.certificateNum;
-                                                    FaceMatch::saveFaceScanUntilCheckIn(faceScan, stay);
-                                                    dismiss();
-                                                    Views::openClient(StaticConst::CLIENT_MASTER,
-                                                                      QVariant::fromValue(stay));
-                                                }});
+    auto stay = DataUtil::generateInitFMasterDto();
+    stay.masterGuest.name = faceScan.guestName;
+    stay.masterGuest.name2 = faceScan.guestName; // the English name
+    stay.masterGuest.idNo = faceScan.certificateNum;
+    FaceMatch::saveFaceScanUntilCheckIn(faceScan, stay);
+    dismiss();
+    Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stay));
 }

@@ -19,9 +19,10 @@ public:
 
 private:
     void assignFaceScanToStay(const QVariant &stay);
+    void confirmCheckInWithoutReservation();
     void startCheckInWithoutReservation();
 
     TaobaoFacescan faceScan;
-    QLineEdit *searchTextTi;
+    QLineEdit *searchTextTi; // the text to search for, at first the guest's name
     ListView *reservationListView;
 };

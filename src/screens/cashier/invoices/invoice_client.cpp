@@ -24,24 +24,34 @@ constexpr CodeListDefinition settlementListDefinition{
                  SuggestLists::descript,
                  {"charge", "amount", 80, SuggestLists::charge}}}};
 
-// Offers the settlements of a stay, and a last row with their total.
-SuggestSource createSettlementSuggestSource(Num accnt)
+// Returns a row that the user can select to invoice all settlements together.
+QVariantMap createSettlementTotalRow(const QVariantList &settlements)
 {
-    return [accnt](const SuggestedRecordsCallback &answer) {
-        FCommonFacadeService::listBySyslistMeta("list_close_id_f", bindSqlValues(u"a.accnt = ?", {accnt.toString()}),
-                                                {UserManager::sessionContext(), [answer](QVariantList rows) {
-                                                     Money settlementTotal = 0;
-                                                     for (const auto &row : rows)
-                                                         settlementTotal += value(row, "charge").toDouble();
-                                                     const auto text = Language::text("dax_sum_bill_amount") +
-                                                                       Num(settlementTotal.toDouble()).toString();
-                                                     rows.append(QVariantMap{{"code", "sum"},
-                                                                             {"descript", text},
-                                                                             {"descriptEn", text},
-                                                                             {"charge", settlementTotal.toDouble()}});
-                                                     answer(rows);
-                                                 }});
+    Money total = 0;
+    for (const auto &settlement : settlements)
+        total += value(settlement, "charge").toDouble();
+    const auto text = Language::text("dax_sum_bill_amount") + Num(total.toDouble()).toString();
+    return {{"code", "sum"}, {"descript", text}, {"descriptEn", text}, {"charge", total.toDouble()}};
+}
+
+void fetchSettlementsAndTotal(Num stay, const SuggestedRecordsCallback &answer)
+{
+    const auto addTotal = [answer](QVariantList settlements) {
+        settlements.append(createSettlementTotalRow(settlements));
+        answer(settlements);
     };
+    FCommonFacadeService::listBySyslistMeta("list_close_id_f", bindSqlValues(u"a.accnt = ?", {stay.toString()}),
+                                            {UserManager::sessionContext(), addTotal});
+}
+
+// Some hotels manage their invoices in another system.
+bool isInvoiceEntryEnabled(const QVariant & /*row*/) { return optionValue("member", "receipt_type") != u'1'; }
+
+const char *noInvoiceSelectedError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; }
+
+void deleteInvoice(const QVariant &row, const CompletionHandler &done)
+{
+    FAccountSubFacadeService::deleteReceiptById(Num(value(row, "recepitId").toDouble()).toString(), done);
 }
 
 QVariant invoiceKindText(const QVariant &row)
@@ -79,11 +89,6 @@ InvoiceClient::InvoiceClient()
 {
     setRefreshButtonEnabled(true);
     setStyleClass(guest, "title");
-    const auto noInvoiceSelectedError = [](const QVariant &row) {
-        return row.isValid() ? "" : "choise_a_note_goto_do";
-    };
-    // Some hotels manage their invoices in another system.
-    const auto isInvoiceEntryEnabled = [](const QVariant &) { return optionValue("member", "receipt_type") != u'1'; };
     actions = new SelectedRowActions(
         invoiceList,
         {{.caption = "invoice_new",
@@ -100,10 +105,7 @@ InvoiceClient::InvoiceClient()
           .isEnabled = isInvoiceEntryEnabled,
           .refusalReason = noInvoiceSelectedError,
           .question = [](const QVariant &row) { return Language::text("invoice_delete", value(row, "receipt_no")); },
-          .execute =
-              [](const QVariant &row, const CompletionHandler &done) {
-                  FAccountSubFacadeService::deleteReceiptById(Num(value(row, "recepitId").toDouble()).toString(), done);
-              }},
+          .execute = deleteInvoice},
          createReturnToHomeScreenAction()},
         "modify_label");
     connect(actions, &ActionList::actionFinished, invoiceList, qOverload<>(&QWidget::setFocus));
@@ -138,33 +140,36 @@ void InvoiceClient::refresh()
 
 void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &show)
 {
-    StayInvoices::load(
-        stay,
-        {contextWhileOpen(),
-         [=, this](const StayInvoices &loadedInvoices) {
-             issuedInvoices = loadedInvoices;
-             totalsLabel->setText(Language::text("invoice_sums", loadedInvoices.maxSumOfInvoices,
-                                                 loadedInvoices.invoicedAmount(), loadedInvoices.remainingAmount()));
-             auto rows = loadedInvoices.invoicesOfStay();
-             rows.removeIf([&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
-             show(rows);
-         }},
-        createFaultMessageCallback(contextWhileOpen()));
+    const auto showInvoicesWithNumber = [=, this](const StayInvoices &loadedInvoices) {
+        issuedInvoices = loadedInvoices;
+        totalsLabel->setText(Language::text("invoice_sums", loadedInvoices.maxSumOfInvoices,
+                                            loadedInvoices.invoicedAmount(), loadedInvoices.remainingAmount()));
+        auto rows = loadedInvoices.invoicesOfStay();
+        rows.removeIf([&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
+        show(rows);
+    };
+    StayInvoices::load(stay, {contextWhileOpen(), showInvoicesWithNumber},
+                       createFaultMessageCallback(contextWhileOpen()));
+}
+
+QVariantMap InvoiceClient::createInvoice() const
+{
+    return {{"receipt_type", Receipt::IssuedAtCheckOut},
+            {"company_name", stay.masterGuest.name},
+            {"amount", 0},
+            {"org_amount", 0}};
 }
 
 void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHandler &saved)
 {
-    auto entry = row.toMap();
-    if (!row.isValid())
-        entry = {{"receipt_type", Receipt::IssuedAtCheckOut},
-                 {"company_name", stay.masterGuest.name},
-                 {"amount", 0},
-                 {"org_amount", 0}};
+    const bool isNew = !row.isValid();
+    auto entry = isNew ? createInvoice() : row.toMap();
     entry["rest"] = issuedInvoices.remainingAmount().toDouble();
-    auto *settlementInput =
-        new SuggestDataInput(settlementListDefinition, createSettlementSuggestSource(stay.masterBase.id));
-    settlementInput->holdsFocusUntilLoaded =
-        true; // saving waits for the data of the selected settlement, which fills in the amounts
+    auto *settlementInput = new SuggestDataInput(
+        settlementListDefinition,
+        [id = stay.masterBase.id](const SuggestedRecordsCallback &answer) { fetchSettlementsAndTotal(id, answer); });
+    // Saving waits for the data of the selected settlement, which fills in the amounts.
+    settlementInput->holdsFocusUntilLoaded = true;
     auto *buyerNameInput = new QLineEdit;
     auto *amountInput = new NumericTextinput, *baseAmountInput = new NumericTextinput,
          *remainingAmountInput = new NumericTextinput;
@@ -176,27 +181,22 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
         baseAmountInput->setValue(charge);
     };
     const auto copyRemainingAmount = [=] { amountInput->setValue(remainingAmountInput->value()); };
+    // A refusal is shown at the amount, because it is mostly too high.
     const Callback<QString> showAmountError{amountInput,
                                             [amountInput](const QString &error) { rejectField(amountInput, error); }};
-    const auto saveWithAmountErrors = [=, this, startedAt = QDateTime::currentDateTime()](const QVariantMap &entry,
-                                                                                          const Callback<> &saved) {
+    const auto save = [=, this, startedAt = QDateTime::currentDateTime()](const QVariantMap &entry,
+                                                                          const Callback<> &saved) {
         saveInvoice(entry, startedAt, saved, showAmountError);
     };
-    const auto findCurrentInvoice = [this](const QVariantMap &invoiceRow,
-                                           const Callback<std::optional<QVariantMap>> &current) {
-        const auto returnCurrentInvoice = [=](const StayInvoices &loadedInvoices) {
-            for (const auto &invoice : loadedInvoices.invoicesOfStay())
-                if (auto currentInvoice = invoice.toMap();
-                    currentInvoice["recepitDetailId"] == invoiceRow["recepitDetailId"]) {
-                    currentInvoice["rest"] = invoiceRow["rest"]; // the server's record doesn't contain this field
-                    return current(currentInvoice);
-                }
-            current(std::nullopt);
-        };
-        StayInvoices::load(stay, {this, returnCurrentInvoice}, CallContext().failureCallback());
-    };
+    const RecordStore<QVariantMap> invoiceStore{
+        .find = [this](const QVariantMap &shownInvoice,
+                       const auto &current) { findCurrentInvoice(shownInvoice, current); },
+        .add = save,
+        .update = save,
+        .key = "recepitDetailId"};
+    constexpr int fieldsPerRow = 2;
     auto *dialog =
-        new FormDialog(row.isValid() ? "modify_label" : "invoice_new", entry,
+        new FormDialog(isNew ? "invoice_new" : "modify_label", entry,
                        {{"receipt_type",
                          "type_gridColumn_vy_bill_list",
                          new SuggestDataInput(SuggestCodeDescript, [] { return StayInvoices::invoiceTypes(); }),
@@ -208,13 +208,27 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
                         {"org_amount", "invoice_base", baseAmountInput, {.emptyError = "input_orig_money"}},
                         {"rest", "invoice_rest", remainingAmountInput, {.onEdited = copyRemainingAmount}},
                         {"remark", "remark", new TextAreaCanEnter, {.takesWholeRow = true}}},
-                       RecordStore<QVariantMap>{.find = findCurrentInvoice,
-                                                .add = saveWithAmountErrors,
-                                                .update = saveWithAmountErrors,
-                                                .key = "recepitDetailId"},
-                       2);
+                       invoiceStore, fieldsPerRow);
     dialog->open(saved);
-    (row.isValid() ? amountInput : buyerNameInput)->setFocus(Qt::TabFocusReason);
+    auto *firstField = isNew ? buyerNameInput : amountInput;
+    firstField->setFocus(Qt::TabFocusReason);
+}
+
+void InvoiceClient::findCurrentInvoice(const QVariantMap &shownInvoice,
+                                       const Callback<std::optional<QVariantMap>> &current)
+{
+    const auto returnCurrentInvoice = [=](const StayInvoices &loadedInvoices) {
+        for (const auto &invoice : loadedInvoices.invoicesOfStay()) {
+            auto currentInvoice = invoice.toMap();
+            if (currentInvoice["recepitDetailId"] == shownInvoice["recepitDetailId"]) {
+                currentInvoice["rest"] = shownInvoice["rest"]; // the server's record doesn't contain this field
+                current(currentInvoice);
+                return;
+            }
+        }
+        current(std::nullopt);
+    };
+    StayInvoices::load(stay, {this, returnCurrentInvoice}, CallContext().failureCallback());
 }
 
 void InvoiceClient::saveInvoice(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,

@@ -24,7 +24,10 @@ public:
 
 private:
     void fetchInvoices(const QString &number, const ListCallback &show);
+    // An invalid `row` opens the form for a new invoice.
     void openInvoiceEditForm(const QVariant &row, const CompletionHandler &saved);
+    QVariantMap createInvoice() const;
+    void findCurrentInvoice(const QVariantMap &shownInvoice, const Callback<std::optional<QVariantMap>> &current);
     void saveInvoice(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
                      const Callback<QString> &showError);
 

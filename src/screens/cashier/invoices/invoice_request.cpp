@@ -21,7 +21,10 @@
 
 namespace {
 
-constexpr CodeListDefinition uninvoicedSettlementListDefinition{
+// The invoice is for one or more items. These are the settlements of a stay, the charges of a receivable account, or
+// the bills of an outlet, such as a restaurant.
+
+constexpr CodeListDefinition invoiceItemListDefinition{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"charge", "amount", 80, SuggestLists::charge}}},
     .acceptsMultipleCodes = true};
 QVariant outletBillAmount(const QVariant &bill) { return QVariant::fromValue(Money(value(bill, "fee").toDouble())); }
@@ -34,24 +37,34 @@ constexpr CodeListDefinition outletBillListDefinition{
     .acceptsMultipleCodes = true,
     .acceptsAnyText = true};
 
+QString dateAndGuestOrCharge(const ArAccount &entry, const QString &chargeName)
+{
+    return entry.bizDate.toString("yyyy-MM-dd ") + (entry.guestName.isEmpty() ? chargeName : entry.guestName);
+}
+
 // Lists a company's charges and adjustments that have no invoice yet.
 void fetchUninvoicedCharges(const QString &account, const SuggestedRecordsCallback &answer)
 {
-    const auto offerEntries = [answer](const QList<ArAccount> &entries) {
+    const auto offerCharges = [answer](const QList<ArAccount> &entries) {
         QVariantList rows;
-        for (const auto &entry : entries)
-            if (entry.entryChargeAmount() != Money(0) && entry.invoiceCode.isEmpty()) {
-                const auto localizedDescription = [&](const QString &item) {
-                    return entry.bizDate.toString("yyyy-MM-dd ") + (entry.guestName.isEmpty() ? item : entry.guestName);
-                };
+        for (const auto &entry : entries) {
+            const bool isUninvoicedCharge = entry.entryChargeAmount() != Money(0) && entry.invoiceCode.isEmpty();
+            if (isUninvoicedCharge)
                 rows << QVariantMap{{"code", entry.id.toString()},
-                                    {"descript", localizedDescription(entry.taDescript)},
-                                    {"descriptEn", localizedDescription(entry.taDescriptEn)},
+                                    {"descript", dateAndGuestOrCharge(entry, entry.taDescript)},
+                                    {"descriptEn", dateAndGuestOrCharge(entry, entry.taDescriptEn)},
                                     {"charge", entry.entryChargeAmount().toDouble()}};
-            }
+        }
         answer(rows);
     };
-    ArAccountFacade::findArAccountByAccnt(account, {UserManager::sessionContext(), offerEntries});
+    ArAccountFacade::findArAccountByAccnt(account, {UserManager::sessionContext(), offerCharges});
+}
+
+bool isPaidByRoomOrCompany(const QVariant &outletBill)
+{
+    const auto kind = paymentKindOf(value(outletBill, "pay_code").toString());
+    return kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable ||
+           kind == PaymentKind::TransferToOtherFolio;
 }
 
 // Lists the latest bills of the hotel's outlets, such as the restaurant. Omits bills that were charged to a room or a
@@ -59,36 +72,29 @@ void fetchUninvoicedCharges(const QString &account, const SuggestedRecordsCallba
 void fetchInvoiceableOutletBills(const SuggestedRecordsCallback &answer)
 {
     const auto offerBills = [answer](QVariantList bills) {
-        bills.removeIf([](const QVariant &bill) {
-            const auto kind = paymentKindOf(value(bill, "pay_code").toString());
-            return kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable ||
-                   kind == PaymentKind::TransferToOtherFolio;
-        });
+        bills.removeIf(isPaidByRoomOrCompany);
         answer(bills);
     };
-    FCommonFacadeService::listBySyslistMeta(
-        "posQueryList",
-        bindSqlValues(u"pm.biz_date >= ?", {DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD")}),
-        {UserManager::sessionContext(), offerBills});
+    const auto yesterday = DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD");
+    FCommonFacadeService::listBySyslistMeta("posQueryList", bindSqlValues(u"pm.biz_date >= ?", {yesterday}),
+                                            {UserManager::sessionContext(), offerBills});
 }
 
-// Creates the field for the settlements or bills to invoice. For an outlet, the field offers only the latest bills, but
-// the user can also enter the number of an older one.
-SuggestDataInput *createBillsToInvoiceField(const AccountToInvoice &account)
+// For an outlet, the field offers only the latest bills, but the user can also enter the number of an older one.
+SuggestDataInput *createInvoiceItemsField(const AccountToInvoice &account)
 {
     if (account.accntType == AccntType::Receivable)
         return new SuggestDataInput(
-            uninvoicedSettlementListDefinition,
+            invoiceItemListDefinition,
             [accnt = account.accnt](const SuggestedRecordsCallback &answer) { fetchUninvoicedCharges(accnt, answer); });
     if (account.accntType == AccntType::Outlet)
         return new SuggestDataInput(outletBillListDefinition, fetchInvoiceableOutletBills);
     const auto condition =
         account.filterSql.isEmpty() ? bindSqlValues(u"a.accnt = ?", {account.accnt}) : account.filterSql;
-    return new SuggestDataInput(uninvoicedSettlementListDefinition,
-                                createServerListSource("list_close_id_f", condition));
+    return new SuggestDataInput(invoiceItemListDefinition, createServerListSource("list_close_id_f", condition));
 }
 
-const char *billsToInvoiceCaption(const AccountToInvoice &account)
+const char *invoiceItemsCaption(const AccountToInvoice &account)
 {
     if (account.accntType == AccntType::Receivable)
         return "ar_entries";
@@ -108,9 +114,9 @@ void openInvoiceRequestForm(const AccountToInvoice &account)
         request.addressTel = text("addressTel");
         request.bankInfo = text("bankInfo");
         request.printUser = UserManager::getUserCode();
-        const auto settlements = text("closeIds").split(u',', Qt::SkipEmptyParts);
-        request.closeId = settlements.value(0);
-        request.closeIds = QVariantList(settlements.begin(), settlements.end());
+        const auto itemIds = text("closeIds").split(u',', Qt::SkipEmptyParts);
+        request.closeId = itemIds.value(0);
+        request.closeIds = QVariantList(itemIds.begin(), itemIds.end());
         const Callback<> showRequestSent{UserManager::sessionContext(), [done] {
                                              done();
                                              TheAlert::show(Language::text("invoice_sent"));
@@ -120,8 +126,8 @@ void openInvoiceRequestForm(const AccountToInvoice &account)
     auto *dialog =
         new FormDialog("open_invoice", QVariantMap(),
                        {{"closeIds",
-                         billsToInvoiceCaption(account),
-                         createBillsToInvoiceField(account),
+                         invoiceItemsCaption(account),
+                         createInvoiceItemsField(account),
                          {.check = required("invoice_no_settlement")}},
                         {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
                         {"addressTel", "invoice_address_phone", new QLineEdit},

@@ -34,15 +34,7 @@ QVariant maskedDocumentNumber(const QVariant &row)
 
 TaobaoFacescanWnd::TaobaoFacescanWnd()
     : list(new ListView(
-          {.source =
-               [this](const ListCallback &show) {
-                   TaobaoFacescan example;
-                   example.muiltSta = "";
-                   for (int i = 0; i < statusCheckBoxes.size(); ++i)
-                       if (statusCheckBoxes[i]->isChecked())
-                           example.muiltSta += u',' + QString::number(i);
-                   TaobaoFacescanFacade::list(example, show);
-               },
+          {.source = [this](const ListCallback &show) { fetchFaceScans(show); },
            .columns =
                {{"guestName", "guest_name", 160},
                 {.field = "certificateNum", .title = "id_no_gridColumn", .width = 190, .text = maskedDocumentNumber},
@@ -61,7 +53,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         statusCheckBoxRow->addWidget(statusCheckBox);
         statusCheckBoxes.append(statusCheckBox);
     }
-    statusCheckBoxes.first()->setChecked(true);
+    statusCheckBoxes.first()->setChecked(true); // the scans that aren't assigned to a stay yet
     auto *actions = new SelectedRowActions(
         list,
         {{.caption = "face_scan_match",
@@ -84,4 +76,14 @@ void TaobaoFacescanWnd::opened()
 void TaobaoFacescanWnd::refresh()
 {
     FaceMatch::retryLinkingFaceScansToStays({this, [this] { list->search(); }});
+}
+
+void TaobaoFacescanWnd::fetchFaceScans(const ListCallback &show)
+{
+    TaobaoFacescan example;
+    example.muiltSta = ""; // not null
+    for (int status = 0; status < statusCheckBoxes.size(); ++status)
+        if (statusCheckBoxes[status]->isChecked())
+            example.muiltSta += u',' + QString::number(status);
+    TaobaoFacescanFacade::list(example, show);
 }

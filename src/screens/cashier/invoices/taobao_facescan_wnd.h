@@ -3,6 +3,7 @@
 #include "app/window/module_area.h"
 
 class EditTaobaoMatchMasterWnd;
+class ListCallback;
 class ListView;
 class QCheckBox;
 
@@ -18,7 +19,9 @@ public:
     void refresh() override;
 
 private:
-    QList<QCheckBox *> statusCheckBoxes;
+    void fetchFaceScans(const ListCallback &show);
+
+    QList<QCheckBox *> statusCheckBoxes; // one for each status, in the order of the status numbers
     ListView *list;
     EditTaobaoMatchMasterWnd *stayMatchWnd;
 };

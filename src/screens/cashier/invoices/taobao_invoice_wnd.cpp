@@ -30,7 +30,8 @@ GridColumn createCodeTextColumn(const char *field, const char *title, int width,
             }};
 }
 
-// The fields of an invoice. The list shows only the first `invoiceListColumnCount` of them as columns.
+// The fields of an invoice. The list shows the first `invoiceListColumnCount` of them as columns. The others have no
+// column width, because they are only shown in the details.
 const QList<GridColumn> &invoiceColumnsAndDetailFields()
 {
     static const QList<GridColumn> columns{
@@ -70,44 +71,47 @@ QCheckBox *createStatusCheckBox(const char *caption, TaobaoInvoiceWnd *owner)
 TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     : invoicedCB(createStatusCheckBox("invoice_done", this))
     , notInvoicedCB(createStatusCheckBox("invoice_open", this))
-    , list(new ListView({.source =
-                             [this](const ListCallback &show) {
-                                 auto example = createRecordWithHotelIds<TaobaoInvoice>();
-                                 const bool listsAllInvoices = invoicedCB->isChecked() == notInvoicedCB->isChecked();
-                                 if (!listsAllInvoices)
-                                     example.status = invoicedCB->isChecked() ? TaobaoInvoice::Issued : notIssued;
-                                 TaobaoInvoiceFacade::list(example, show);
-                             },
+    , list(new ListView({.source = [this](const ListCallback &show) { fetchInvoices(show); },
                          .columns = invoiceColumnsAndDetailFields().mid(0, invoiceListColumnCount),
                          .rowCountTextKey = "invoices_counted"}))
     , detailPanel(new CalloutPanel("invoice_detail", this))
 {
     notInvoicedCB->setChecked(true);
-    const auto noInvoiceSelectedError = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
+    const auto noRequestSelectedError = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
+    const auto issueError = [noRequestSelectedError](const QVariant &row) {
+        const bool isIssued = value(row, "status").toString() == TaobaoInvoice::Issued;
+        return isIssued ? "invoice_never_twice" : noRequestSelectedError(row);
+    };
     actions = new SelectedRowActions(
         list, {{.caption = "make_invoice",
                 .icon = "bill",
-                .refusalReason =
-                    [noInvoiceSelectedError](const QVariant &row) {
-                        return value(row, "status").toString() == TaobaoInvoice::Issued ? "invoice_never_twice"
-                                                                                        : noInvoiceSelectedError(row);
-                    },
+                .refusalReason = issueError,
                 .execute = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
                {.caption = "front_query_open",
                 .icon = "guest",
-                .refusalReason = noInvoiceSelectedError,
+                .refusalReason = noRequestSelectedError,
                 .execute = [](const QVariant &row) { openStay(value(row, "accnt").toDouble()); }},
                createReturnToHomeScreenAction()});
     connect(list->grid, &Grid::rowActivated, this, &TaobaoInvoiceWnd::showInvoiceDetails);
+    createDetailPanel();
+    Column{noMargin, Row{noMargin, notInvoicedCB, invoicedCB, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(
+        this);
+}
 
+void TaobaoInvoiceWnd::createDetailPanel()
+{
+    // The field "guest" replaces the first column, the name of the person who booked.
     QList<FormField> detailFields{{"guest", "guest_name", new QLineEdit}};
     for (const auto &column : invoiceColumnsAndDetailFields().mid(1)) {
         const bool isMultilineField = column.field == "comment";
-        auto *fieldWidget = isMultilineField ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
-        detailFields.append({column.field,
-                             nullptr,
-                             fieldWidget,
-                             {.takesWholeRow = isMultilineField, .captionWidget = LayoutItem(column.title).widget}});
+        QWidget *fieldWidget = nullptr;
+        if (isMultilineField)
+            fieldWidget = new TextAreaCanEnter;
+        else
+            fieldWidget = new QLineEdit;
+        auto *captionLabel = LayoutItem(column.title).widget;
+        detailFields.append(
+            {column.field, nullptr, fieldWidget, {.takesWholeRow = isMultilineField, .captionWidget = captionLabel}});
     }
     for (const auto &field : detailFields)
         setLocked(field.control, "shown");
@@ -118,8 +122,6 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     Column{detailForm->form(2), Row{stretch, issueInvoiceButton, quitBtn}}.attachTo(detailPanel->content());
     detailPanel->content()->setMinimumWidth(Theme::size(780));
     detailPanel->showTopCloseButton(true);
-    Column{noMargin, Row{noMargin, notInvoicedCB, invoicedCB, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(
-        this);
 }
 
 void TaobaoInvoiceWnd::opened()
@@ -131,6 +133,15 @@ void TaobaoInvoiceWnd::opened()
 }
 
 void TaobaoInvoiceWnd::refresh() { list->search(); }
+
+void TaobaoInvoiceWnd::fetchInvoices(const ListCallback &show)
+{
+    auto example = createRecordWithHotelIds<TaobaoInvoice>();
+    const bool listsAllInvoices = invoicedCB->isChecked() == notInvoicedCB->isChecked();
+    if (!listsAllInvoices)
+        example.status = invoicedCB->isChecked() ? TaobaoInvoice::Issued : notIssued;
+    TaobaoInvoiceFacade::list(example, show);
+}
 
 void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler &done)
 {
@@ -155,13 +166,19 @@ void TaobaoInvoiceWnd::showInvoiceDetails(const QVariant &row)
     detailForm->show(texts);
     detailPanel->open();
     quitBtn->setFocus(); // a second Enter must not issue the invoice
-    FMasterFacadeService::findByMasterId(
-        value(row, "accnt").toDouble(), {this, latestGuestRequest([this](const std::optional<FMasterDto> &stay) {
-                                             QString guests;
-                                             for (const auto &guest : stay ? stay->masterLinkList : QList<FMasterDto>())
-                                                 guests += guest.masterGuest.name + u'(' + guest.masterBase.rmno + u')';
-                                             if (!guests.isEmpty())
-                                                 detailForm->set("guest", guests);
-                                         })},
-        createFaultMessageCallback(this));
+    const auto showGuestsOfStay = [this](const std::optional<FMasterDto> &stay) { showGuests(stay); };
+    FMasterFacadeService::findByMasterId(value(row, "accnt").toDouble(), {this, latestGuestRequest(showGuestsOfStay)},
+                                         createFaultMessageCallback(this));
+}
+
+// Replaces the name of the person who booked by the names and rooms of the guests, if there are any.
+void TaobaoInvoiceWnd::showGuests(const std::optional<FMasterDto> &stay)
+{
+    if (!stay)
+        return;
+    QString guests;
+    for (const auto &guest : stay->masterLinkList)
+        guests += guest.masterGuest.name + u'(' + guest.masterBase.rmno + u')';
+    if (!guests.isEmpty())
+        detailForm->set("guest", guests);
 }

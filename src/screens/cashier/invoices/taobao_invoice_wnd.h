@@ -7,8 +7,10 @@ class ActionList;
 class CalloutPanel;
 class CompletionHandler;
 class FieldTable;
+class ListCallback;
 class ListView;
 class QCheckBox;
+struct FMasterDto;
 
 // Lists the invoices that guests requested when they booked on the online marketplace. Each invoice can be issued only
 // once.
@@ -22,10 +24,13 @@ public:
     void refresh() override;
 
 private:
+    void createDetailPanel();
+    void fetchInvoices(const ListCallback &show);
     void issueInvoice(const QVariant &row, const CompletionHandler &done);
     void showInvoiceDetails(const QVariant &row);
+    void showGuests(const std::optional<FMasterDto> &stay);
 
-    QCheckBox *invoicedCB, *notInvoicedCB;
+    QCheckBox *invoicedCB, *notInvoicedCB; // select which invoices are listed
     ListView *list;
     ActionList *actions;
     CalloutPanel *detailPanel;
