@@ -14,11 +14,12 @@ using namespace CommissionSta;
 
 namespace {
 
-constexpr int noRowLimit = 10000000;
+constexpr int firstRow = 0, noRowLimit = 10000000;
 
 const ChoiceBox::Choices commissionStateChoices{
     {New, "ar_weishenhe"}, {Audited, "no_pay"}, {Paid, "payed"}, {Cancelled, "deleted"}};
 
+// Returns the columns for commissions in the state `sta`, or in any state if `sta` is empty.
 QList<GridColumn> commissionColumns(const QString &sta)
 {
     QList<GridColumn> columns{{"belongName", "return_money_to_guest", 125},
@@ -57,11 +58,12 @@ QList<SearchFieldDefinition> createCommissionSearchFields()
             {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
 }
 
-bool isTransitionAllowedForAll(const CommissionStateCommand &transition, const QVariantList &rows)
+bool isAvailableForAll(const CommissionStateCommand &command, const QVariantList &rows)
 {
-    return !rows.isEmpty() && std::ranges::all_of(rows, [&](const QVariant &row) {
-        return transition.isAvailableInState(value(row, "sta").toString());
-    });
+    const auto isAvailable = [&](const QVariant &row) {
+        return command.isAvailableInState(value(row, "sta").toString());
+    };
+    return !rows.isEmpty() && std::ranges::all_of(rows, isAvailable);
 }
 
 QString differentCommissionPayeesError(const QVariantList &rows)
@@ -74,107 +76,129 @@ QString ownCommissionAuditError(const QVariantList &rows)
     return selfAuditError(toRecords<CmsList>(rows), UserManager::loginReplyOrDefaults().user->code);
 }
 
+QString paymentPeriodText(const QVariant &payment)
+{
+    const auto date = [&](const char *field) { return value(payment, field).toDateTime().toString("yyyy-MM-dd"); };
+    return date("dateBegin") + " – " + date("dateEnd");
+}
+
 void openCommissionPaymentForm(const QVariantList &rows, const CompletionHandler &done)
 {
     const auto records = toRecords<CmsList>(rows);
-    const auto paymentPeriodText = [](const QVariant &payment) {
-        const auto date = [&](const char *field) { return value(payment, field).toDateTime().toString("yyyy-MM-dd"); };
-        return date("dateBegin") + " – " + date("dateEnd");
-    };
+    // There is a payment, because differentCommissionPayeesError() was checked before.
+    const auto newPayment = *createPaymentForCommissions(records);
     const auto paymentAmountText = [](const QVariant &payment) { return toRecord<CmsPay>(payment).amount.toString(); };
+    const auto sendPayment = [records](const CmsPay &payment, const CompletionHandler &paid) {
+        payCommissions(records, payment, paid, createServerRefusalHandler("cms_pay_error", paid));
+    };
     auto *dialog = new FormDialog(
-        "cms_pay_title", *createPaymentForCommissions(records),
+        "cms_pay_title", newPayment,
         {{"companyName", "cms_fan_annct_label", new QLabel},
          {"", "commission_period", new QLabel, FieldRules{.text = paymentPeriodText}},
          {"", "cms_real_sum_charge_label", new QLabel, FieldRules{.text = paymentAmountText}},
          {"payNo", "cms_pay_ta_code_label", new QLineEdit, FieldRules{.check = required("cms_pay_ta_code_cant_null")}},
          {"remark", "remark", new QLineEdit}},
-        [records](const CmsPay &payment, const CompletionHandler &paid) {
-            payCommissions(records, payment, paid, createServerRefusalHandler("cms_pay_error", paid));
-        });
+        sendPayment);
     dialog->open(done);
+}
+
+Action<QVariantList> createAddCommissionAction()
+{
+    return {.caption = "add_label",
+            .icon = "add",
+            .permission = "cms!list!add",
+            .execute = [](const CompletionHandler &done) { openCommissionEditForm(createManualCommission(), done); }};
+}
+
+Action<QVariantList> createModifyCommissionAction()
+{
+    const auto isSingleNewCommission = [](const QVariantList &rows) {
+        return rows.size() == 1 && value(rows[0], "sta").toString() == New;
+    };
+    return {.caption = "modify_label",
+            .icon = "edit",
+            .isEnabled = isSingleNewCommission,
+            .permission = "cms!list!edit",
+            .execute = [](const QVariantList &rows, const CompletionHandler &done) {
+                openCommissionEditForm(toRecord<CmsList>(rows[0]), done);
+            }};
+}
+
+Action<QVariantList> createStateAction(const CommissionStateCommand &command)
+{
+    Action<QVariantList> action{
+        .caption = command.caption,
+        .icon = command.icon,
+        .isEnabled = [command](const QVariantList &rows) { return isAvailableForAll(command, rows); },
+        .permission = command.permission};
+    if (command.newState == Paid) {
+        action.refusalReason = differentCommissionPayeesError;
+        action.execute = openCommissionPaymentForm;
+        return action;
+    }
+    if (command.newState == Audited)
+        action.refusalReason = ownCommissionAuditError;
+    action.question = command.question;
+    action.execute = [command](const QVariantList &rows, const CompletionHandler &done) {
+        command.saveNewStateOfRecords(toRecords<CmsList>(rows), done, createServerRefusalHandler("comm_error", done));
+    };
+    return action;
 }
 
 // Returns the actions for commissions in the state `sta`, or in any state if `sta` is empty.
 QList<Action<QVariantList>> commissionActions(const QString &sta)
 {
-    const auto isSingleNewCommission = [](const QVariantList &rows) {
-        return rows.size() == 1 && value(rows[0], "sta").toString() == New;
-    };
     QList<Action<QVariantList>> actions;
     if (sta.isEmpty() || sta == New)
-        actions << Action<QVariantList>{.caption = "add_label",
-                                        .icon = "add",
-                                        .permission = "cms!list!add",
-                                        .execute =
-                                            [](const CompletionHandler &done) {
-                                                openCommissionEditForm(createManualCommission(), done);
-                                            }}
-                << Action<QVariantList>{.caption = "modify_label",
-                                        .icon = "edit",
-                                        .isEnabled = isSingleNewCommission,
-                                        .permission = "cms!list!edit",
-                                        .execute = [](const QVariantList &rows, const CompletionHandler &done) {
-                                            openCommissionEditForm(toRecord<CmsList>(rows[0]), done);
-                                        }};
-    for (const auto &step : CommissionStateCommand::all()) {
-        if (!sta.isEmpty() && !step.isAvailableInState(sta))
-            continue;
-        Action<QVariantList> action{
-            .caption = step.caption,
-            .icon = step.icon,
-            .isEnabled = [step](const QVariantList &rows) { return isTransitionAllowedForAll(step, rows); },
-            .permission = step.permission};
-        if (step.newState == Paid) {
-            action.refusalReason = differentCommissionPayeesError;
-            action.execute = openCommissionPaymentForm;
-        } else {
-            if (step.newState == Audited)
-                action.refusalReason = ownCommissionAuditError;
-            action.question = step.question;
-            action.execute = [step](const QVariantList &rows, const CompletionHandler &done) {
-                step.saveNewStateOfRecords(toRecords<CmsList>(rows), done,
-                                           createServerRefusalHandler("comm_error", done));
-            };
-        }
-        actions << action;
-    }
+        actions << createAddCommissionAction() << createModifyCommissionAction();
+    for (const auto &command : CommissionStateCommand::all())
+        if (sta.isEmpty() || command.isAvailableInState(sta))
+            actions << createStateAction(command);
     return actions << createReturnToHomeScreenAction<QVariantList>();
 }
 
+void fetchCommissions(const QString &sta, const ListQuery &query, const ListCallback &answer)
+{
+    auto example = query.record<CmsList>();
+    example.sta = sta;
+    listCmsList(example, query.fields["begin"].toDateTime(), query.fields["end"].toDateTime(), firstRow, noRowLimit,
+                answer);
+}
+
+// Returns the column total of the commissions. In the list of all states, cancelled ones don't count.
+ListSummaryDefinition createCommissionTotal(const QString &sta)
+{
+    return createSumSummary("cms_real_sum_charge_label", [sta](const QVariant &row) {
+        const auto record = toRecord<CmsList>(row);
+        const bool isIncluded = sta == Cancelled || record.sta != Cancelled;
+        return isIncluded ? record.amount : Money();
+    });
+}
+
+// Lists the commissions in the state `sta`, or in any state if `sta` is empty.
 struct CommissionListScreen : ListScreen<QVariantList>
 {
     explicit CommissionListScreen(const QString &sta)
-        : ListScreen({.source =
-                          [sta](const ListQuery &query, const ListCallback &answer) {
-                              auto example = query.record<CmsList>();
-                              example.sta = sta;
-                              listCmsList(example, query.fields["begin"].toDateTime(), query.fields["end"].toDateTime(),
-                                          0, noRowLimit, answer);
-                          },
+        : ListScreen({.source = [sta](const ListQuery &query,
+                                      const ListCallback &answer) { fetchCommissions(sta, query, answer); },
                       .columns = commissionColumns(sta),
                       .rowNameFields = "rmno name amount",
                       .search = sta == New ? createCommissionSearchFields() : QList<SearchFieldDefinition>(),
                       .firstLoadIgnoresSearch = sta == New,
                       .allowsMultiSelection = true,
-                      .summaries = {createSumSummary("cms_real_sum_charge_label",
-                                                     [sta](const QVariant &row) {
-                                                         const auto record = toRecord<CmsList>(row);
-                                                         const bool isIncluded =
-                                                             sta == Cancelled || record.sta != Cancelled;
-                                                         return isIncluded ? record.amount : Money();
-                                                     })}},
+                      .summaries = {createCommissionTotal(sta)}},
                      commissionActions(sta), "modify_label")
     {
         list->setFocusProxy(list->grid); // a search field with the focus would open its panel over the rows
     }
 };
 
+// Lists the payments, with the commissions of the selected payment below.
 struct CommissionPaymentListScreen : ListScreen<>
 {
     CommissionPaymentListScreen()
         : ListScreen(
-              {.source = [](const ListCallback &answer) { listCmsPay(CmsPay(), 0, noRowLimit, answer); },
+              {.source = [](const ListCallback &answer) { listCmsPay(CmsPay(), firstRow, noRowLimit, answer); },
                .columns = {{"payNo", "zf_no", 110},
                            {"companyName", "return_money_to_guest", 160},
                            {"dateBegin", "begin_date", 100},
@@ -188,34 +212,44 @@ struct CommissionPaymentListScreen : ListScreen<>
                 .icon = "undo",
                 .isEnabled = isPaymentActive,
                 .permission = "cms!list!pay",
-                .question =
-                    [](const QVariant &row) {
-                        return Language::text("commission_pay_cancel", value(row, "payNo").toString());
-                    },
-                .execute =
-                    [](const QVariant &row, const CompletionHandler &done) {
-                        auto payment = toRecord<CmsPay>(row);
-                        payment.sta = Cancelled;
-                        cmsListPay({}, payment, done, createServerRefusalHandler("cms_cancel_error", done));
-                    }},
+                .question = cancelPaymentQuestion,
+                .execute = cancelPayment},
                createReturnToHomeScreenAction()})
     {
-        auto *commissionsOfPaymentListView =
-            new ListView({.source =
-                              [this](const ListQuery &query, const ListCallback &answer) {
-                                  const auto payment = list->grid->selectedItem();
-                                  if (!isPaymentActive(payment))
-                                      return answer(QVariantList());
-                                  auto example = query.record<CmsList>();
-                                  example.belongId = value(payment, "companyId").value<Num>();
-                                  example.sta = Paid;
-                                  listCmsList(example, {}, {}, 0, noRowLimit, answer);
-                              },
-                          .columns = commissionColumns(Paid)});
+        auto *commissionsOfPaymentListView = new ListView(
+            {.source = [this](const ListQuery &query,
+                              const ListCallback &answer) { fetchCommissionsOfSelectedPayment(query, answer); },
+             .columns = commissionColumns(Paid)});
         commissionsOfPaymentListView->bindToOtherListSelection(list, "payNo", "payNo");
         static_cast<QBoxLayout *>(layout())->addWidget(commissionsOfPaymentListView, 1);
     }
 
+    // `query` contains the number of the payment.
+    void fetchCommissionsOfSelectedPayment(const ListQuery &query, const ListCallback &answer) const
+    {
+        const auto payment = list->grid->selectedItem();
+        if (!isPaymentActive(payment)) {
+            answer(QVariantList());
+            return;
+        }
+        auto example = query.record<CmsList>();
+        example.belongId = value(payment, "companyId").value<Num>();
+        example.sta = Paid;
+        const QDateTime anyTime;
+        listCmsList(example, anyTime, anyTime, firstRow, noRowLimit, answer);
+    }
+
+    static QString cancelPaymentQuestion(const QVariant &payment)
+    {
+        return Language::text("commission_pay_cancel", value(payment, "payNo").toString());
+    }
+    static void cancelPayment(const QVariant &row, const CompletionHandler &done)
+    {
+        auto payment = toRecord<CmsPay>(row);
+        payment.sta = Cancelled;
+        const TextOrNull noCommissions; // the server knows which ones belong to the payment
+        cmsListPay(noCommissions, payment, done, createServerRefusalHandler("cms_cancel_error", done));
+    }
     static bool isPaymentActive(const QVariant &payment) { return value(payment, "sta").toString() == u"I"; }
     static QVariant paymentStatusText(const QVariant &payment)
     {

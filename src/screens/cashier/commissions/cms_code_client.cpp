@@ -11,7 +11,7 @@
 #include "ui/fields/check_box.h"
 #include "ui/forms/form_dialog.h"
 
-using namespace CmsCoodeFacadeService;
+using namespace CmsCoodeFacadeService; // the server's requests for commission codes
 
 namespace {
 
@@ -28,9 +28,11 @@ const ChoiceBox::Choices countingMethodChoices{{CommissionRule::CountNights, "cm
 const ChoiceBox::Choices rateKindChoices{{CommissionRule::PercentageOfRoomPrice, "cms_bili"},
                                          {CommissionRule::FixedAmount, "cms_dinge"},
                                          {CommissionRule::AboveBasePrice, "cms_dijia"}};
+// For a stay without a night: whether a full day earns a commission, and whether half a day does.
 const ChoiceBox::Choices dayUseCommissionChoices{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
+// Returns "12.5%" for 0.125. Shows up to three decimals.
 QString formatShareAsPercent(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
 
 // Returns the rate of a rule, with a percent sign or as an amount of money.
@@ -69,15 +71,17 @@ void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::Sa
         rule.id = Num();
     setEmptyFlagsToFalse({&rule.isIncSrv, &rule.isIncPkg, &rule.isHalt, &rule.isSpecialTime});
     if (rule.rmrateMode == CommissionRule::AboveBasePrice)
-        rule.rate = rule.baseRmrate.toDouble();
+        rule.rate = rule.baseRmrate.toDouble(); // for this kind of rule, `rate` contains the base price, too
     const auto sendRule = [=] {
         saveOrUpdateCodeCmsDetail(rule, saved, createServerRefusalHandler("cm_save_detail_failure", saved));
     };
-    if (rule.rate.orZero() == 0)
-        TheAlert::confirm(Language::text("init_zero_true"),
-                          {UserManager::sessionContext(), bindToCallContext(sendRule)});
-    else
+    if (rule.rate.orZero() != 0) {
         sendRule();
+        return;
+    }
+    // After the question, a failure must still be reported to the form that saves the rule.
+    const auto sendRuleForForm = bindToCallContext(sendRule);
+    TheAlert::confirm(Language::text("init_zero_true"), {UserManager::sessionContext(), sendRuleForForm});
 }
 
 const RecordStore<CodeCmsDetail> commissionRuleRecordStore{
@@ -86,13 +90,23 @@ const RecordStore<CodeCmsDetail> commissionRuleRecordStore{
     .add = saveCommissionRule,
     .update = saveCommissionRule};
 
+// Creates a field that shows a percentage or an amount, depending on the selected kind of rate.
+PercentageInput *createRateField(const ChoiceBox *rateKindBox)
+{
+    auto *field = new PercentageInput;
+    QObject::connect(rateKindBox, &QComboBox::currentIndexChanged, field,
+                     [=] { field->setPercentMode(rateKindBox->value() == CommissionRule::PercentageOfRoomPrice); });
+    return field;
+}
+
+// For commission codes and for their rules. A room type without a rule also has a row, but its record has no id.
 template <class T>
-Action<QVariant> createDeleteAction(const char *right, const Remote<void(T)> &remove, const char *caption)
+Action<QVariant> createDeleteAction(const char *caption, const char *permission, const Remote<void(T)> &remove)
 {
     return {.caption = caption,
             .icon = "delete",
             .isEnabled = [](const QVariant &row) { return toRecord<T>(row).id > 0; },
-            .permission = right,
+            .permission = permission,
             .question = "delete_sure",
             .execute =
                 [remove](const QVariant &row, const CompletionHandler &done) {
@@ -139,7 +153,7 @@ CmsCodeCient::CmsCodeCient()
          createModifyAction(
              [this](const QVariant &row, const CompletionHandler &done) { openCodeForm(toRecord<CodeCms>(row), done); },
              "cms!code!edit"),
-         createDeleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
+         createDeleteAction<CodeCms>("delete_label", "cms!code!delete", deleteCodeCms),
          createReturnToHomeScreenAction()},
         "modify_label");
     const auto haltedCodeError = [this](const QVariant &) {
@@ -156,28 +170,34 @@ CmsCodeCient::CmsCodeCient()
           .refusalReason = haltedCodeError,
           .execute = [this](const QVariant &row,
                             const CompletionHandler &done) { openRuleForm(toRecord<CodeCmsDetail>(row), done); }},
-         createDeleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
+         createDeleteAction<CodeCmsDetail>("commission_rule_delete", "cms!code!detail!delete", deleteCodeCmsDetail)},
         "commission_rule_edit");
     ruleList->bindToOtherListSelection(codeList, "code", "code");
-    connect(codeList, &ListView::displayedRowsChanged, this, [this] {
-        if (const auto id = std::exchange(codeIdToSelect, {}); !id.isEmpty())
-            codeList->grid->selectRowWithKey(id);
-    });
+    connect(codeList, &ListView::displayedRowsChanged, this, &CmsCodeCient::selectAddedCode);
     Column{new ActionBar(codeActions), {codeList, 1}, new ActionBar(ruleActions), {ruleList, 1}}.attachTo(this);
+}
+
+void CmsCodeCient::selectAddedCode()
+{
+    const auto id = std::exchange(codeIdToSelect, {});
+    if (!id.isEmpty())
+        codeList->grid->selectRowWithKey(id);
 }
 
 void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &done)
 {
     auto store = commissionCodeRecordStore;
     store.add = [this](const CodeCms &code, const Callback<CodeCms> &saved) {
-        saveCommissionCode(code, {this, [this, saved](const CodeCms &added) {
-                                      codeIdToSelect = added.id.toString();
-                                      saved(added);
-                                  }});
+        const auto rememberAddedCode = [this, saved](const CodeCms &added) {
+            codeIdToSelect = added.id.toString();
+            saved(added);
+        };
+        saveCommissionCode(code, {this, rememberAddedCode});
     };
     auto *beginDateField = new DateField;
     if (code.isNew())
         beginDateField->selectableRange.rangeStart = code.dateBegin.date();
+    constexpr int fieldsPerRow = 2;
     auto *dialog = new FormDialog(
         "commission_code", code,
         {{"code", "code", new QLineEdit,
@@ -194,8 +214,8 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
          {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
          {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
          {"isHalt", nullptr, new CheckBoxX("cms_halt_label")}},
-        store, 2);
-    dialog->fields->lock("saved", !code.isNew());
+        store, fieldsPerRow);
+    dialog->fields->lock("saved", !code.isNew()); // the code of an existing record can't be changed
     dialog->open(done);
 }
 
@@ -210,24 +230,16 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     auto *levelLimitsCaption = new QLabel;
     auto *countingMethodBox = new ChoiceBox(countingMethodChoices), *rateKindBox = new ChoiceBox(rateKindChoices);
     const auto updateLevelLimitsCaption = [=] {
-        setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::CountNightsWithRateByPrice
-                                        ? "cms_price_label"
-                                        : "cms_night_label");
-    };
-    // The kind of rate has to be set first, because it determines whether this field shows a percentage.
-    const auto createRateField = [rateKindBox] {
-        auto *field = new PercentageInput;
-        connect(rateKindBox, &QComboBox::currentIndexChanged, field,
-                [=] { field->setPercentMode(rateKindBox->value() == CommissionRule::PercentageOfRoomPrice); });
-        return field;
+        const bool dependsOnPrice = countingMethodBox->value() == CommissionRule::CountNightsWithRateByPrice;
+        setText(levelLimitsCaption, dependsOnPrice ? "cms_price_label" : "cms_night_label");
     };
     const auto validateRate = [rateKindBox](const QVariant &rate) {
-        return rateKindBox->value() == CommissionRule::PercentageOfRoomPrice && rate.toDouble() > 1
-                   ? "commission_share_most"
-                   : "";
+        const bool isPercentage = rateKindBox->value() == CommissionRule::PercentageOfRoomPrice;
+        return isPercentage && rate.toDouble() > 1 ? "commission_share_most" : "";
     };
     const auto requiredRule = required("not_is_null");
     QList<FormField> fields{
+        // This field comes first, because it determines whether the fields for rates show a percentage.
         {"rmrateMode", "cms_type_lable", rateKindBox, FieldRules{.check = requiredRule}},
         {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
          FieldRules{.check = required("commission_no_room_type")}},
@@ -235,7 +247,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
          FieldRules{.check = requiredRule, .onEdited = updateLevelLimitsCaption}},
         {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUseCommissionChoices),
          FieldRules{.check = requiredRule}},
-        {"rate", "return_brokerage_zhi", createRateField(),
+        {"rate", "return_brokerage_zhi", createRateField(rateKindBox),
          FieldRules{.check = validateRate, .isShown = [=](const FieldTable &form) { return !hasBasePrice(form); }}},
         {"baseRmrate", "cms_room_price", new NumericTextinput, FieldRules{.isShown = hasBasePrice}},
         {"lowest", "commission_lowest", new NumericTextinput(fractionFormat)},
@@ -245,11 +257,13 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
         {"", "commission_levels", levelLimitsCaption, FieldRules{.takesWholeRow = true}}};
     static const char *levelCaptions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
                                           "cms_floor5", "cms_floor6", "cms_floor7"};
-    for (int i = 0; i < 7; ++i)
-        fields << FormField{"amount" + QByteArray::number(i + 1), levelCaptions[i], new NumericTextinput(integerFormat)}
-               << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", createRateField(),
+    for (int level = 1; level <= int(std::size(levelCaptions)); ++level)
+        fields << FormField{"amount" + QByteArray::number(level), levelCaptions[level - 1],
+                            new NumericTextinput(integerFormat)}
+               << FormField{"rate" + QByteArray::number(level), "brokerage_money", createRateField(rateKindBox),
                             FieldRules{.check = validateRate, .isBesidePreviousField = true}};
-    auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleRecordStore, 2);
+    constexpr int fieldsPerRow = 2;
+    auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleRecordStore, fieldsPerRow);
     updateLevelLimitsCaption();
     dialog->open(done);
 }

@@ -14,9 +14,10 @@ public:
     void refresh() override { codeList->reload(); }
 
 private:
+    void selectAddedCode();
     void openCodeForm(const CodeCms &code, const CompletionHandler &done);
     void openRuleForm(CodeCmsDetail rule, const CompletionHandler &done);
 
     ListView *const codeList, *const ruleList;
-    QString codeIdToSelect; // selected after the next load
+    QString codeIdToSelect; // the added code, which will be selected after the next load
 };

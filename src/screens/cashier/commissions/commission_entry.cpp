@@ -28,11 +28,14 @@ constexpr CodeListDefinition stayListDefinition{.key = "masterId",
                                                              {"dep", "dep_date", 130}}},
                                                 .isServerSearch = true,
                                                 .inputHidesCode = true};
-void fetchPayeeById(Num id, bool isOfGroup, const Callback<QVariantList> &found)
+
+void fetchPayeeById(Num id, bool isGroupSearch, const Callback<QVariantList> &found)
 {
-    const bool isForNewBookings = false;
+    const QString allKinds;
+    constexpr bool isForNewBookings = false;
     FCommonFacadeService::listBySyslistMeta(
-        "list_company_f", MivoUtil::companySearchCondition({}, id.toString(), isOfGroup, isForNewBookings), found);
+        "list_company_f", MivoUtil::companySearchCondition(allKinds, id.toString(), isGroupSearch, isForNewBookings),
+        found);
 }
 
 // Contains the logic of the dialog for a commission, and is deleted together with the dialog.
@@ -47,38 +50,48 @@ public:
         , payeeInput(createCommissionPayeeSearchField())
         , calculationLabel(new QLabel)
     {
+        createDialog();
+        setParent(dialog);
+        showRecord();
+        fetchRuleAndUpdateAmount();
+        dialog->open(saved);
+    }
+
+private:
+    void createDialog()
+    {
         const auto recalculateAmount = [this] {
             hasUserEdits = true;
             updateCalculatedAmount();
         };
-        // These fields determine which rule applies. Some rules pay a higher rate after a number of nights or stays, so
-        // the payee's earlier commissions are fetched, too.
-        const auto markEditedAndRefetchRule = [this] {
+        // For fields that determine which rule applies.
+        const auto refetchRule = [this] {
             hasUserEdits = true;
             fetchRuleAndUpdateAmount();
         };
         auto *createdAutomaticallyBox = new CheckBoxX("yesno_auto");
         createdAutomaticallyBox->setEnabled(false); // read-only: shows whether the commission was created automatically
         setStyleClass(calculationLabel, "muted");
+        constexpr int fieldsPerRow = 3;
         dialog = new FormDialog(
-            initial.isNew() ? "brokerage_model" : "cms_edit_label", initial,
+            originalRecord.isNew() ? "brokerage_model" : "cms_edit_label", originalRecord,
             {{"accnt", "cms_guest_label", stayInput,
               FieldRules{.check = required("cms_entry_guest_name"), .onEdited = [this] { loadSelectedStay(); }}},
              {"belongId", "cms_fan_annct_label", payeeInput,
-              FieldRules{.check = required("cms_code_cant_null"), .onEdited = markEditedAndRefetchRule}},
+              FieldRules{.check = required("cms_code_cant_null"), .onEdited = refetchRule}},
              {"cmscode", "code",
               new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", "is_halt = 'F'")),
               FieldRules{.check = required("choise_correct_brokerage_code"),
                          .unknownCodeError = "choise_correct_brokerage_code",
-                         .onEdited = markEditedAndRefetchRule}},
+                         .onEdited = refetchRule}},
              {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
              {"arr", "arriving", new DateField, FieldRules{.onEdited = recalculateAmount}},
              {"dep", "leaving", new DateField, FieldRules{.rangeStartField = {"arr"}, .onEdited = recalculateAmount}},
              {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
-              FieldRules{.check = required("commission_no_room_type"), .onEdited = markEditedAndRefetchRule}},
+              FieldRules{.check = required("commission_no_room_type"), .onEdited = refetchRule}},
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
              {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}),
-              FieldRules{.onEdited = markEditedAndRefetchRule}},
+              FieldRules{.onEdited = refetchRule}},
              {"negoRate", "cms_company_price_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"realRate", "cms_real_price_label", new NumericTextinput,
               FieldRules{.emptyError = "not_is_null", .onEdited = recalculateAmount}},
@@ -94,14 +107,9 @@ public:
               FieldRules{.emptyError = "not_is_null", .onEdited = [this] { isAmountManual = true; }}},
              {"", "commission_how", calculationLabel, FieldRules{.takesWholeRow = true}},
              {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-            [this](const CmsList &, const CompletionHandler &done) { save(done); }, 3);
-        setParent(dialog);
-        showRecord();
-        fetchRuleAndUpdateAmount();
-        dialog->open(saved);
+            [this](const CmsList &, const CompletionHandler &done) { save(done); }, fieldsPerRow);
     }
 
-private:
     void showRecord()
     {
         dialog->fields->show(record);
@@ -121,14 +129,15 @@ private:
             return;
         const HotelIds hotel;
         const Num id = value(row, "masterId").toDouble();
-        const Callback<std::optional<FMasterDto>> found{
-            this, latestStayRequest([this](const std::optional<FMasterDto> &stay) {
-                if (stay)
-                    copyStayToForm(*stay);
-                else
-                    TheAlert::show(Language::text("data_error"));
-            })};
-        if (value(row, "mstype") == QVariant("history"))
+        const auto copyFoundStay = [this](const std::optional<FMasterDto> &stay) {
+            if (stay)
+                copyStayToForm(*stay);
+            else
+                TheAlert::show(Language::text("data_error"));
+        };
+        const Callback<std::optional<FMasterDto>> found{this, latestStayRequest(copyFoundStay)};
+        const bool isArchived = value(row, "mstype") == QVariant("history");
+        if (isArchived)
             FMasterFacadeService::findHistoryByMasterId(QVariant::fromValue(hotel.group),
                                                         QVariant::fromValue(hotel.hotel), id, found);
         else
@@ -157,23 +166,29 @@ private:
             showRecord();
             fetchRuleAndUpdateAmount();
         };
-        if (!record.belongName.isEmpty() || !(record.belongId > 0))
-            return showStayValues();
-        fetchPayeeName(showStayValues);
+        const bool isPayeeNameMissing = record.belongId > 0 && record.belongName.isEmpty();
+        if (isPayeeNameMissing)
+            fetchPayeeName(showStayValues);
+        else
+            showStayValues();
     }
 
-    // Fetches the payee's name, because the stay contains only the id. The payee may belong to the hotel group.
-    void fetchPayeeName(const std::function<void()> &updateForm, bool isOfGroup = false)
+    // Fetches the payee's name, because the stay contains only the id. Searches the hotel's companies first, and then
+    // those of the hotel group.
+    void fetchPayeeName(const std::function<void()> &updateForm, bool isGroupSearch = false)
     {
-        fetchPayeeById(record.belongId, isOfGroup,
-                       {this, latestStayRequest([=, this](const QVariantList &rows) {
-                            for (const auto &row : rows)
-                                if (value(row, "id").toDouble() == record.belongId.toDouble())
-                                    record.belongName = value(row, "name").toString();
-                            if (record.belongName.isEmpty() && !isOfGroup)
-                                return fetchPayeeName(updateForm, true);
-                            updateForm();
-                        })});
+        const auto handleFoundPayees = [=, this](const QVariantList &rows) {
+            for (const auto &row : rows)
+                if (value(row, "id").toDouble() == record.belongId.toDouble())
+                    record.belongName = value(row, "name").toString();
+            if (!record.belongName.isEmpty() || isGroupSearch) {
+                updateForm();
+                return;
+            }
+            constexpr bool searchesGroup = true;
+            fetchPayeeName(updateForm, searchesGroup);
+        };
+        fetchPayeeById(record.belongId, isGroupSearch, {this, latestStayRequest(handleFoundPayees)});
     }
 
     void fetchRuleAndUpdateAmount()
@@ -181,21 +196,32 @@ private:
         appliedCommissionRule.reset();
         earlierCommissionsOfPayee.clear();
         const auto enteredRecord = readForm();
-        if (enteredRecord.cmscode.isEmpty())
-            return updateCalculatedAmount();
-        CmsCoodeFacadeService::listCodeCmsDetailByCode(
-            enteredRecord.cmscode, {this, latestRulesRequest([this, enteredRecord](const QList<CodeCmsDetail> &rules) {
-                                        appliedCommissionRule =
-                                            CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
-                                        if (!appliedCommissionRule)
-                                            return updateCalculatedAmount();
-                                        CommissionRule::fetchOtherCommissionsOfCompany(
-                                            *appliedCommissionRule, enteredRecord,
-                                            {this, latestRulesRequest([this](const QList<CmsList> &found) {
-                                                 earlierCommissionsOfPayee = found;
-                                                 updateCalculatedAmount();
-                                             })});
-                                    })});
+        if (enteredRecord.cmscode.isEmpty()) {
+            updateCalculatedAmount();
+            return;
+        }
+        const auto applyFetchedRules = [this, enteredRecord](const QList<CodeCmsDetail> &rules) {
+            applyRuleForRoomType(rules, enteredRecord);
+        };
+        CmsCoodeFacadeService::listCodeCmsDetailByCode(enteredRecord.cmscode,
+                                                       {this, latestRulesRequest(applyFetchedRules)});
+    }
+
+    // Also fetches the payee's earlier commissions, because some rules pay a higher rate after a number of nights or
+    // stays.
+    void applyRuleForRoomType(const QList<CodeCmsDetail> &rules, const CmsList &enteredRecord)
+    {
+        appliedCommissionRule = CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
+        if (!appliedCommissionRule) {
+            updateCalculatedAmount();
+            return;
+        }
+        const auto applyEarlierCommissions = [this](const QList<CmsList> &found) {
+            earlierCommissionsOfPayee = found;
+            updateCalculatedAmount();
+        };
+        CommissionRule::fetchOtherCommissionsOfCompany(*appliedCommissionRule, enteredRecord,
+                                                       {this, latestRulesRequest(applyEarlierCommissions)});
     }
 
     CmsList readForm() const
@@ -220,8 +246,10 @@ private:
             calculatedAmount = amount.toDouble();
         }
         // Without a rule, the user types the amount. An amount from the previous rule is cleared.
-        const bool wasAmountFromRule = std::exchange(isAmountFromRule, appliedCommissionRule.has_value());
-        if (!hasUserEdits || (!appliedCommissionRule && !wasAmountFromRule))
+        const bool wasAmountFromRule = isAmountFromRule;
+        isAmountFromRule = appliedCommissionRule.has_value();
+        const bool isAmountTypedByUser = !isAmountFromRule && !wasAmountFromRule;
+        if (!hasUserEdits || isAmountTypedByUser)
             return;
         dialog->fields->set("codeAmount", calculatedAmount);
         if (!isAmountManual)
@@ -240,37 +268,54 @@ private:
             TheAlert::show(Language::text("data_error"));
             return;
         }
-        const auto sendCommission = [=, this] {
-            stayIdWithConfirmedSecondCommission =
-                enteredRecord.accnt; // a retry doesn't ask again, because the server may already have this commission
-            saveCommission(enteredRecord, originalRecord, openedAt, done, done);
-        };
-        if (!enteredRecord.isNew() || stayIdWithConfirmedSecondCommission == enteredRecord.accnt)
-            return sendCommission();
-        CmsList example;
-        example.accnt = enteredRecord.accnt;
-        const auto confirmSeveralCommissions = [=, this](const Container &page) {
+        const bool mayStayHaveSeveralCommissions = stayIdWithConfirmedSecondCommission == enteredRecord.accnt;
+        if (enteredRecord.isNew() && !mayStayHaveSeveralCommissions)
+            sendIfOnlyCommissionOrConfirmed(enteredRecord, done);
+        else
+            sendCommission(enteredRecord, done);
+    }
+
+    // If the stay already has a commission, asks the user whether to save another one.
+    void sendIfOnlyCommissionOrConfirmed(const CmsList &enteredRecord, const CompletionHandler &done)
+    {
+        const auto send = [=, this] { sendCommission(enteredRecord, done); };
+        const auto sendOrAsk = [=, this](const Container &page) {
             const auto commissions = toRecords<CmsList>(page.results);
             const auto otherCommission = std::ranges::find_if(
                 commissions, [](const CmsList &commission) { return commission.sta != CommissionSta::Cancelled; });
             if (otherCommission == commissions.end())
-                return sendCommission();
-            TheAlert::confirm(Language::text("commission_twice", otherCommission->belongName, otherCommission->amount),
-                              {this, sendCommission});
+                send();
+            else
+                TheAlert::confirm(
+                    Language::text("commission_twice", otherCommission->belongName, otherCommission->amount),
+                    {this, send});
         };
-        CmsCoodeFacadeService::listCmsListWithBusyMask(example, {}, {}, 0, 100, {this, confirmSeveralCommissions},
+        CmsList example;
+        example.accnt = enteredRecord.accnt;
+        const QDateTime anyTime;
+        constexpr int firstRow = 0, maxRows = 100;
+        CmsCoodeFacadeService::listCmsListWithBusyMask(example, anyTime, anyTime, firstRow, maxRows, {this, sendOrAsk},
                                                        done);
     }
 
+    void sendCommission(const CmsList &enteredRecord, const CompletionHandler &done)
+    {
+        // A retry doesn't ask again, because the server may already have this commission.
+        stayIdWithConfirmedSecondCommission = enteredRecord.accnt;
+        saveCommission(enteredRecord, originalRecord, openedAt, done, done);
+    }
+
     const CmsList originalRecord;
-    CmsList record;
+    CmsList record; // the original record, or the values of the selected stay
+    // Values that were copied from the selected stay. They are removed when the user selects another stay.
     QString commissionCodeFromStay;
     Num payeeFromStay;
     const QDateTime openedAt = createUniqueTimestamp();
     Num stayIdWithConfirmedSecondCommission; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> appliedCommissionRule;
     QList<CmsList> earlierCommissionsOfPayee; // some rules pay a higher rate after a number of stays
-    bool hasUserEdits = false, isAmountManual;
+    bool hasUserEdits = false;
+    bool isAmountManual; // the user pays another amount than the calculated one
     bool isAmountFromRule = true;
     SuggestDataInput *const stayInput, *const payeeInput;
     QLabel *const calculationLabel;
@@ -302,7 +347,7 @@ SuggestDataInput *createCommissionStaySearchField()
 
 SuggestDataInput *createCommissionPayeeSearchField()
 {
-    static constexpr RateKind anyRateKind{0, 0};
-    const bool isForNewBookings = false;
+    static constexpr RateKind anyRateKind{}; // so that the field finds companies of all kinds
+    constexpr bool isForNewBookings = false;
     return new CompanyInput([]() -> const RateKind & { return anyRateKind; }, isForNewBookings);
 }

@@ -5,6 +5,7 @@
 class SuggestDataInput;
 struct CmsList;
 
+// Opens a form for a new or existing commission.
 void openCommissionEditForm(const CmsList &record, const CompletionHandler &saved);
 
 // Creates a field that finds a stay by its guest or room.
