@@ -258,9 +258,9 @@ MasterQuickClient::MasterQuickClient()
 void MasterQuickClient::createStepSummaryPanels()
 {
     const std::tuple<QLatin1String, const char *, StepSummaryPanel *, int> stepSummaries[] = {
-        {QLatin1String("ms1"), "live_info_1", createRoomSummary(shownGuest, true), 205},
+        {QLatin1String("ms1"), "live_info_1", createRoomSummary(shownGuest, SummaryLength::Brief), 205},
         {GuestStepName, "live_user_info_2", new StayFieldSummary(shownGuest, guestSummaryLineDefinitions()), 223},
-        {QLatin1String("ms3"), "market_sale_3", createRateSummary(shownGuest, true), 175},
+        {QLatin1String("ms3"), "market_sale_3", createRateSummary(shownGuest, SummaryLength::Brief), 175},
         {DepositStepName, "advance_info_4", new StepReciveMoney(shownGuest, true), 220},
         {QLatin1String("ms5"), "other_info_5", new GuestNotes(shownGuest), 133}};
     Row overview{noMargin};

@@ -31,7 +31,8 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
         if (openFlag())
             paymentForm->focusAmountOrPhoneCode();
     });
-    connect(&stay, &ShownStay::depositRequested, this, [this](bool inAuth) {
+    connect(&stay, &ShownStay::depositRequested, this, [this](ShownStay::DepositKind kind) {
+        const bool inAuth = kind == ShownStay::HoldOnCard;
         if (inAuth != paymentForm->inAuth()) // setHoldOrDepositMode() would reset the chosen payment method
             paymentForm->setHoldOrDepositMode(inAuth);
     });

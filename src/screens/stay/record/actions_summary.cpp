@@ -29,13 +29,16 @@ QList<SummaryLineDefinition> secrecyVipAndRemarkLineDefinitions()
              [](const FMasterDto &stay) {
                  return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("secret", stay.masterBase.isSecret);
              }},
-            {"vip_lev_colon",
-             [](const FMasterDto &stay) {
-                 return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("vip", stay.masterGuest.vip);
-             },
-             [](const FMasterDto &stay) {
-                 return stay.masterGuest.vip != u"0" && isOptionOn("reserve", "show_vip_color");
-             }},
+            {.caption = "vip_lev_colon",
+             .text =
+                 [](const FMasterDto &stay) {
+                     return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("vip", stay.masterGuest.vip);
+                 },
+             .isHighlighted =
+                 [](const FMasterDto &stay) {
+                     const bool isVip = stay.masterGuest.vip != u"0";
+                     return isVip && isOptionOn("reserve", "show_vip_color");
+                 }},
             {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
@@ -55,12 +58,7 @@ public:
         }
         linkRoomsButton->setDisabled(stay.isReadOnlyOverview);
         connect(linkRoomsButton, &QPushButton::clicked, &stay, &ShownStay::roomLinkingRequested);
-        connect(openReservationButton, &QPushButton::clicked, this, [this] {
-            if (const auto id = this->stay->masterBase.rsvId; id.orZero() > 0)
-                open(id);
-            else
-                TheAlert::show(Language::text("no_have_res"));
-        });
+        connect(openReservationButton, &QPushButton::clicked, this, &ActionsStepSummary::openReservation);
         linkedRoomsLayout->setSpacing(0);
         auto *table = static_cast<QGridLayout *>(content()->layout());
         table->addWidget(openReservationButton, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
@@ -72,14 +70,36 @@ public:
     }
 
 private:
+    void openReservation()
+    {
+        const auto reservationId = stay->masterBase.rsvId;
+        if (reservationId.orZero() > 0)
+            open(reservationId);
+        else
+            TheAlert::show(Language::text("no_have_res"));
+    }
+
     void showReservationAndLinkedRooms()
     {
-        const auto &base = stay->masterBase;
-        auto number = base.crsNo;
-        if (number.isEmpty() && base.rsvId.orZero() != 0)
-            number = base.rsvNo;
+        const auto number = reservationNumber();
         openReservationButton->setText(Language::text("res_no_colon") + u' ' + number);
         openReservationButton->setHidden(number.isEmpty());
+        showLinkedRooms();
+    }
+
+    // Returns the number that the booking centre has given to the reservation, or else the hotel's own number.
+    QString reservationNumber() const
+    {
+        const auto &base = stay->masterBase;
+        if (!base.crsNo.isEmpty())
+            return base.crsNo;
+        const bool hasReservation = base.rsvId.orZero() != 0;
+        return hasReservation ? base.rsvNo : QString();
+    }
+
+    void showLinkedRooms()
+    {
+        const auto &base = stay->masterBase;
         while (auto *item = linkedRoomsLayout->takeAt(0)) {
             item->widget()->deleteLater();
             delete item;
@@ -88,7 +108,7 @@ private:
         const bool canLinkRooms =
             base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isReadOnlyOverview;
         linkRoomsButton->setHidden(linked.isEmpty() && !canLinkRooms);
-        const auto inHouse = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
+        const auto inHouseCount = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
             return room.sta == StaySta::IN_HOUSE;
         });
         // For example "In-house 1/Linked rooms*2". The star means that the stay belongs to a reservation.
@@ -96,13 +116,14 @@ private:
         linkRoomsButton->setText(linked.isEmpty() ? title
                                                   : QStringLiteral("%1 %2/%3%4")
                                                         .arg(Language::text("on_live"))
-                                                        .arg(inHouse)
+                                                        .arg(inHouseCount)
                                                         .arg(title)
                                                         .arg(linked.size()));
         for (const auto &room : linked) {
             auto *button = new QPushButton(room.rmno + ' ' + room.sta);
             setStyleClass(button, "link");
-            button->setEnabled(room.id != stay->masterBase.masterId);
+            const bool isShownRoom = room.id == base.masterId;
+            button->setEnabled(!isShownRoom);
             connect(button, &QPushButton::clicked, this, [this, id = room.id] { open(id); });
             linkedRoomsLayout->addWidget(button, 0, Qt::AlignLeft);
         }

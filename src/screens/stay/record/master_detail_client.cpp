@@ -48,21 +48,24 @@ QList<SummaryLineDefinition> rateSummaryLineDefinitions()
     return price + ratePartnerSummaryLineDefinitions() + sales;
 }
 
+auto createGuestFieldGetter(QString MasterGuest::*field)
+{
+    return [=](const FMasterDto &stay) { return stay.masterGuest.*field; };
+}
+
+auto createGuestCodeDescriptionGetter(const char *parent, QString MasterGuest::*field)
+{
+    return [=](const FMasterDto &stay) { return MivoUtil::codeBaseCodeToDescript(parent, stay.masterGuest.*field); };
+}
+
 QList<SummaryLineDefinition> perGuestSummaryLineDefinitions()
 {
-    const auto text = [](QString MasterGuest::*field) {
-        return [=](const FMasterDto &stay) { return stay.masterGuest.*field; };
-    };
-    const auto codeText = [](const char *parent, QString MasterGuest::*field) {
-        return
-            [=](const FMasterDto &stay) { return MivoUtil::codeBaseCodeToDescript(parent, stay.masterGuest.*field); };
-    };
-    return {{"name_colon", text(&MasterGuest::name)},
-            {"sex_colon", codeText("sex", &MasterGuest::sex)},
-            {"card_no_type_colon", codeText("idcode", &MasterGuest::idCode)},
-            {"id_card_no", text(&MasterGuest::idNo)},
-            {"phone_colon", text(&MasterGuest::mobile)},
-            {"vip_lev_colon", codeText("vip", &MasterGuest::vip)}};
+    return {{"name_colon", createGuestFieldGetter(&MasterGuest::name)},
+            {"sex_colon", createGuestCodeDescriptionGetter("sex", &MasterGuest::sex)},
+            {"card_no_type_colon", createGuestCodeDescriptionGetter("idcode", &MasterGuest::idCode)},
+            {"id_card_no", createGuestFieldGetter(&MasterGuest::idNo)},
+            {"phone_colon", createGuestFieldGetter(&MasterGuest::mobile)},
+            {"vip_lev_colon", createGuestCodeDescriptionGetter("vip", &MasterGuest::vip)}};
 }
 
 // Returns the number of linked rooms and their states, for example "*3   1201 R   1202 I   1203 I". The star means that
@@ -70,17 +73,18 @@ QList<SummaryLineDefinition> perGuestSummaryLineDefinitions()
 QString linkedRoomsText(const FMasterDto &stay)
 {
     QStringList rooms;
-    bool hasOthers = false;
+    bool hasOtherRooms = false;
     for (const auto &room : StayDesk::ownAndLinkedRooms(stay))
         if (!room.rmno.trimmed().isEmpty()) {
             rooms << room.rmno + u' ' + room.sta;
-            hasOthers = hasOthers || room.id != stay.masterBase.masterId;
+            const bool isOwnRoom = room.id == stay.masterBase.masterId;
+            hasOtherRooms = hasOtherRooms || !isOwnRoom;
         }
-    if (!hasOthers)
+    if (!hasOtherRooms)
         return {};
     rooms.sort();
-    return QString(stay.masterBase.rsvId.orZero() > 0 ? "*" : "") + QString::number(rooms.size()) + "   " +
-           rooms.join("   ");
+    const QString reservationMark = stay.masterBase.rsvId.orZero() > 0 ? "*" : "";
+    return reservationMark + QString::number(rooms.size()) + "   " + rooms.join("   ");
 }
 
 QList<SummaryLineDefinition> notesAndLinkedRoomsLineDefinitions()
@@ -103,33 +107,66 @@ MasterDetailClient::MasterDetailClient()
     , btnClose(createPushButton("close_label", this, [this] { container()->pop(); }))
 {
     setStyleClass(title, "title");
-    const auto setTitleAndAddToSummaries = [this](StepSummaryPanel *lines, const char *titleKey) {
-        lines->setTitleKey(titleKey);
-        summaryWidgets << static_cast<StayFieldSummary *>(lines);
-        return lines;
-    };
+    auto *folioPanel = createFolioPanel();
+    auto *guestArea = createGuestArea();
+    auto *roomSummary = addSummary(createRoomSummary(stay), "cm_master_label");
+    auto *rateSummary = addSummary(new StayFieldSummary(stay, rateSummaryLineDefinitions()), "rate_price_label");
+    notesSummary = addSummary(new StayFieldSummary(stay, notesAndLinkedRoomsLineDefinitions()), "other_lable");
+    Column{title,
+           Row{noMargin, {roomSummary, 1}, {rateSummary, 1}, {folioPanel, 1}},
+           notesSummary,
+           {makeScrollArea(guestArea), 1},
+           Row{stretch, btnClose}}
+        .attachTo(this);
+    connect(&stay, &ShownStay::recordChanged, this, [this] {
+        for (auto *summary : std::as_const(summaries))
+            summary->setPageValues();
+        // A new stay has no messages or remarks yet.
+        notesSummary->setVisible(!stay->isNew() && notesSummary->hasText());
+    });
+    callNowAndOnLanguageChange(this, [this] { showTitle(); });
+}
+
+StayFieldSummary *MasterDetailClient::addSummary(StepSummaryPanel *panel, const char *titleKey)
+{
+    panel->setTitleKey(titleKey);
+    auto *summary = static_cast<StayFieldSummary *>(panel);
+    summaries << summary;
+    return summary;
+}
+
+// Creates a table with the amounts of the stay, and beside them those of all linked rooms.
+QWidget *MasterDetailClient::createFolioPanel()
+{
     auto *folioPanel = new OCPanel;
     folioPanel->setTitleKey("account");
     setStyleClass(folioPanel, "card");
-    auto *folioAmountsLayout = createSummaryPanelLayout(folioPanel->content());
-    folioAmountsLayout->setColumnStretch(1, 0);
-    folioAmountsLayout->setColumnStretch(3, 1); // keeps the figures next to their captions
+    auto *table = createSummaryPanelLayout(folioPanel->content());
+    table->setColumnStretch(1, 0);
+    table->setColumnStretch(3, 1); // keeps the amounts next to their captions
     const auto createCaption = [](const char *text) {
         auto *label = new QLabel;
         setCaption(label, text);
         setStyleClass(label, "muted");
         return label;
     };
-    folioAmountsLayout->addWidget(linkedRoomsTotalsCaption = createCaption("print_linked_rooms"), 0, 2, Qt::AlignRight);
+    linkedRoomsTotalsCaption = createCaption("print_linked_rooms");
+    table->addWidget(linkedRoomsTotalsCaption, 0, 2, Qt::AlignRight);
     constexpr const char *amountCaptions[folioAmountCount] = {"bill_charge", "pre_pay_colon", "pre_auth_colon",
                                                               "balance", "balance_with_credit_auth"};
-    for (int amountRowIndex = 0; amountRowIndex < folioAmountCount; ++amountRowIndex) {
-        folioAmountsLayout->addWidget(createCaption(amountCaptions[amountRowIndex]), amountRowIndex + 1, 0);
-        for (const auto column : {FolioTotals::Stay, FolioTotals::LinkedRooms})
-            folioAmountsLayout->addWidget(folioAmountLabels[column][amountRowIndex] = new QLabel, amountRowIndex + 1,
-                                          column + 1, Qt::AlignRight);
+    for (int i = 0; i < folioAmountCount; ++i) {
+        table->addWidget(createCaption(amountCaptions[i]), i + 1, 0);
+        for (const auto column : {FolioTotals::Stay, FolioTotals::LinkedRooms}) {
+            auto *amountLabel = new QLabel;
+            folioAmountLabels[column][i] = amountLabel;
+            table->addWidget(amountLabel, i + 1, column + 1, Qt::AlignRight);
+        }
     }
+    return folioPanel;
+}
 
+QWidget *MasterDetailClient::createGuestArea()
+{
     auto *guestArea = new QWidget;
     guestsLayout->setContentsMargins(0, 0, 0, 0);
     for (int column = 0; column < guestSummariesPerRow; ++column) {
@@ -137,23 +174,7 @@ MasterDetailClient::MasterDetailClient()
         guestsLayout->addWidget(new QWidget, 0, column); // keeps the column's width if it has no guest
     }
     guestArea->setLayout(guestsLayout);
-    Column{title,
-           Row{noMargin,
-               {setTitleAndAddToSummaries(createRoomSummary(stay), "cm_master_label"), 1},
-               {setTitleAndAddToSummaries(new StayFieldSummary(stay, rateSummaryLineDefinitions()), "rate_price_label"),
-                1},
-               {folioPanel, 1}},
-           setTitleAndAddToSummaries(new StayFieldSummary(stay, notesAndLinkedRoomsLineDefinitions()), "other_lable"),
-           {makeScrollArea(guestArea), 1},
-           Row{stretch, btnClose}}
-        .attachTo(this);
-    connect(&stay, &ShownStay::recordChanged, this, [this] {
-        for (auto *lines : std::as_const(summaryWidgets))
-            lines->setPageValues();
-        // A new stay has no messages or remarks yet.
-        summaryWidgets.last()->setVisible(!stay->isNew() && summaryWidgets.last()->hasText());
-    });
-    callNowAndOnLanguageChange(this, [this] { showTitle(); });
+    return guestArea;
 }
 
 void MasterDetailClient::dealWithData(const QVariant &data)
@@ -163,17 +184,18 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     dataToReopenScreen = data;
     const bool containsTotals = data.metaType() == QMetaType::fromType<StayWithFolioTotals>();
     const auto detail =
-        containsTotals ? data.value<StayWithFolioTotals>() : StayWithFolioTotals{toRecord<FMasterDto>(data), {}, {}};
+        containsTotals ? data.value<StayWithFolioTotals>() : StayWithFolioTotals{.stay = toRecord<FMasterDto>(data)};
     stay.replaceRecord(detail.stay);
     stay.notifyRecordChanged();
     showTitle();
     showGuests();
     for (auto &request : latestFolioTotalsRequests)
         request.discardPending();
-    const bool hasLinks = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
-    showFolioTotalsInColumn(FolioTotals::Stay, stay->isNew() ? std::nullopt : detail.ownTotals);
+    const bool hasFolio = !stay->isNew();
+    const bool mayHaveLinkedRooms = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
+    showFolioTotalsInColumn(FolioTotals::Stay, hasFolio ? detail.ownTotals : std::nullopt);
     showFolioTotalsInColumn(FolioTotals::LinkedRooms,
-                            stay->isNew() || !hasLinks ? std::nullopt : detail.linkedRoomsTotals);
+                            hasFolio && mayHaveLinkedRooms ? detail.linkedRoomsTotals : std::nullopt);
     if (stay->isNew())
         return;
     stay.fetchNotes();
@@ -187,17 +209,18 @@ void MasterDetailClient::showTitle() { title->setText(stay->masterBase.rmno + La
 
 void MasterDetailClient::showGuests()
 {
-    const auto count = size_t(stay->masterLiveList.size()) + 1;
-    while (guests.size() < count) {
+    const auto guestCount = size_t(stay->masterLiveList.size()) + 1;
+    while (guests.size() < guestCount) {
+        const int index = int(guests.size());
         guests.push_back(std::make_shared<GuestPanelAndStay>());
-        auto &lines = guests.back()->guestPanel;
-        lines.setTitleKey("cms_guest_label");
-        const int index = int(guests.size()) - 1;
-        guestsLayout->addWidget(&lines, index / guestSummariesPerRow, index % guestSummariesPerRow, Qt::AlignTop);
+        auto &panel = guests.back()->guestPanel;
+        panel.setTitleKey("cms_guest_label");
+        guestsLayout->addWidget(&panel, index / guestSummariesPerRow, index % guestSummariesPerRow, Qt::AlignTop);
     }
     for (size_t i = 0; i < guests.size(); ++i) {
-        guests[i]->guestPanel.setVisible(i < count);
-        if (i >= count)
+        const bool isUsed = i < guestCount;
+        guests[i]->guestPanel.setVisible(isUsed);
+        if (!isUsed)
             continue;
         guests[i]->shownStay.replaceRecord(i == 0 ? *stay : stay->masterLiveList[qsizetype(i) - 1]);
         guests[i]->guestPanel.setPageValues();
@@ -218,11 +241,14 @@ void MasterDetailClient::showFolioTotalsInColumn(FolioTotals::Column column, con
 void MasterDetailClient::fetchAndShowFolioSummaries()
 {
     const auto id = stay->masterBase.id;
-    const auto showSummaryInColumn = [this](FolioTotals::Column column) {
-        return latestFolioTotalsRequests[column](
-            [this, column](const QString &packed) { showFolioTotalsInColumn(column, FolioSummary::parse(packed)); });
+    const auto showOwnTotals = [this](const QString &packed) {
+        showFolioTotalsInColumn(FolioTotals::Stay, FolioSummary::parse(packed));
     };
-    AccountFacadeService::findPreAccountInfo(id, {this, showSummaryInColumn(FolioTotals::Stay)});
+    const auto showLinkedRoomsTotals = [this](const QString &packed) {
+        showFolioTotalsInColumn(FolioTotals::LinkedRooms, FolioSummary::parse(packed));
+    };
+    AccountFacadeService::findPreAccountInfo(id, {this, latestFolioTotalsRequests[FolioTotals::Stay](showOwnTotals)});
     if (!stay->masterLinkList.isEmpty())
-        AccountFacadeService::findPreAccountInfoLink(id, {this, showSummaryInColumn(FolioTotals::LinkedRooms)});
+        AccountFacadeService::findPreAccountInfoLink(
+            id, {this, latestFolioTotalsRequests[FolioTotals::LinkedRooms](showLinkedRoomsTotals)});
 }

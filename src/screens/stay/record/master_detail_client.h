@@ -11,7 +11,7 @@ class QLabel;
 struct StayWithFolioTotals
 {
     FMasterDto stay;
-    std::optional<FolioSummary> ownTotals, linkedRoomsTotals;
+    std::optional<FolioSummary> ownTotals{}, linkedRoomsTotals{};
 };
 
 // Shows everything about a stay on a read-only page: rooms, guests, rate, folio totals and notes. The page is opened
@@ -27,6 +27,9 @@ public:
     void opened() override;
 
 private:
+    QWidget *createFolioPanel();
+    QWidget *createGuestArea();
+    StayFieldSummary *addSummary(StepSummaryPanel *summary, const char *titleKey);
     void showTitle();
     void showGuests();
     void showFolioTotalsInColumn(FolioTotals::Column column, const std::optional<FolioSummary> &sum);
@@ -36,7 +39,8 @@ private:
     QVariant dataToReopenScreen;
     ShownStay stay;
     QLabel *title;
-    QList<StayFieldSummary *> summaryWidgets;
+    QList<StayFieldSummary *> summaries;
+    StayFieldSummary *notesSummary;            // also lists the linked rooms
     static constexpr int folioAmountCount = 5; // charges, deposits, pre-authorisations and two balances
     QLabel *folioAmountLabels[FolioTotals::ColumnCount][folioAmountCount], *linkedRoomsTotalsCaption;
     QGridLayout *guestsLayout;

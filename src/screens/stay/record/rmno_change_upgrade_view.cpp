@@ -7,9 +7,16 @@
 
 #include <QLabel>
 
+// The results of the dialog.
+static constexpr bool freeUpgrade = true, paidUpgrade = false;
+
 RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, const RoomTypeAndNumber &after,
                                              Pricing &pricing)
     : DialogWithResult("master_upgrade")
+    , oldRate(pricing.pricedFields().realRate)
+    , newRateLabel(new QLabel)
+    , freeButton(createPushButton("master_upgrade_free", this, [this] { closeWithResult(freeUpgrade); }))
+    , paidButton(createPushButton("master_upgrade_paid", this, [this] { closeWithResult(paidUpgrade); }))
 {
     const auto createRoomLine = [](const RoomTypeAndNumber &room, QLabel *rate) {
         Row cells{noMargin};
@@ -22,35 +29,32 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
         cells->addWidget(rate, 1);
         return cells;
     };
-    auto *freeButton = createPushButton("master_upgrade_free", this, [this] { closeWithResult(true); });
-    auto *paidButton = createPushButton("master_upgrade_paid", this, [this] { closeWithResult(false); });
     for (auto *answerButton : {freeButton, paidButton})
         answerButton->setEnabled(false);
-    const auto oldRate = pricing.pricedFields().realRate;
-    auto *newRateLabel = new QLabel;
     Column{Form{"log_before", createRoomLine(before, new QLabel(oldRate.toString())), lineBreak, "log_after",
                 createRoomLine(after, newRateLabel)},
            Row{stretch, freeButton, paidButton}}
         .attachTo(content());
-    fetchPriceOfRoomType(pricing, after.rmtype,
-                         {this, [=, this](Money rate) {
-                              newRateLabel->setText(rate.hasValue() ? rate.toString()
-                                                                    : Language::text("house_price_no_define"));
-                              freeButton->setEnabled(true);
-                              paidButton->setEnabled(rate.hasValue());
-                              TypeAhead::requireReading(this); // the user hasn't seen the new price yet
-                              // If the new room costs more, both answers are common, so Enter must not choose
-                              // one of them.
-                              if (rate.hasValue() && oldRate.hasValue() && rate > oldRate)
-                                  return moveFocusToContainer();
-                              // A room that costs no more isn't an upgrade.
-                              const bool costsNoMore = rate.hasValue() && rate <= oldRate;
-                              if (costsNoMore) {
-                                  setTitleText(Language::text("change_house_title"));
-                                  setText(freeButton, "master_upgrade_keep");
-                              }
-                              auto *defaultAnswer = costsNoMore ? paidButton : freeButton;
-                              setDefaultButton(defaultAnswer);
-                              defaultAnswer->setFocus(Qt::OtherFocusReason);
-                          }});
+    fetchPriceOfRoomType(pricing, after.rmtype, {this, &RmnoChangeUpgradeView::showNewRate});
+}
+
+void RmnoChangeUpgradeView::showNewRate(Money newRate)
+{
+    newRateLabel->setText(newRate.hasValue() ? newRate.toString() : Language::text("house_price_no_define"));
+    freeButton->setEnabled(true);
+    paidButton->setEnabled(newRate.hasValue());
+    TypeAhead::requireReading(this); // the user hasn't seen the new price yet
+    // If the new room costs more, both answers are common, so Enter must not choose one of them.
+    const bool costsMore = newRate.hasValue() && oldRate.hasValue() && newRate > oldRate;
+    if (costsMore)
+        return moveFocusToContainer();
+    // A room that costs no more isn't an upgrade.
+    const bool costsNoMore = newRate.hasValue() && newRate <= oldRate;
+    if (costsNoMore) {
+        setTitleText(Language::text("change_house_title"));
+        setText(freeButton, "master_upgrade_keep");
+    }
+    auto *defaultAnswer = costsNoMore ? paidButton : freeButton;
+    setDefaultButton(defaultAnswer);
+    defaultAnswer->setFocus(Qt::OtherFocusReason);
 }

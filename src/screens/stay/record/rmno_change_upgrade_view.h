@@ -1,8 +1,11 @@
 #pragma once
 
+#include "base/value.h"
 #include "ui/panels/callout_panel.h"
 
 class Pricing;
+class QLabel;
+class QPushButton;
 
 struct RoomTypeAndNumber
 {
@@ -16,4 +19,12 @@ class RmnoChangeUpgradeView : public DialogWithResult<bool>
 public:
     // `pricing` must still contain the stay as it was before the move.
     RmnoChangeUpgradeView(const RoomTypeAndNumber &before, const RoomTypeAndNumber &after, Pricing &pricing);
+
+private:
+    // Shows the price of the new room, and selects the most likely answer.
+    void showNewRate(Money newRate);
+
+    const Money oldRate;
+    QLabel *newRateLabel;
+    QPushButton *freeButton, *paidButton;
 };

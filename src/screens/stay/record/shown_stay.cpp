@@ -9,22 +9,23 @@
 #include "ui/panels/oc_container.h"
 #include "ui/panels/the_alert.h"
 
-void ShownStay::replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &received)
+void ShownStay::replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion)
 {
     editedStay = std::make_shared<FMasterDto>(record);
     MivoUtil::translatePageValues(*editedStay);
-    loadedStay = received.value_or(*editedStay);
-    loadedStay.selectedStepName = editedStay->selectedStepName;
+    loadedStay = baseVersion.value_or(*editedStay);
+    loadedStay.selectedStepName = editedStay->selectedStepName; // the screen opens on this step
     Q_EMIT recordReplaced();
     fetchCompanyName();
 }
 
 void ShownStay::fetchCompanyName()
 {
-    MivoUtil::companyName(*editedStay, {this, latestCompanyNameRequest([this](const QString &name) {
-                                            if (!name.isEmpty() && name != editedStay->companyDes)
-                                                applyServerChange([name](FMasterDto &stay) { stay.companyDes = name; });
-                                        })});
+    const auto showName = [this](const QString &name) {
+        if (!name.isEmpty() && name != editedStay->companyDes)
+            applyServerChange([name](FMasterDto &stay) { stay.companyDes = name; });
+    };
+    MivoUtil::companyName(*editedStay, {this, latestCompanyNameRequest(showName)});
 }
 
 std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) const
@@ -72,8 +73,9 @@ void ShownStay::fetchServerRecord(const Callback<FMasterDto> &proceed)
                         }
                         // isStayEdited() always returns false if its first argument is a cancelled stay. Compares in
                         // both directions, so that a cancellation is noticed, too.
-                        if (StayDesk::isStayEdited(loadedStay, *current) ||
-                            StayDesk::isStayEdited(*current, loadedStay))
+                        const bool isChangedOnServer = StayDesk::isStayEdited(loadedStay, *current) ||
+                                                       StayDesk::isStayEdited(*current, loadedStay);
+                        if (isChangedOnServer)
                             merge(*current);
                         proceed(*current);
                     }});
@@ -85,17 +87,18 @@ void ShownStay::fetchNotes()
     const auto &base = editedStay->masterBase;
     if (editedStay->isNew())
         return;
+    const auto storeNotes = [this](const QVariantList &rows) {
+        if (rows.isEmpty())
+            return;
+        applyServerChange([&](FMasterDto &stay) {
+            for (const auto *field : {"message", "wakeup", "rent", "fixedCharge"})
+                stay.valueMap[field] = value(rows.first(), field);
+        });
+    };
     const IgnoreFailuresScope backgroundCallScope;
     FCommonFacadeService::listByFunction("p_list_master_others",
                                          {base.hotelGroupId.toDouble(), base.hotelId.toDouble(), base.id.toDouble()},
-                                         {this, latestNotesRequest([this](const QVariantList &rows) {
-                                              if (rows.isEmpty())
-                                                  return;
-                                              applyServerChange([&](FMasterDto &stay) {
-                                                  for (const auto *field : {"message", "wakeup", "rent", "fixedCharge"})
-                                                      stay.valueMap[field] = value(rows.first(), field);
-                                              });
-                                          })});
+                                         {this, latestNotesRequest(storeNotes)});
 }
 
 bool ShownStay::hasUnsavedEdits() const { return StayDesk::isStayEdited(*editedStay, loadedStay); }

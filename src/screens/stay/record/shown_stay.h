@@ -16,6 +16,9 @@ class ShownStay : public QObject
     Q_OBJECT
 
 public:
+    // TakeDeposit: the guest pays in advance. HoldOnCard: an amount is only reserved on the guest's card.
+    enum DepositKind { TakeDeposit, HoldOnCard };
+
     bool isReadOnlyOverview = false; // read-only: a click on a summary doesn't open a step
 
     FMasterDto &operator*() { return *editedStay; }
@@ -24,8 +27,8 @@ public:
     // Returns the record as received, to detect the user's changes.
     const FMasterDto &loadedRecord() const { return loadedStay; }
 
-    // If `record` has unsaved edits, `received` is the version that they are based on.
-    void replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &received = {});
+    // If `record` has unsaved edits, `baseVersion` is the server's version that the user has edited.
+    void replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion = {});
     bool hasUnsavedEdits() const;
     // Returns a function for late replies: it checks whether the screen is still open and still shows this stay.
     std::function<bool()> makeStillShownCheck(const OCContainer *screen) const;
@@ -74,8 +77,8 @@ Q_SIGNALS:
     void balanceUpdated(Money balance); // unset if the balance is unknown
     // Shows a message beside the title.
     void statusMessageRequested(const QString &text);
-    // The user wants to take a deposit, or to hold an amount on a card if `inAuth`.
-    void depositRequested(bool inAuth);
+    // The user wants to open the form for deposits.
+    void depositRequested(ShownStay::DepositKind kind);
 
     void saveRequested(const Callback<> &then);
     void stepRequested(const QString &stepName);

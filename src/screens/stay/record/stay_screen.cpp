@@ -43,19 +43,22 @@ QString trayItemLabel(const FMasterDto &stay, const TrayData *trayItem)
         return stay.masterBase.rmno;
     if (!stay.masterGuest.name.isEmpty())
         return stay.masterGuest.name;
-    const auto labelPrefix = Language::text("add_label");
-    return trayItem && trayItem->label.startsWith(labelPrefix)
-               ? trayItem->label
-               : labelPrefix + QString::number(nextNewRecordLabelNumber++);
+    const auto newRecordPrefix = Language::text("add_label");
+    const bool hasNumber = trayItem && trayItem->label.startsWith(newRecordPrefix);
+    if (hasNumber)
+        return trayItem->label;
+    const int number = nextNewRecordLabelNumber;
+    ++nextNewRecordLabelNumber;
+    return newRecordPrefix + QString::number(number);
 }
 
 } // namespace
 
-StayScreen::StayScreen(const ScreenConfiguration &kind)
+StayScreen::StayScreen(const ScreenConfiguration &configuration)
     : stepContainer(new StepContainer(this))
     , saveBtn(createPushButton("save", this, [this] { saveRecordAndForms(); }))
     , closeBtn(createPushButton("close_label", this, [this] { requestClose(); }))
-    , screenConfiguration(kind)
+    , screenConfiguration(configuration)
     , title(new QLabel)
     , statusMessageLabel(new QLabel)
 {
@@ -77,51 +80,64 @@ StayScreen::StayScreen(const ScreenConfiguration &kind)
 void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList<QPushButton *> &buttons)
 {
     pages = allPages;
-    QList<Step *> stepList;
-    auto *summaries = new QWidget;
-    auto *summaryColumn = new QVBoxLayout(summaries);
-    summaryColumn->setContentsMargins(0, 0, 0, 0);
+    QList<Step *> steps;
     for (const auto &page : allPages) {
-        if (page.step) {
-            page.step->stepName = page.name;
-            page.step->setTitleKey(page.title);
-            stepList.append(page.step);
-            bindShortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)),
-                         [this, name = page.name] { goToStepIfEarlierStepsValid(name); });
-        }
-        if (page.summaryPanel) {
-            page.summaryPanel->stepName = page.name;
-            page.summaryPanel->setTitleKey(page.title);
-            stepContainer->addSummaryPanel(page.summaryPanel);
-            summaryColumn->addWidget(page.summaryPanel);
-        }
+        if (!page.step)
+            continue;
+        page.step->stepName = page.name;
+        page.step->setTitleKey(page.title);
+        steps.append(page.step);
+        bindShortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)),
+                     [this, name = page.name] { goToStepIfEarlierStepsValid(name); });
     }
-    summaryColumn->addStretch();
-    stepContainer->setSteps(stepList);
+    stepContainer->setSteps(steps);
 
+    auto *summaryArea = createSummaryArea();
     auto *buttonBar = new QHBoxLayout;
     buttonBar->addStretch();
     for (auto *button : buttons)
         buttonBar->addWidget(button);
-    auto *summaryArea = makeScrollArea(summaries, this);
-    summaryArea->setFixedWidth(Theme::size(270));
-    if (summaryColumn->count() == 1) // there are no summaries
-        summaryArea->hide();
     Column{Row{title, statusMessageLabel, stretch}, {Row{{stepContainer, 1}, summaryArea}, 1}, buttonBar}.attachTo(
         this);
 
     connect(stepContainer, &StepContainer::currentStepChanged, statusMessageLabel, &QLabel::clear);
-    // Scrolls to the shown step's summary if the window is small.
-    const auto showSummary = [this, summaryArea] {
+    keepSummaryOfShownStepVisible(summaryArea);
+    connectToStay();
+}
+
+QScrollArea *StayScreen::createSummaryArea()
+{
+    auto *summaries = new QWidget;
+    auto *summaryColumn = new QVBoxLayout(summaries);
+    summaryColumn->setContentsMargins(0, 0, 0, 0);
+    for (const auto &page : std::as_const(pages)) {
+        if (!page.summaryPanel)
+            continue;
+        page.summaryPanel->stepName = page.name;
+        page.summaryPanel->setTitleKey(page.title);
+        stepContainer->addSummaryPanel(page.summaryPanel);
+        summaryColumn->addWidget(page.summaryPanel);
+    }
+    const bool hasSummaries = summaryColumn->count() > 0;
+    summaryColumn->addStretch();
+    auto *summaryArea = makeScrollArea(summaries, this);
+    summaryArea->setFixedWidth(Theme::size(270));
+    if (!hasSummaries)
+        summaryArea->hide();
+    return summaryArea;
+}
+
+void StayScreen::keepSummaryOfShownStepVisible(QScrollArea *summaryArea)
+{
+    const auto scrollToSummary = [this, summaryArea] {
         for (const auto &page : std::as_const(pages))
             if (page.summaryPanel && page.name == stepContainer->selectedStepName())
                 summaryArea->ensureWidgetVisible(page.summaryPanel, 0, 0);
     };
-    connect(stepContainer, &StepContainer::currentStepChanged, summaryArea, showSummary, Qt::QueuedConnection);
+    connect(stepContainer, &StepContainer::currentStepChanged, summaryArea, scrollToSummary, Qt::QueuedConnection);
     // Scrolls again when the server's replies add lines to the summaries above.
-    connect(summaryArea->verticalScrollBar(), &QScrollBar::rangeChanged, summaryArea, showSummary,
+    connect(summaryArea->verticalScrollBar(), &QScrollBar::rangeChanged, summaryArea, scrollToSummary,
             Qt::QueuedConnection);
-    connectToStay();
 }
 
 void StayScreen::connectToStay()
@@ -162,25 +178,36 @@ void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedS
     // Keeps the serial number of an edited record, because the reply to a running save finds the record by this number.
     if (stay.hasUnsavedEdits())
         current.serialVersionUID = stay->serialVersionUID;
-    auto edited = *stay, loaded = stay.loadedRecord();
+    const auto edited = *stay, loaded = stay.loadedRecord();
     const auto preferred = mergePreferenceAfterFailedSave(failedSave);
     const auto merged = StayDesk::mergeUserEdits(current, edited, loaded, preferred);
-    showRecord(merged, preferred == MergePreference::Mine ? StayDesk::createBaseForNextMerge(current, edited, loaded)
-                                                          : current);
-    if (failedSave.isUserInformed)
-        return;
+    const auto baseVersion =
+        preferred == MergePreference::Mine ? StayDesk::createBaseForNextMerge(current, edited, loaded) : current;
+    showRecord(merged, baseVersion);
+    if (!failedSave.isUserInformed)
+        reportLostEdits(edited, loaded, current, merged);
+}
+
+void StayScreen::reportLostEdits(FMasterDto edited, FMasterDto loaded, const FMasterDto &current,
+                                 const FMasterDto &merged)
+{
     StayDesk::prepareReplacedGuestsForMerge(edited, loaded, current);
-    if (const auto error = lostEditsError(findEditedFields(edited, loaded), merged); !error.isEmpty())
-        TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
-                       {contextWhileOpen(), [this](TheAlert::Button) {
-                            if (stay.hasUnsavedEdits()) // a save of the screen doesn't continue after the message
-                                showNotSavedToast();
-                        }});
+    const auto error = lostEditsError(findEditedFields(edited, loaded), merged);
+    if (error.isEmpty())
+        return;
+    const auto showToastIfEditsRemain = [this](TheAlert::Button) {
+        if (stay.hasUnsavedEdits()) // a save of the screen doesn't continue after the message
+            showNotSavedToast();
+    };
+    TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr, {contextWhileOpen(), showToastIfEditsRemain});
 }
 
 void StayScreen::updateTrayItemIfScreenClosed()
 {
-    if (!openFlag() && !(*stay == lastTrayRecord) && findOwnTrayItemIfUnchanged())
+    if (openFlag())
+        return;
+    const bool isTrayItemOutdated = !(*stay == lastTrayRecord);
+    if (isTrayItemOutdated && findOwnTrayItemIfUnchanged())
         saveUnfinishedRecordToTray();
 }
 
@@ -221,7 +248,8 @@ void StayScreen::reloadAfterFailedSave(const Fault &fault)
         };
         return StayDesk::fetchSavedVersion(*stay, {contextWhileOpen(), latestStayRequest(showSaved)});
     }
-    if (stay->isNew() || !(fault.isUserInformed || PendingRequest::isOutcomeUnknown(fault)))
+    const bool isCancelledByUser = fault.isUserInformed;
+    if (stay->isNew() || !(isCancelledByUser || PendingRequest::isOutcomeUnknown(fault)))
         return;
     const IgnoreFailuresScope backgroundCallScope;
     stay.fetchAndMerge({}, fault);
@@ -241,14 +269,16 @@ void StayScreen::showTitle()
     auto text = stay->roomAndGuestName();
     const auto &base = stay->masterBase;
     const auto balance = latestBalance.value_or(base.charge - base.pay);
-    if (balance.hasValue() && !stay->isNew() && !stay->isSharer())
+    const bool hasOwnBalance = !stay->isNew() && !stay->isSharer();
+    if (hasOwnBalance && balance.hasValue())
         // A full-width colon already includes the space.
         text += QStringLiteral("    %1 %2")
                     .arg(Language::text("balance_colon"), balance.toString())
                     .replace(QStringLiteral("： "), QStringLiteral("："));
     // Shows every status except the usual one. Otherwise, a reserved, departed or cancelled stay would look like one
     // in the house.
-    if (!stay->isNew() && base.sta != (stay->isWholeReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE))
+    const auto usualStatus = stay->isWholeReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE;
+    if (!stay->isNew() && base.sta != usualStatus)
         text += "    " + FrontDesk::stayStatusText(QVariant::fromValue(base)).toString();
     if (stay->valueMap.contains("mainGuest"))
         text += "    " + MivoUtil::sharerNoticeNamingMainGuest(*stay);
@@ -270,20 +300,25 @@ void StayScreen::fetchMainGuestName()
 void StayScreen::goToStepIfEarlierStepsValid(const QString &name)
 {
     stepContainer->runAfterStepRepliesReceived([this, name] {
-        const auto &allSteps = stepContainer->stepContent();
-        if (stay->isNew())
-            for (auto *step :
-                 allSteps.first(std::min<qsizetype>(screenConfiguration.requiredStepCount, allSteps.size()))) {
-                if (step->stepName == name) {
-                    stepContainer->setEnabled(name, true);
-                    break;
-                }
-                static_cast<StayScreenStep *>(step)->getPageValues();
-                if (!stepContainer->validate(step))
-                    return;
-            }
-        stepContainer->showAndFocusStep(name);
+        if (!stay->isNew() || validateRequiredStepsBefore(name))
+            stepContainer->showAndFocusStep(name);
     });
+}
+
+bool StayScreen::validateRequiredStepsBefore(const QString &name)
+{
+    const auto &allSteps = stepContainer->stepContent();
+    const auto requiredStepCount = std::min<qsizetype>(screenConfiguration.requiredStepCount, allSteps.size());
+    for (auto *step : allSteps.first(requiredStepCount)) {
+        if (step->stepName == name) {
+            stepContainer->setEnabled(name, true);
+            return true;
+        }
+        static_cast<StayScreenStep *>(step)->getPageValues();
+        if (!stepContainer->validate(step))
+            return false;
+    }
+    return true;
 }
 
 QString StayScreen::memberSearchPurpose() const
@@ -296,33 +331,13 @@ QString StayScreen::memberSearchPurpose() const
 
 void StayScreen::dealWithData(const QVariant &data)
 {
-    std::optional<FMasterDto> received;
-    int guestOrBlockIndex = 0;
     focusPositionToRestore = {};
     needsReload = false;
-    auto record = *stay;
+    if (data.metaType() == QMetaType::fromType<TrayData>())
+        return openTrayItem(data.value<TrayData>());
+    FMasterDto record;
     if (!data.isValid()) {
         record = createDefaultRecord();
-    } else if (data.metaType() == QMetaType::fromType<TrayData>()) {
-        // The item may come from the navigation history, which contains an old copy. The tray knows whether
-        // the stay was changed, saved or discarded since.
-        auto item = data.value<TrayData>();
-        const auto *trayItem = findTrayItem(item.id);
-        if (trayItem)
-            item = *trayItem;
-        record = toRecord<FMasterDto>(item.data);
-        record.selectedStepName = item.currentStep;
-        guestOrBlockIndex = item.shownPart;
-        focusPositionToRestore = lastFocusPositionByTrayItemId.value(item.id.toString());
-        const bool isStillInForm = item.id.hasValue() && item.id == unsavedRecordTrayId();
-        if (isStillInForm)
-            return;
-        const bool hasUnsavedEdits = trayItem && !item.isSaved;
-        if (hasUnsavedEdits && item.loaded.isValid())
-            received = toRecord<FMasterDto>(item.loaded);
-        needsReload = !hasUnsavedEdits && !record.isNew();
-        if (!trayItem && record.isNew())
-            record = createDefaultRecord();
     } else if (data.metaType() == QMetaType::fromType<MTDetailTransVo>()) {
         const auto request = data.value<MTDetailTransVo>();
         record = request.dataSource;
@@ -331,8 +346,40 @@ void StayScreen::dealWithData(const QVariant &data)
         record = toRecord<FMasterDto>(data);
     }
     lastTrayRecord = {};
-    stay.replaceRecord(record, received);
-    // Done before the screen is visible. Otherwise, the step of the previous record would open again.
+    replaceRecord(record);
+}
+
+void StayScreen::openTrayItem(TrayData item)
+{
+    // The item may come from the navigation history, which contains an old copy. The tray knows whether the stay was
+    // changed, saved or discarded since.
+    const auto *trayItem = findTrayItem(item.id);
+    const bool isInTray = trayItem;
+    if (isInTray)
+        item = *trayItem;
+    focusPositionToRestore = lastFocusPositionByTrayItemId.value(item.id.toString());
+    const bool isStillInForm = item.id.hasValue() && item.id == unsavedRecordTrayId();
+    if (isStillInForm)
+        return;
+    auto record = toRecord<FMasterDto>(item.data);
+    record.selectedStepName = item.currentStep;
+    const bool hasUnsavedEdits = isInTray && !item.isSaved;
+    std::optional<FMasterDto> baseVersion;
+    if (hasUnsavedEdits && item.loaded.isValid())
+        baseVersion = toRecord<FMasterDto>(item.loaded);
+    needsReload = !hasUnsavedEdits && !record.isNew();
+    const bool isDiscardedNewRecord = !isInTray && record.isNew();
+    if (isDiscardedNewRecord)
+        record = createDefaultRecord();
+    lastTrayRecord = {};
+    replaceRecord(record, baseVersion, item.shownPart);
+}
+
+void StayScreen::replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion,
+                               int guestOrBlockIndex)
+{
+    stay.replaceRecord(record, baseVersion);
+    // Selects the step before the screen is visible. Otherwise, the step of the previous record would open again.
     showLoadedRecord();
     showGuestOrBlockAtIndex(guestOrBlockIndex);
 }
@@ -341,7 +388,8 @@ int StayScreen::shownGuestOrBlockIndex(const FMasterDto &record) const
 {
     int guestOrBlockIndex = 0;
     for (const auto &page : pages)
-        guestOrBlockIndex = std::max(guestOrBlockIndex, page.step ? page.step->shownGuestOrBlockIndex(record) : 0);
+        if (page.step)
+            guestOrBlockIndex = std::max(guestOrBlockIndex, page.step->shownGuestOrBlockIndex(record));
     return guestOrBlockIndex;
 }
 
@@ -375,13 +423,15 @@ void StayScreen::opened()
     setSaveButtonDisabled(false);
     if (!isAncestorOf(window()->focusWidget()))
         stepContainer->restoreStepFocus(Qt::TabFocusReason);
-    restoreFocus(std::exchange(focusPositionToRestore, {}));
+    const auto focusPosition = std::exchange(focusPositionToRestore, {});
+    restoreFocus(focusPosition);
     if (needsReload)
         return discardEditsAndReload();
     if (stay->isNew())
         return;
-    if (const auto *trayItem = findTrayItem(trayItemId(*stay));
-        trayItem && !trayItem->isSaved && !stay.hasUnsavedEdits())
+    const auto *trayItem = findTrayItem(trayItemId(*stay));
+    const bool areEditsOnlyInTray = trayItem && !trayItem->isSaved && !stay.hasUnsavedEdits();
+    if (areEditsOnlyInTray)
         askToRestoreUnsavedEdits(*trayItem);
     else
         saveUnfinishedRecordToTray();
@@ -389,11 +439,11 @@ void StayScreen::opened()
 
 void StayScreen::restoreFocus(const FocusPosition &position)
 {
-    if (!position.field || position.textSelection.start < 0 || !position.field->isVisible() ||
-        !position.field->isEnabled())
+    const bool isTextField = position.textSelection.start >= 0;
+    if (!position.field || !isTextField || !position.field->isVisible() || !position.field->isEnabled())
         return;
-    if (auto *first = window()->focusWidget())
-        first->clearFocus(); // closes the field's drop-down list
+    if (auto *focusedField = window()->focusWidget())
+        focusedField->clearFocus(); // closes the field's drop-down list
     position.field->setFocus(Qt::PopupFocusReason);
     position.textSelection.restore(position.field);
 }
@@ -451,12 +501,13 @@ void StayScreen::saveUnfinishedRecordToTray()
 {
     getStepValues();
     const bool hasChanges = stay.hasUnsavedEdits();
-    // A new form without any input isn't put into the tray.
-    if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !hasChanges && !stay->isTray))
+    const bool isEmptyNewForm = stay->isNew() && !hasChanges && !stay->isTray;
+    if (StayDesk::isReadOnly(*stay) || isEmptyNewForm)
         return;
     const bool isSaved = !stay->isNew() && !hasChanges;
     const auto *trayItem = findTrayItem(trayItemId(*stay));
-    if (isSaved && trayItem && !trayItem->isSaved) // the tray has edits that this form doesn't contain
+    const bool areEditsOnlyInTray = isSaved && trayItem && !trayItem->isSaved;
+    if (areEditsOnlyInTray)
         return;
     if (isSaved && wasFormClosedWithoutEdits) {
         TrayManager::getInstance().removeTray(trayItemId(*stay));
@@ -528,7 +579,8 @@ void StayScreen::refresh()
     saveUnfinishedRecordToTray();
     if (stay->isNew())
         return;
-    if (StayDesk::isReadOnly(*stay) || (!stay.hasUnsavedEdits() && findInputError(this).isEmpty()))
+    const bool hasInput = stay.hasUnsavedEdits() || !findInputError(this).isEmpty();
+    if (StayDesk::isReadOnly(*stay) || !hasInput)
         return discardEditsAndReload();
     askSaveOrDiscard("tray_give_up", [this] {
         TrayManager::getInstance().removeTray(trayItemId(*stay));
@@ -567,12 +619,9 @@ void StayScreen::discardEditsAndReload()
                     })});
 }
 
-void StayScreen::showRecord(const FMasterDto &record, const std::optional<FMasterDto> &received)
+void StayScreen::showRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion)
 {
-    const int guestOrBlockIndex = shownGuestOrBlockIndex(record);
-    stay.replaceRecord(record, received);
-    showLoadedRecord();
-    showGuestOrBlockAtIndex(guestOrBlockIndex);
+    replaceRecord(record, baseVersion, shownGuestOrBlockIndex(record));
 }
 
 void StayScreen::getStepValues()
@@ -590,29 +639,33 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
 {
     if (UnsavedChanges::find(this))
         return UnsavedChanges::confirmLeave(this, {contextWhileOpen(), [this, proceed] { confirmLeave(proceed); }});
-    for (const auto &page : std::as_const(pages))
-        if (const auto warning = page.step ? page.step->enteredDepositNotTakenWarning() : QString();
-            !warning.isEmpty()) {
-            stepContainer->setSelected(page.step->stepName);
-            TheAlert::show(warning + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
-                           TheAlert::YES | TheAlert::NO, nullptr,
-                           {contextWhileOpen(),
-                            [this, proceed, step = page.step](TheAlert::Button pressed) {
-                                if (pressed == TheAlert::YES)
-                                    return proceed();
-                                // The user may have pressed Enter repeatedly, and the first key press has answered this
-                                // question. The others must not take the deposit.
-                                if (!step->focusPreferredInitialField())
-                                    stepContainer->restoreStepFocus(Qt::TabFocusReason);
-                                TypeAhead::requireReading(this);
-                            }},
-                           {.defaultButtonFlag = TheAlert::NO});
-            return;
-        }
+    for (const auto &page : std::as_const(pages)) {
+        const auto warning = page.step ? page.step->enteredDepositNotTakenWarning() : QString();
+        if (!warning.isEmpty())
+            return askToLeaveWithoutDeposit(page.step, warning, proceed);
+    }
     auto *field = focusWidget();
     lastFocusPositionByTrayItemId[trayItemId(*stay).toString()] = {field,
                                                                    SavedTextSelection::ofSelectionOrCursor(field)};
     proceed();
+}
+
+void StayScreen::askToLeaveWithoutDeposit(StayScreenStep *depositStep, const QString &warning,
+                                          const Callback<> &proceed)
+{
+    stepContainer->setSelected(depositStep->stepName);
+    const auto handleAnswer = [this, proceed, depositStep](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            return proceed();
+        // The user may have pressed Enter repeatedly, and the first key press has answered this question. The others
+        // must not take the deposit.
+        if (!depositStep->focusPreferredInitialField())
+            stepContainer->restoreStepFocus(Qt::TabFocusReason);
+        TypeAhead::requireReading(this);
+    };
+    TheAlert::show(warning + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO, nullptr, {contextWhileOpen(), handleAnswer},
+                   {.defaultButtonFlag = TheAlert::NO});
 }
 
 void StayScreen::requestClose()

@@ -8,6 +8,7 @@
 
 class QLabel;
 class QPushButton;
+class QScrollArea;
 struct Fault;
 
 // The base class of the screens that edit a stay or a reservation. It shows the steps of the form with their
@@ -53,7 +54,7 @@ protected:
         int requiredStepCount = 3; // steps that a new stay must pass before it is saved
     };
 
-    explicit StayScreen(const ScreenConfiguration &kind);
+    explicit StayScreen(const ScreenConfiguration &configuration);
     // Call once, in the constructor of the screen.
     void setPages(const QList<StepPageDefinition> &pages, const QList<QPushButton *> &buttons);
 
@@ -69,9 +70,9 @@ protected:
     virtual void setPageStatus();
 
     // Replaces the shown record by a new one, or by another version of it, such as the server's reply to a save. The
-    // same guest or block stays selected. If `record` has unsaved edits, `received` is the version that they are based
-    // on.
-    void showRecord(const FMasterDto &record, const std::optional<FMasterDto> &received = {});
+    // same guest or block stays selected. If `record` has unsaved edits, `baseVersion` is the server's version that the
+    // user has edited.
+    void showRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion = {});
     // Writes the fields of all steps into the record.
     void getStepValues();
     // Returns the data with which another screen can continue to edit this stay, including unsaved edits. If
@@ -86,9 +87,10 @@ protected:
     bool isQuestionOpen() const { return Popup::isCoveredByModalPopup(this); }
     // Disables the save button until the server has replied.
     void setSaveButtonDisabled(bool isDisabled);
-    // Updates the form after a failed save. If the server may have saved the stay anyway, reloads it and keeps the
-    // user's edits. If the user has cancelled the save in favour of a colleague's values, shows those. If an earlier
-    // save of the same form has reached the server, shows the saved record, in which the user can repeat later edits.
+    // Updates the form after a failed save:
+    // - An earlier save of the same form has reached the server: shows the saved record, without later edits.
+    // - The server may have saved the stay although its reply was lost: reloads the stay, and keeps the user's edits.
+    // - The user has cancelled the save in favour of a colleague's values: shows those.
     void reloadAfterFailedSave(const Fault &fault);
 
     ShownStay stay;
@@ -96,6 +98,9 @@ protected:
     QPushButton *saveBtn, *closeBtn;
 
 private:
+    // Creates the column with the summaries, beside the steps.
+    QScrollArea *createSummaryArea();
+    void keepSummaryOfShownStepVisible(QScrollArea *summaryArea);
     void connectToStay();
     void showTitle();
     void fetchMainGuestName();
@@ -105,24 +110,31 @@ private:
     // Opens a step after a keyboard shortcut. For a new stay, first checks the required steps before it, and
     // stops at the first invalid one.
     void goToStepIfEarlierStepsValid(const QString &step);
+    bool validateRequiredStepsBefore(const QString &step);
     void requestClose();
     void offerSaveThenLeave();
     // Asks whether to save the changes. `discardTextKey` is the text key of the button that runs `discard` instead.
     void askSaveOrDiscard(const char *discardTextKey, const std::function<void()> &discard);
     // Reloads the record from the server, without the user's edits.
     void discardEditsAndReload();
+    // Asks whether to leave although the user has entered a deposit that isn't taken yet.
+    void askToLeaveWithoutDeposit(StayScreenStep *depositStep, const QString &warning, const Callback<> &proceed);
+    void openTrayItem(TrayData item);
     // Asks whether to continue with the unsaved edits of this stay that are in the tray.
     void askToRestoreUnsavedEdits(const TrayData &trayItem);
     // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
     void updateTrayItemIfScreenClosed();
-    // Shows the server's current version with the user's unsaved edits. Tells the user about edits that a colleague's
-    // change prevents, unless the fault of a failed save has already done so.
+    // Shows the server's current version with the user's unsaved edits. Then tells the user which edits were lost to a
+    // colleague's change, unless the message about `failedSave` has already said so.
     void mergeWithServerVersion(FMasterDto current, const Fault &failedSave);
+    void reportLostEdits(FMasterDto edited, FMasterDto loaded, const FMasterDto &current, const FMasterDto &merged);
     // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
     const TrayData *findOwnTrayItemIfUnchanged() const;
+    void replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion = {},
+                       int guestOrBlockIndex = 0);
     void showLoadedRecord();
-    // For a stored stay, enables all steps. For a new stay, enables only the steps up to the one that it opens
-    // on. The user then reaches the others one after the other.
+    // Enables all steps of a stored stay. In a new stay, enables the steps up to the one that it opens on. Each later
+    // step is enabled when the step before it is valid.
     void enableSteps();
     // Returns the index that the shown guest or block has in `record`, if there are several.
     int shownGuestOrBlockIndex(const FMasterDto &record) const;

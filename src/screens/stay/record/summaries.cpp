@@ -38,9 +38,11 @@ StayFieldSummary::StayFieldSummary(ShownStay &stay, const QList<SummaryLineDefin
 
 void StayFieldSummary::setPageValues()
 {
-    for (int i = 0; i < lineDefinitions.size(); ++i)
-        tableRows.setText(i, lineDefinitions[i].text(*stay),
-                          lineDefinitions[i].isHighlighted && lineDefinitions[i].isHighlighted(*stay) ? "warning" : "");
+    for (int i = 0; i < lineDefinitions.size(); ++i) {
+        const auto &line = lineDefinitions[i];
+        const bool isHighlighted = line.isHighlighted && line.isHighlighted(*stay);
+        tableRows.setText(i, line.text(*stay), isHighlighted ? "warning" : "");
+    }
 }
 
 bool StayFieldSummary::hasText() const
@@ -54,66 +56,88 @@ QString descriptionOrCode(const QString &code, const QString &description)
     return description.isEmpty() ? code : description;
 }
 
-StepSummaryPanel *createRoomSummary(ShownStay &stay, bool isBrief)
+namespace {
+
+using StayTextGetter = std::function<QString(const FMasterDto &stay)>;
+
+StayTextGetter createDateTextGetter(QDateTime MasterBase::*date, const QString &mask)
 {
-    const auto time = [isBrief](QDateTime MasterBase::*date) {
-        return [=](const FMasterDto &stay) {
-            return DateUtils::format(stay.masterBase.*date,
-                                     isBrief ? DateUtils::dayAndTimeMask : DateUtils::dateAndTimeMask);
-        };
+    return [=](const FMasterDto &stay) { return DateUtils::format(stay.masterBase.*date, mask); };
+}
+
+// Returns a function that reads a field of the main guest (0) or of a co-guest. Its text is empty if the stay has fewer
+// guests.
+StayTextGetter createTextGetterForGuest(int guestIndex, QString MasterGuest::*field)
+{
+    return [=](const FMasterDto &stay) {
+        if (guestIndex > stay.masterLiveList.size())
+            return QString();
+        const auto &guest = guestIndex == 0 ? stay : stay.masterLiveList[guestIndex - 1];
+        return guest.masterGuest.*field;
     };
+}
+
+QString stayTypeOrGroupText(const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    const bool isInGroup = base.grpAccnt.orZero() > 0;
+    return isInGroup && !stay.isDayuse() ? Language::text("group") : FrontDesk::stayTypeText(QVariant::fromValue(base));
+}
+
+QString dayUseHoursText(const FMasterDto &stay)
+{
+    if (!stay.isDayuse())
+        return {};
+    const auto hours = StayPeriod{stay.masterBase.arr, stay.masterBase.dep}.exactHours();
+    const auto hoursWithOneDecimal = std::round(hours * 10) / 10;
+    return QString::number(hoursWithOneDecimal);
+}
+
+} // namespace
+
+StepSummaryPanel *createRoomSummary(ShownStay &stay, SummaryLength length)
+{
+    const bool isBrief = length == SummaryLength::Brief;
+    const auto dateMask = isBrief ? DateUtils::dayAndTimeMask : DateUtils::dateAndTimeMask;
     return new StayFieldSummary(
         stay,
-        {{"guest_type_colon",
-          [](const FMasterDto &stay) {
-              const auto &base = stay.masterBase;
-              return base.grpAccnt.orZero() > 0 && !stay.isDayuse()
-                         ? Language::text("group")
-                         : FrontDesk::stayTypeText(QVariant::fromValue(base));
-          }},
+        {{"guest_type_colon", stayTypeOrGroupText},
          {"room_type_colon",
           [](const FMasterDto &stay) {
               return descriptionOrCode(MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype),
                                        stay.rmtypeDes);
           }},
          {"room_no_colon", [isBrief](const FMasterDto &stay) { return isBrief ? QString() : stay.masterBase.rmno; }},
-         {"arriving_colon", time(&MasterBase::arr)},
-         {"leaving_colon", time(&MasterBase::dep)},
+         {"arriving_colon", createDateTextGetter(&MasterBase::arr, dateMask)},
+         {"leaving_colon", createDateTextGetter(&MasterBase::dep, dateMask)},
          {"inlive_days_colon",
           [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(countNights(stay)); }},
-         {"hour_colon", [](const FMasterDto &stay) {
-              const auto hours = StayPeriod{stay.masterBase.arr, stay.masterBase.dep}.exactHours();
-              return stay.isDayuse() ? QString::number(std::round(hours * 10) / 10) : QString();
-          }}});
+         {"hour_colon", dayUseHoursText}});
 }
 
 StepSummaryPanel *createGuestSummary(ShownStay &stay)
 {
     constexpr int maxShownGuests = 5;
+    const auto mayMentionAllergy = [](const FMasterDto &) { return true; };
     QList<SummaryLineDefinition> lines;
     for (int i = 0; i < maxShownGuests; ++i) {
-        const auto text = [i](QString MasterGuest::*field) {
-            return [=](const FMasterDto &stay) {
-                if (i > stay.masterLiveList.size())
-                    return QString();
-                return (i == 0 ? stay.masterGuest : stay.masterLiveList[i - 1].masterGuest).*field;
-            };
-        };
-        lines.append({i == 0 ? "name_colon" : "one_house", text(&MasterGuest::name)});
-        lines.append({"id_card_no", text(&MasterGuest::idNo)});
-        // Always highlighted, because it may mention an allergy.
-        lines.append({"interest_fav_colon", text(&MasterGuest::interest), [](const FMasterDto &) { return true; }});
+        lines.append({i == 0 ? "name_colon" : "one_house", createTextGetterForGuest(i, &MasterGuest::name)});
+        lines.append({"id_card_no", createTextGetterForGuest(i, &MasterGuest::idNo)});
+        lines.append({.caption = "interest_fav_colon",
+                      .text = createTextGetterForGuest(i, &MasterGuest::interest),
+                      .isHighlighted = mayMentionAllergy});
     }
     return new StayFieldSummary(stay, lines);
 }
 
 namespace {
 
-auto createPartnerNameGetter(char profile)
+// Returns the name of the company if it has this type of profile, see ProfileType.
+auto createPartnerNameGetter(char profileType)
 {
-    return [profile](const FMasterDto &stay) {
-        return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).profileType == profile ? stay.companyDes
-                                                                                                  : QString();
+    return [profileType](const FMasterDto &stay) {
+        const auto &rateKind = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
+        return rateKind.profileType == profileType ? stay.companyDes : QString();
     };
 }
 
@@ -121,32 +145,61 @@ auto createPartnerNameGetter(char profile)
 class RateSummary : public StayFieldSummary
 {
 public:
-    RateSummary(ShownStay &stay, const QList<SummaryLineDefinition> &lines, std::shared_ptr<Money> tonight)
-        : StayFieldSummary(stay, lines)
-        , tonightsPrice(std::move(tonight))
+    RateSummary(ShownStay &stay, SummaryLength length)
+        : StayFieldSummary(stay, createLineDefinitions(this, length))
     {
         connect(&stay, &ShownStay::recordReplaced, this, &RateSummary::fetchTonightsPrice);
     }
 
 private:
-    void fetchTonightsPrice()
+    static QList<SummaryLineDefinition> createLineDefinitions(const RateSummary *summary, SummaryLength length)
     {
-        *tonightsPrice = Money();
-        latestPriceRequest.discardPending();
-        const auto &base = stay->masterBase;
-        if (stay->isNew() || base.mktactCode.isEmpty())
-            return;
-        FMasterFacadeService::listRsvRate(base.rsvSrcId, base.rmtype, base.ratecode,
-                                          {this, latestPriceRequest([this](const QList<RsvRate> &nights) {
-                                               const auto rate =
-                                                   MivoUtil::getRealRateByMarketActivity(SuggestedRecords(nights).rows);
-                                               if (rate.hasMarketActivity)
-                                                   *tonightsPrice = rate.realRate;
-                                               setPageValues();
-                                           })});
+        const auto textUnlessBrief = [length](QString FMasterDto::*field) {
+            return [=](const FMasterDto &stay) { return length == SummaryLength::Brief ? QString() : stay.*field; };
+        };
+        const QList<SummaryLineDefinition> rate{
+            {"room_rate_type", textUnlessBrief(&FMasterDto::ratecodeCateDes)},
+            {"room_rate_code_colon",
+             [](const FMasterDto &stay) {
+                 return descriptionOrCode(MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
+                                          stay.ratecodeDes);
+             }},
+            {"house_price_colon", [summary](const FMasterDto &stay) { return summary->priceText(stay); }}};
+        const QList<SummaryLineDefinition> sales{
+            {"market_colon",
+             [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.market, stay.marketDes); }},
+            {"source_colon",
+             [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.src, stay.srcDes); }},
+            {"res_type_colon", textUnlessBrief(&FMasterDto::rsvTypeDes)},
+            {"salesman_colon", textUnlessBrief(&FMasterDto::salemanDes)}};
+        return rate + ratePartnerSummaryLineDefinitions() + sales;
     }
 
-    std::shared_ptr<Money> tonightsPrice;
+    QString priceText(const FMasterDto &stay) const
+    {
+        return promotionPriceOfTonight.hasValue() ? promotionPriceOfTonight.toString()
+                                                  : valueToText(stay.masterBase.realRate.toDouble());
+    }
+
+    void fetchTonightsPrice()
+    {
+        promotionPriceOfTonight = Money();
+        latestPriceRequest.discardPending();
+        const auto &base = stay->masterBase;
+        const bool hasPromotion = !base.mktactCode.isEmpty();
+        if (stay->isNew() || !hasPromotion)
+            return;
+        const auto showPrice = [this](const QList<RsvRate> &nights) {
+            const auto tonight = MivoUtil::getRealRateByMarketActivity(SuggestedRecords(nights).rows);
+            if (tonight.hasMarketActivity)
+                promotionPriceOfTonight = tonight.realRate;
+            setPageValues();
+        };
+        FMasterFacadeService::listRsvRate(base.rsvSrcId, base.rmtype, base.ratecode,
+                                          {this, latestPriceRequest(showPrice)});
+    }
+
+    Money promotionPriceOfTonight; // unset without a promotion
     StaleReplyFilter latestPriceRequest;
 };
 
@@ -164,100 +217,107 @@ QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions()
              }}};
 }
 
-StepSummaryPanel *createRateSummary(ShownStay &stay, bool isBrief)
-{
-    const auto tonight = std::make_shared<Money>();
-    const auto unlessBrief = [isBrief](QString FMasterDto::*text) {
-        return [=](const FMasterDto &stay) { return isBrief ? QString() : stay.*text; };
-    };
-    return new RateSummary(
-        stay,
-        QList<SummaryLineDefinition>{
-            {"room_rate_type", unlessBrief(&FMasterDto::ratecodeCateDes)},
-            {"room_rate_code_colon",
-             [](const FMasterDto &stay) {
-                 return descriptionOrCode(MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
-                                          stay.ratecodeDes);
-             }},
-            {"house_price_colon",
-             [tonight](const FMasterDto &stay) {
-                 return tonight->hasValue() ? tonight->toString() : valueToText(stay.masterBase.realRate.toDouble());
-             }}} +
-            ratePartnerSummaryLineDefinitions() +
-            QList<SummaryLineDefinition>{
-                {"market_colon",
-                 [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.market, stay.marketDes); }},
-                {"source_colon",
-                 [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.src, stay.srcDes); }},
-                {"res_type_colon", unlessBrief(&FMasterDto::rsvTypeDes)},
-                {"salesman_colon", unlessBrief(&FMasterDto::salemanDes)}},
-        tonight);
-}
+StepSummaryPanel *createRateSummary(ShownStay &stay, SummaryLength length) { return new RateSummary(stay, length); }
 
 StepReciveMoney::StepReciveMoney(ShownStay &stay, bool showsTotalsSideBySide)
     : StepSummaryPanel(stay)
     , showsTotalsSideBySide(showsTotalsSideBySide)
 {
-    const auto makePreAuthButton = [this] {
-        auto *button = new QPushButton;
-        setStyleClass(button, "caption");
-        setCaption(button, "pre_auth_colon");
-        button->setFocusPolicy(Qt::NoFocus);
-        connect(button, &QPushButton::clicked, this, [this] {
-            const bool allowed = UserManager::checkAuthAndAlert("act!accredit");
-            Q_EMIT this->stay.depositRequested(allowed);
-            if (allowed)
-                Q_EMIT clicked();
-        });
-        return button;
-    };
-    auto *table = createSummaryPanelLayout(content());
-    const char *const captions[RowCount] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
-                                            showsTotalsSideBySide ? "balance_with_auth_brief"
-                                                                  : "balance_with_credit_auth"};
-    const auto addRow = [&](QWidget *caption, QWidget *amountLabel) {
-        const int row = table->rowCount();
-        table->addWidget(caption, row, 0);
-        if (amountLabel)
-            table->addWidget(amountLabel, row, 1);
-        return caption;
-    };
+    createAmountLabels();
+    if (showsTotalsSideBySide)
+        showTotalsBesideEachOther();
+    else
+        showTotalsBelowEachOther();
+    for (auto *linkedTotalsWidget : std::as_const(linkedTotalsWidgets))
+        linkedTotalsWidget->hide();
+    connectToStay();
+}
+
+void StepReciveMoney::createAmountLabels()
+{
     for (auto &column : amountLabels)
         for (auto *&amountLabel : column) {
             amountLabel = new ElidedLabel;
             amountLabel->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
         }
-    for (int amountRowIndex = 0; amountRowIndex < RowCount; ++amountRowIndex) {
-        const bool isCaptionPreAuthButton =
-            amountRowIndex == PreAuth && !showsTotalsSideBySide && !stay.isReadOnlyOverview;
-        auto *captionWidget = isCaptionPreAuthButton ? static_cast<QWidget *>(makePreAuthButton())
-                                                     : createSummaryCaptionLabel(captions[amountRowIndex]);
-        if (showsTotalsSideBySide) // this layout shortens neither figures nor captions
-            captionWidget->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
-        auto *amountLabel = amountLabels[FolioTotals::Stay][amountRowIndex];
-        addRow(captionWidget, amountLabel);
-        if (amountRowIndex >= Balance)
-            stayTotalsWidgets << captionWidget << amountLabel;
+}
+
+// The columns of the table are the captions, the totals of the stay, and those of the linked rooms.
+void StepReciveMoney::showTotalsBesideEachOther()
+{
+    auto *table = createSummaryPanelLayout(content());
+    table->setColumnStretch(2, 1);
+    auto *linkedRoomsTitle = createSummaryCaptionLabel("ar_link_colon");
+    table->addWidget(linkedRoomsTitle, 0, 1, 1, 2, Qt::AlignRight); // above both amounts, because it is long
+    linkedTotalsWidgets << linkedRoomsTitle;
+    const char *const captions[RowCount] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
+                                            "balance_with_auth_brief"};
+    for (int row = 0; row < RowCount; ++row) {
+        auto *caption = createSummaryCaptionLabel(captions[row]);
+        caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // neither captions nor amounts are elided
+        auto *stayAmount = amountLabels[FolioTotals::Stay][row];
+        auto *linkedRoomsAmount = amountLabels[FolioTotals::LinkedRooms][row];
+        table->addWidget(caption, row + 1, 0);
+        table->addWidget(stayAmount, row + 1, 1);
+        table->addWidget(linkedRoomsAmount, row + 1, 2);
+        linkedTotalsWidgets << linkedRoomsAmount;
+        if (row >= Balance)
+            stayBalanceWidgets << caption << stayAmount;
     }
-    const auto firstTotalsRow = table->rowCount() - RowCount;
-    table->setColumnStretch(2, showsTotalsSideBySide);
-    linkedTotalsWidgets << createSummaryCaptionLabel("ar_link_colon");
-    if (showsTotalsSideBySide)
-        table->addWidget(linkedTotalsWidgets[0], firstTotalsRow - 1, 1, 1, 2, Qt::AlignRight);
-    else
-        addRow(linkedTotalsWidgets[0], nullptr);
-    for (int amountRowIndex = 0; amountRowIndex < RowCount; ++amountRowIndex) {
-        auto *amountLabel = amountLabels[FolioTotals::LinkedRooms][amountRowIndex];
-        linkedTotalsWidgets << amountLabel;
-        if (showsTotalsSideBySide)
-            table->addWidget(amountLabel, firstTotalsRow + amountRowIndex, 2);
+}
+
+void StepReciveMoney::showTotalsBelowEachOther()
+{
+    auto *table = createSummaryPanelLayout(content());
+    const char *const captions[RowCount] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
+                                            "balance_with_credit_auth"};
+    const auto addRow = [table](QWidget *caption, QWidget *amount) {
+        const int row = table->rowCount();
+        table->addWidget(caption, row, 0);
+        table->addWidget(amount, row, 1);
+    };
+    for (int row = 0; row < RowCount; ++row) {
+        QWidget *caption = nullptr;
+        if (row == PreAuth && !stay.isReadOnlyOverview)
+            caption = createPreAuthButton();
         else
-            linkedTotalsWidgets << addRow(createSummaryCaptionLabel(captions[amountRowIndex]), amountLabel);
+            caption = createSummaryCaptionLabel(captions[row]);
+        auto *amount = amountLabels[FolioTotals::Stay][row];
+        addRow(caption, amount);
+        if (row >= Balance)
+            stayBalanceWidgets << caption << amount;
     }
-    for (auto *linkedTotalsWidget : std::as_const(linkedTotalsWidgets))
-        linkedTotalsWidget->hide();
+    auto *linkedRoomsTitle = createSummaryCaptionLabel("ar_link_colon");
+    table->addWidget(linkedRoomsTitle, table->rowCount(), 0);
+    linkedTotalsWidgets << linkedRoomsTitle;
+    for (int row = 0; row < RowCount; ++row) {
+        auto *caption = createSummaryCaptionLabel(captions[row]);
+        auto *amount = amountLabels[FolioTotals::LinkedRooms][row];
+        addRow(caption, amount);
+        linkedTotalsWidgets << caption << amount;
+    }
+}
+
+// Creates a caption that opens the form for a pre-authorisation.
+QPushButton *StepReciveMoney::createPreAuthButton()
+{
+    auto *button = new QPushButton;
+    setStyleClass(button, "caption");
+    setCaption(button, "pre_auth_colon");
+    button->setFocusPolicy(Qt::NoFocus);
+    connect(button, &QPushButton::clicked, this, [this] {
+        const bool isAllowed = UserManager::checkAuthAndAlert("act!accredit");
+        Q_EMIT stay.depositRequested(isAllowed ? ShownStay::HoldOnCard : ShownStay::TakeDeposit);
+        if (isAllowed)
+            Q_EMIT clicked();
+    });
+    return button;
+}
+
+void StepReciveMoney::connectToStay()
+{
     const auto refetchBalances = [this] {
-        if (shownStayId.hasValue() && shownStayId == this->stay->masterBase.id)
+        if (shownStayId.hasValue() && shownStayId == stay->masterBase.id)
             fetchAndShowBalances();
     };
     connect(&stay, &ShownStay::folioChanged, this, refetchBalances);
@@ -279,20 +339,20 @@ void StepReciveMoney::opened()
 void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 {
     if (!showsTotalsSideBySide)
-        Q_EMIT stay.depositRequested(false);
+        Q_EMIT stay.depositRequested(ShownStay::TakeDeposit);
     StepSummaryPanel::mouseReleaseEvent(event);
 }
 
 void StepReciveMoney::setPageValues()
 {
     // A co-guest's account doesn't include the charges of the room, so its balance would be misleading.
-    for (auto *widget : std::as_const(stayTotalsWidgets))
+    for (auto *widget : std::as_const(stayBalanceWidgets))
         widget->setHidden(stay->isSharer());
     const auto id = stay->isNew() ? Num() : stay->masterBase.id;
     if (shownStayId == id)
         return;
-    // Never shows the totals of another stay.
     shownStayId = id;
+    // Removes the totals of the previous stay.
     latestStayTotalsRequest.discardPending();
     latestLinkedTotalsRequest.discardPending();
     showFolioTotalsInColumn(FolioTotals::Stay, {});
@@ -307,31 +367,42 @@ void StepReciveMoney::setPageValues()
 void StepReciveMoney::fetchAndShowBalances()
 {
     const IgnoreFailuresScope backgroundCallScope;
-    // Clears the amounts if they can't be loaded, because outdated ones would be misleading.
-    const auto clearColumn = [this](FolioTotals::Column column) {
-        return Callback<Fault>{this, [this, column, requestedStayId = shownStayId](const Fault &) {
-                                   if (requestedStayId != shownStayId)
-                                       return;
-                                   for (auto *amountLabel : amountLabels[column])
-                                       amountLabel->setText({});
-                                   if (column == FolioTotals::Stay)
-                                       Q_EMIT stay.balanceUpdated({});
-                               }};
+    const auto clearStayTotals = [this, requestedStayId = shownStayId](const Fault &) {
+        clearTotalsAfterFailure(FolioTotals::Stay, requestedStayId);
+    };
+    const auto clearLinkedRoomsTotals = [this, requestedStayId = shownStayId](const Fault &) {
+        clearTotalsAfterFailure(FolioTotals::LinkedRooms, requestedStayId);
     };
     AccountFacadeService::findPreAccountInfo(shownStayId, {this, latestStayTotalsRequest([this](const QString &packed) {
                                                                singleAccount = FolioSummary::parse(packed);
                                                                showAndStoreStayBalance();
                                                            })},
-                                             clearColumn(FolioTotals::Stay));
-    if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
-        AccountFacadeService::findPreAccountInfoLink(
-            shownStayId, {this, latestLinkedTotalsRequest([this](const QString &packed) {
-                              linkPreAccount = FolioSummary::parse(packed);
-                              showFolioTotalsInColumn(FolioTotals::LinkedRooms, *linkPreAccount);
-                              for (auto *widget : std::as_const(linkedTotalsWidgets))
-                                  widget->show();
-                          })},
-            clearColumn(FolioTotals::LinkedRooms));
+                                             {this, clearStayTotals});
+    const bool mayHaveLinkedRooms = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
+    if (mayHaveLinkedRooms)
+        AccountFacadeService::findPreAccountInfoLink(shownStayId,
+                                                     {this, latestLinkedTotalsRequest([this](const QString &packed) {
+                                                          linkPreAccount = FolioSummary::parse(packed);
+                                                          showLinkedRoomsTotals();
+                                                      })},
+                                                     {this, clearLinkedRoomsTotals});
+}
+
+void StepReciveMoney::clearTotalsAfterFailure(FolioTotals::Column column, Num requestedStayId)
+{
+    if (requestedStayId != shownStayId)
+        return;
+    for (auto *amountLabel : amountLabels[column])
+        amountLabel->setText({});
+    if (column == FolioTotals::Stay)
+        Q_EMIT stay.balanceUpdated(Money()); // unknown
+}
+
+void StepReciveMoney::showLinkedRoomsTotals()
+{
+    showFolioTotalsInColumn(FolioTotals::LinkedRooms, *linkPreAccount);
+    for (auto *widget : std::as_const(linkedTotalsWidgets))
+        widget->show();
 }
 
 void StepReciveMoney::showAndStoreStayBalance()
@@ -347,12 +418,13 @@ void StepReciveMoney::showAndStoreStayBalance()
 
 void StepReciveMoney::showFolioTotalsInColumn(FolioTotals::Column column, const FolioSummary &sum)
 {
-    const auto amountWithCount = [](Money amount, int count) {
-        return amountTextRoundedIfLarge(amount) + (count ? " (" + QString::number(count) + ')' : QString());
+    const auto amountWithCount = [](Money amount, int count) { // for example "300.00 (2)"
+        const auto countText = count != 0 ? " (" + QString::number(count) + ')' : QString();
+        return amountTextRoundedIfLarge(amount) + countText;
     };
-    const QString texts[] = {amountWithCount(sum.deposit, sum.depositCount),
-                             amountWithCount(sum.preAuth, sum.preAuthCount), amountTextRoundedIfLarge(sum.balance),
-                             amountTextRoundedIfLarge(sum.balanceLessPreAuth())};
+    const QString texts[RowCount] = {
+        amountWithCount(sum.deposit, sum.depositCount), amountWithCount(sum.preAuth, sum.preAuthCount),
+        amountTextRoundedIfLarge(sum.balance), amountTextRoundedIfLarge(sum.balanceLessPreAuth())};
     for (int row = 0; row < RowCount; ++row)
         amountLabels[column][row]->setText(texts[row]);
 }

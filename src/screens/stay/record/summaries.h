@@ -4,6 +4,8 @@
 #include "screens/stay/record/stay_screen_step.h"
 #include "ui/forms/summary_lines.h"
 
+class QPushButton;
+
 // A line of a summary, hidden if its text is empty.
 struct SummaryLineDefinition
 {
@@ -34,10 +36,11 @@ namespace FolioTotals {
 enum Column { Stay, LinkedRooms, ColumnCount };
 }
 
-// Create the summaries of the steps. `isBrief` omits lines that the screen shows elsewhere.
-StepSummaryPanel *createRoomSummary(ShownStay &stay, bool isBrief = false);
+// Create the summaries of the steps. A brief summary omits lines that the screen shows elsewhere.
+enum class SummaryLength { Full, Brief };
+StepSummaryPanel *createRoomSummary(ShownStay &stay, SummaryLength length = SummaryLength::Full);
 StepSummaryPanel *createGuestSummary(ShownStay &stay);
-StepSummaryPanel *createRateSummary(ShownStay &stay, bool isBrief = false);
+StepSummaryPanel *createRateSummary(ShownStay &stay, SummaryLength length = SummaryLength::Full);
 StepSummaryPanel *createActionsStepSummary(ShownStay &stay);
 // Notes for the front desk: messages, wake-up calls, rentals, fixed charges, packages and coupons.
 QList<SummaryLineDefinition> noticeSummaryLineDefinitions();
@@ -65,14 +68,22 @@ protected:
 
 private:
     enum Row { Deposit, PreAuth, Balance, BalanceLessPreAuth, RowCount };
+    void createAmountLabels();
+    void showTotalsBesideEachOther();
+    void showTotalsBelowEachOther();
+    QPushButton *createPreAuthButton();
+    void connectToStay();
     void fetchAndShowBalances();
+    // Clears the amounts if they can't be loaded, because outdated ones would be misleading.
+    void clearTotalsAfterFailure(FolioTotals::Column column, Num requestedStayId);
     void showAndStoreStayBalance();
+    void showLinkedRoomsTotals();
     void showFolioTotalsInColumn(FolioTotals::Column column, const FolioSummary &sum);
 
     const bool showsTotalsSideBySide;
     ElidedLabel *amountLabels[FolioTotals::ColumnCount][RowCount];
-    QList<QWidget *> stayTotalsWidgets;
+    QList<QWidget *> stayBalanceWidgets;  // hidden for a co-guest
     QList<QWidget *> linkedTotalsWidgets; // hidden for a single room
-    Num shownStayId = -1;
+    Num shownStayId = -1;                 // unset for a new stay, -1 before the first stay is shown
     StaleReplyFilter latestStayTotalsRequest, latestLinkedTotalsRequest;
 };
