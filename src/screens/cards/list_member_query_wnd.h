@@ -8,9 +8,10 @@ class Popup;
 
 // The window that searches for a member card. Only one can be open at a time.
 namespace ListMemberQueryWnd {
-// The first argument is "self" if the guest is the holder of the card, and otherwise "notSelf". The second argument is
-// the selected card. If the user closes the window without selecting a card, the first argument is "close".
+// The first argument is one of the following texts, and the second one is the selected card.
 using SelectionCallback = Callback<QString, QVariant>;
+inline constexpr QLatin1String guestIsHolder{"self"}, guestIsNotHolder{"notSelf"};
+inline constexpr QLatin1String closedWithoutCard{"close"};
 
 // Opens the window. If `searchStr` isn't empty, the search starts immediately. `wndType` is the purpose of the search:
 // - empty or "use": asks whether the guest is the holder of the card

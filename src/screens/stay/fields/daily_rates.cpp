@@ -28,28 +28,29 @@ QList<RsvRate> removePastNights(QList<RsvRate> nights)
 
 QList<RsvRate> DailyRates::removePromotionDiscountRows(QList<RsvRate> rows)
 {
-    rows.removeIf(
-        [](const RsvRate &row) { return !row.type.isEmpty() && row.type != MarketActivityConstant::DIS_RMFEE; });
+    rows.removeIf([](const RsvRate &row) {
+        const bool isNightPrice = row.type.isEmpty() || row.type == MarketActivityConstant::DIS_RMFEE;
+        return !isNightPrice;
+    });
     return rows;
 }
 
 void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> &proceed)
 {
     const auto &base = stay.masterBase;
-    const bool isLong = RateKind::forCategoryCode(base.ratecodeCategory).isLongStay();
+    const bool isLongStay = RateKind::forCategoryCode(base.ratecodeCategory).isLongStay();
+    const auto openPanel = [=](const QList<RsvRate> &rows) {
+        const auto nights = removePastNights(DailyRates::removePromotionDiscountRows(rows));
+        if (nights.isEmpty()) {
+            TheAlert::show(Language::text("nights_none"));
+            return;
+        }
+        auto *panel = isLongStay ? new EditRsvRateForLBF(stay, nights, isEditable)
+                                 : new ResrvEditRsvRateCalloutPanel(stay, nights, isEditable);
+        panel->openModal(nullptr, proceed);
+    };
     FMasterFacadeService::listRsvRate(base.rsvSrcId, base.rmtype, base.ratecode,
-                                      {UserManager::sessionContext(), [=](const QList<RsvRate> &rows) {
-                                           const auto nights =
-                                               removePastNights(DailyRates::removePromotionDiscountRows(rows));
-                                           if (nights.isEmpty()) {
-                                               TheAlert::show(Language::text("nights_none"));
-                                               return;
-                                           }
-                                           auto *panel =
-                                               isLong ? new EditRsvRateForLBF(stay, nights, isEditable)
-                                                      : new ResrvEditRsvRateCalloutPanel(stay, nights, isEditable);
-                                           panel->openModal(nullptr, proceed);
-                                       }});
+                                      {UserManager::sessionContext(), openPanel});
 }
 
 ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights,
@@ -74,7 +75,9 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     auto *list = new QWidget;
     form.attachTo(list);
     auto *nightsScrollArea = makeScrollArea(list);
-    nightsScrollArea->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
+    constexpr int nightHeight = 40;
+    const int listHeight = qBound(80, nightHeight * int(nights.size()), 320);
+    nightsScrollArea->setMinimumSize(Theme::size(320), Theme::size(listHeight));
     Column{nightsScrollArea, sumLabel,
            isEditable ? createOkCancelButtons([this] { validateAndSavePrices(); }) : fixedSpace(0)}
         .attachTo(content());
@@ -130,17 +133,23 @@ void ResrvEditRsvRateCalloutPanel::checkPricePermissionsAndSave(QList<RsvRate> u
         return;
     }
     const auto night = uncheckedNights.takeFirst();
-    UserRatePrivilegeFacadeService::discounted(
-        rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
-        {this, [=, this](bool isAllowed) {
-             if (isAllowed)
-                 return checkPricePermissionsAndSave(uncheckedNights, changedNights);
-             for (qsizetype i = 0; i < nights.size(); ++i)
-                 if (nights[i].rsvDate == night.rsvDate)
-                     priceInputs[i]->setFocus(Qt::TabFocusReason);
-             TheAlert::show(DateUtils::format(night.rsvDate, "YYYY-MM-DD") + QStringLiteral("  ") + night.realRate +
-                            u'\n' + Language::text("price_not_allow_beyond"));
-         }});
+    const auto handleReply = [=, this](bool isAllowed) {
+        if (isAllowed)
+            checkPricePermissionsAndSave(uncheckedNights, changedNights);
+        else
+            rejectPrice(night);
+    };
+    UserRatePrivilegeFacadeService::discounted(rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
+                                               {this, handleReply});
+}
+
+void ResrvEditRsvRateCalloutPanel::rejectPrice(const RsvRate &night)
+{
+    for (qsizetype i = 0; i < nights.size(); ++i)
+        if (nights[i].rsvDate == night.rsvDate)
+            priceInputs[i]->setFocus(Qt::TabFocusReason);
+    TheAlert::show(DateUtils::format(night.rsvDate, "YYYY-MM-DD") + QStringLiteral("  ") + night.realRate + u'\n' +
+                   Language::text("price_not_allow_beyond"));
 }
 
 EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable)
@@ -156,11 +165,8 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
             !validateFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
                              {end, end->selectedDate().isValid(), "end_date_not_null"}}))
             return;
-        for (int i = 0; i < nights.size(); ++i)
-            if (const auto day = nights[i].rsvDate.date();
-                day >= begin->selectedDate().date() && day <= end->selectedDate().date())
-                priceInputs[i]->setText(
-                    price->formattedAmount().value_or(QString())); // an empty price clears the nights' prices
+        const auto priceText = price->formattedAmount().value_or(QString()); // if empty, clears the nights' prices
+        setPriceOfNights(begin->selectedDate().date(), end->selectedDate().date(), priceText);
     });
     initialFocusWidget = price;
     begin->selectableRange = end->selectableRange = {nights.first().rsvDate.date(), nights.last().rsvDate.date()};
@@ -170,4 +176,13 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
         ->insertLayout(0, Form{"begin_date_colon", begin, lineBreak, "end_date_colon", end, lineBreak,
                                "house_price_colon", Row{noMargin, price, fillNightPricesButton}});
     setTabOrderByLayout(content());
+}
+
+void EditRsvRateForLBF::setPriceOfNights(const QDate &first, const QDate &last, const QString &price)
+{
+    for (int i = 0; i < nights.size(); ++i) {
+        const auto day = nights[i].rsvDate.date();
+        if (day >= first && day <= last)
+            priceInputs[i]->setText(price);
+    }
 }

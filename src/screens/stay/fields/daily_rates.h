@@ -36,6 +36,9 @@ private:
     // Asks the server for each changed price whether this user may grant it. Then saves all of them.
     void checkPricePermissionsAndSave(QList<RsvRate> uncheckedNights, const QList<RsvRate> &changedNights);
 
+    // Focuses the price of this night, and tells the user that it isn't allowed.
+    void rejectPrice(const RsvRate &night);
+
     const QString rmtype, ratecode;
     QLabel *sumLabel;
 };
@@ -48,4 +51,8 @@ class EditRsvRateForLBF : public ResrvEditRsvRateCalloutPanel
 
 public:
     EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable);
+
+private:
+    // `last` is included.
+    void setPriceOfNights(const QDate &first, const QDate &last, const QString &price);
 };

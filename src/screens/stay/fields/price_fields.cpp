@@ -49,11 +49,11 @@ const QList<GridColumn> nightPriceColumns{
 
 } // namespace
 
-PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
+PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *changePricePermission)
     : todayprice(new ResrvSuggestNumbericTextInput(nightPriceColumns, {.isNonNegative = true}))
     , stay(stay)
     , pricing(pricing)
-    , changePricePermission(right)
+    , changePricePermission(changePricePermission)
 {
     createFields();
     connectFields();
@@ -67,63 +67,76 @@ void PriceFields::createFields()
     };
     ratecode = new SuggestDataInput(SuggestRateCode, fetchRateCodes);
     hourlyRatecodeInput = new SuggestDataInput(SuggestHourRateCode, fetchRateCodes);
-    auto *reasonInput = new SuggestDataInput(SuggestDescReason, createServerListSource("descReason"));
     auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_code_packages_f"));
-    const auto isByHour = [this] { return pricing.isSoldByHour(); };
-    const auto isByNight = [this] { return !pricing.isSoldByHour(); };
-    const auto requiresPrice = [this] { return pricing.rateKind().priceUnit != RateKind::Free; };
-    const auto needsReason = [this] { return pricing.requiresPriceReason(); };
-    const auto isPriceKnown = [this] {
-        const double price = todayprice->value();
-        const bool isFieldEmpty = qIsNaN(price);
-        return price > 0 ||
-               (!isFieldEmpty && pricing.pricedFields().realRate.hasValue() && !pricing.needsPriceQueryRetry());
-    };
-    // If the price couldn't be fetched, retries while the user reads the error.
-    const auto validateTypedPrice = [=, this](const QVariant &) {
-        if (isPriceKnown())
-            return QString();
-        pricing.retryPriceQuery();
-        return QStringLiteral("houseprice_input_illeg");
-    };
-    // If the price field is read-only, the user can only correct a missing price by selecting another rate code. The
-    // error is therefore shown at the rate code.
-    const auto validateRatecode = [=, this](const QVariant &code) -> QString {
-        if (code.toString().isEmpty())
-            return "room_rate_code_null";
-        const bool lacksPrice =
-            requiresPrice() && !todayprice->editable() && !pricing.pricedFields().realRate.hasValue();
-        return lacksPrice ? "house_price_no_define" : "";
-    };
     const FieldRules nightlyRatecodeFieldRules{
-        .check = validateRatecode, .possibleLockReasons = {"rate", "card"}, .isShown = isByNight};
+        .check = [this](const QVariant &code) { return validateRatecode(code.toString()); },
+        .possibleLockReasons = {"rate", "card"},
+        .isShown = [this] { return !pricing.isSoldByHour(); }};
     const FieldRules hourlyRatecodeFieldRules{.check = required("room_rate_code_null"),
                                               .possibleLockReasons = {"all", "shared"},
-                                              .isShown = isByHour,
+                                              .isShown = [this] { return pricing.isSoldByHour(); },
                                               .isBesidePreviousField = true};
-    const FieldRules reasonRules{.check = required("houseprice_modify_choice_reason"),
-                                 .requiredPermission = changePricePermission,
-                                 .possibleLockReasons = {"arranged", "shared"},
-                                 .isShown = needsReason};
-    formFields = {{"ratecode", "room_rate_code_colon", ratecode, nightlyRatecodeFieldRules},
-                  {"ratecode", "", hourlyRatecodeInput, hourlyRatecodeFieldRules},
-                  {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = requiresPrice}},
-                  {"dscReason", "preferential_reason", reasonInput, reasonRules},
-                  {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "arranged"}}}};
-    if (pricing.usesGuestType()) {
-        // The user only has to give a reason if the price differs from the agreed one. Until then, the form shows the
-        // agreed price in place of the reason.
-        agreementPrice = new ElidedLabel;
-        agreementPrice->setMinimumWidth(Theme::size(60));
-        constexpr int reasonFieldIndex = 3;
-        formFields[reasonFieldIndex].rules.captionWidget = priceReasonCaption = new ElidedLabel;
-        setTip(agreementPrice, "agreement_price");
-        // The narrow rows of a reservation only show the agreed price if the actual price differs.
-        const auto isAgreementPriceVisible = [=, this] { return !pricing.isBlock() || needsReason(); };
-        formFields.insert(
-            reasonFieldIndex + 1,
-            {"", "", agreementPrice, {.isShown = isAgreementPriceVisible, .isBesidePreviousField = true}});
+    const FieldRules priceRules{.check = [this](const QVariant &) { return validatePrice(); },
+                                .isShown = [this] { return pricing.rateKind().priceUnit != RateKind::Free; }};
+    codeAndPriceFields = {{"ratecode", "room_rate_code_colon", ratecode, nightlyRatecodeFieldRules},
+                          {"ratecode", "", hourlyRatecodeInput, hourlyRatecodeFieldRules},
+                          {"", "house_price_colon", todayprice, priceRules}};
+    packagesField = {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "arranged"}}};
+    createReasonFields();
+}
+
+void PriceFields::createReasonFields()
+{
+    auto *reasonInput = new SuggestDataInput(SuggestDescReason, createServerListSource("descReason"));
+    const auto needsReason = [this] { return pricing.requiresPriceReason(); };
+    FieldRules reasonRules{.check = required("houseprice_modify_choice_reason"),
+                           .requiredPermission = changePricePermission,
+                           .possibleLockReasons = {"arranged", "shared"},
+                           .isShown = needsReason};
+    if (!pricing.usesGuestType()) {
+        reasonFields = {{"dscReason", "preferential_reason", reasonInput, reasonRules}};
+        return;
     }
+    // The user only has to give a reason if the price differs from the agreed one. Until then, the form shows the
+    // agreed price in place of the reason.
+    agreementPrice = new ElidedLabel;
+    agreementPrice->setMinimumWidth(Theme::size(60));
+    setTip(agreementPrice, "agreement_price");
+    priceReasonCaption = new ElidedLabel;
+    reasonRules.captionWidget = priceReasonCaption;
+    // The narrow rows of a reservation only show the agreed price if the actual price differs.
+    const auto isAgreementPriceVisible = [=, this] { return !pricing.isBlock() || needsReason(); };
+    reasonFields = {{"dscReason", "preferential_reason", reasonInput, reasonRules},
+                    {"", "", agreementPrice, {.isShown = isAgreementPriceVisible, .isBesidePreviousField = true}}};
+}
+
+bool PriceFields::isPriceKnown() const
+{
+    const double price = todayprice->value();
+    const bool isNumber = !qIsNaN(price);
+    // An empty field also has the value 0. This is only a price if the record contains one.
+    const bool hasRecordPrice = pricing.pricedFields().realRate.hasValue() && !pricing.needsPriceQueryRetry();
+    return price > 0 || (isNumber && hasRecordPrice);
+}
+
+// If the price couldn't be fetched, retries while the user reads the error.
+QString PriceFields::validatePrice()
+{
+    if (isPriceKnown())
+        return {};
+    pricing.retryPriceQuery();
+    return "houseprice_input_illeg";
+}
+
+// If the price field is read-only, the user can only correct a missing price by selecting another rate code. The error
+// is therefore shown at the rate code.
+QString PriceFields::validateRatecode(const QString &code) const
+{
+    if (code.isEmpty())
+        return "room_rate_code_null";
+    const bool requiresPrice = pricing.rateKind().priceUnit != RateKind::Free;
+    const bool lacksPrice = requiresPrice && !todayprice->editable() && !pricing.pricedFields().realRate.hasValue();
+    return lacksPrice ? "house_price_no_define" : "";
 }
 
 void PriceFields::connectFields()
@@ -150,25 +163,31 @@ void PriceFields::connectFields()
     // Only a hint, because the user is already typing in the next fields.
     connect(&pricing, &Pricing::enteredPriceRejected, this,
             [this] { showFieldHint(todayprice, Language::text("price_not_allow_beyond")); });
-    connect(&pricing, &Pricing::rateSelectionRejected, this, [this](const QString &text) {
-        // A hint is enough, because the one-page form can't be saved without a price.
-        if (text == u"house_price_no_define" && pricing.usesGuestType())
-            return showFieldHint(todayprice, Language::text(text));
-        // The field for the reason was hidden, and this has moved the focus to the next field. Moves it back to the
-        // price.
-        if (text == u"price_not_allow_beyond") {
-            const bool opensDropDown = std::exchange(todayprice->showWhenFocusIn, false);
-            if (auto *form = StepContainer::findContaining(todayprice))
-                form->showStepOf(todayprice);
-            todayprice->setFocus();
-            todayprice->showWhenFocusIn = opensDropDown;
-        }
-        TheAlert::show(Language::text(text));
-    });
-    connect(&pricing, &Pricing::ratecodeNotOffered, this, [this](const QString &code) {
-        (pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode)->showInvalidCodeError(code);
-    });
+    connect(&pricing, &Pricing::rateSelectionRejected, this, &PriceFields::handleRateRejected);
+    connect(&pricing, &Pricing::ratecodeNotOffered, this,
+            [this](const QString &code) { shownRatecodeInput()->showInvalidCodeError(code); });
     connect(&pricing, &Pricing::queryFailed, this, createFaultToastCallback(this));
+}
+
+void PriceFields::handleRateRejected(const QString &textKey)
+{
+    // A hint is enough, because the one-page form can't be saved without a price.
+    if (textKey == u"house_price_no_define" && pricing.usesGuestType())
+        return showFieldHint(todayprice, Language::text(textKey));
+    // The field for the reason was hidden, and this has moved the focus to the next field. Moves it back to the price.
+    if (textKey == u"price_not_allow_beyond")
+        focusPriceWithoutDropDown();
+    TheAlert::show(Language::text(textKey));
+}
+
+void PriceFields::focusPriceWithoutDropDown()
+{
+    const bool opensDropDown = todayprice->showWhenFocusIn;
+    todayprice->showWhenFocusIn = false;
+    if (auto *form = StepContainer::findContaining(todayprice))
+        form->showStepOf(todayprice);
+    todayprice->setFocus();
+    todayprice->showWhenFocusIn = opensDropDown;
 }
 
 void PriceFields::showRecord(FieldTable *table)
@@ -176,39 +195,53 @@ void PriceFields::showRecord(FieldTable *table)
     // Updates the locks first, because showChangesMadeOutsideForm() doesn't change a field in which the user is typing,
     // unless this field is read-only.
     updateFieldLocks(table);
-    const auto pricedFields = pricing.pricedFields();
     if (pricing.isBlock())
         table->showChangesMadeOutsideForm(stay->rsvSrcList[pricing.blockIndex()]);
     else
         table->showChangesMadeOutsideForm(stay->masterBase);
-    if (const auto queryKey = pricing.ratecodeListCacheKey(); queryKey != lastRatecodeQueryKey) {
-        lastRatecodeQueryKey = queryKey;
-        auto *input = pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode;
-        input->invalidateSuggestedRecords();
-        if (input->text() == pricedFields.ratecode) // keeps a code that the user is typing
-            input->setText(pricedFields.ratecode);
-    }
-    if (shownPrice != pricedFields.realRate) {
-        shownPrice = pricedFields.realRate;
-        const QScopedValueRollback showing(isUpdatingPriceField, true);
-        // In the step-by-step form, an option of the hotel limits how many decimals the user can type. If the price
-        // already has cents, the field still shows them.
-        const bool hasCents = pricedFields.realRate.cents() % 100 != 0;
-        if (pricing.isBlock() && !pricing.usesGuestType())
-            todayprice->setFormat({.floatFigure = hasCents ? 2 : optionValue("walkin", "allow_price_float").toInt(),
-                                   .isNonNegative = true});
-        todayprice->setValue(pricedFields.realRate.toDouble());
-        if (pricing.isBlock() && !pricedFields.realRate.hasValue() && todayprice->isVisible())
-            showFieldHint(todayprice, Language::text("house_price_no_define"));
-        if (todayprice->isDropDownOpen()) // the drop-down list still shows the previous prices
-            fetchNightPrices();
-    }
+    updateRatecodeList();
+    if (shownPrice != pricing.pricedFields().realRate)
+        updatePriceField();
     if (priceReasonCaption) {
         const bool isReasonShown = pricing.isBlock() || pricing.requiresPriceReason();
         setCaption(priceReasonCaption, isReasonShown ? "reason" : "agreement_price");
-        agreementPrice->setText(pricedFields.negoRate.toString());
+        agreementPrice->setText(pricing.pricedFields().negoRate.toString());
         table->updateVisibility();
     }
+}
+
+// The available rate codes depend on other fields, such as the dates and the room type.
+void PriceFields::updateRatecodeList()
+{
+    const auto queryKey = pricing.ratecodeListCacheKey();
+    if (queryKey == lastRatecodeQueryKey)
+        return;
+    lastRatecodeQueryKey = queryKey;
+    auto *input = shownRatecodeInput();
+    input->invalidateSuggestedRecords();
+    const auto code = pricing.pricedFields().ratecode;
+    const bool isUserTyping = input->text() != code;
+    if (!isUserTyping)
+        input->setText(code); // looks up the code's description in the new list
+}
+
+void PriceFields::updatePriceField()
+{
+    const auto price = pricing.pricedFields().realRate;
+    shownPrice = price;
+    const QScopedValueRollback showing(isUpdatingPriceField, true);
+    // In the step-by-step form, an option of the hotel limits how many decimals the user can type. If the price already
+    // has cents, the field still shows them.
+    if (pricing.isBlock() && !pricing.usesGuestType()) {
+        const bool hasCents = price.cents() % 100 != 0;
+        const int decimals = hasCents ? 2 : optionValue("walkin", "allow_price_float").toInt();
+        todayprice->setFormat({.floatFigure = decimals, .isNonNegative = true});
+    }
+    todayprice->setValue(price.toDouble());
+    if (pricing.isBlock() && !price.hasValue() && todayprice->isVisible())
+        showFieldHint(todayprice, Language::text("house_price_no_define"));
+    if (todayprice->isDropDownOpen()) // the drop-down list still shows the previous prices
+        fetchNightPrices();
 }
 
 void PriceFields::updateFieldLocks(FieldTable *table)
@@ -223,21 +256,27 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     // lock "all".
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
-    const bool isNightly = pricing.rateKind().isLongStay() &&
-                           pricing.rateSelectionCriterion() == Pricing::SelectRateCategory && !pricing.isBlock();
-    todayprice->setEditable(!isRateFixed && UserManager::hasRights(changePricePermission) && !isNightly);
+    const bool isLongStayInStepForm = pricing.rateKind().isLongStay() &&
+                                      pricing.rateSelectionCriterion() == Pricing::SelectRateCategory &&
+                                      !pricing.isBlock();
+    todayprice->setEditable(!isRateFixed && UserManager::hasRights(changePricePermission) && !isLongStayInStepForm);
 }
 
 // Fetches the prices of all nights, and lists them in the drop-down list of the price field.
 void PriceFields::fetchNightPrices()
 {
-    fetchNightlyRates(
-        pricing, {this, latestNightPricesRequest([this](const QVariantList &nights) {
-                      const auto isToday = [](const QVariant &night) {
-                          return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
-                      };
-                      const auto today = std::find_if(nights.begin(), nights.end(), isToday);
-                      todayprice->setRowsOfReadOnlyList(nights, today == nights.end() ? 0 : today - nights.begin());
-                      Q_EMIT nightPricesLoaded(nights);
-                  })});
+    fetchNightlyRates(pricing, {this, latestNightPricesRequest([this](const QVariantList &nights) {
+                                    listNightPrices(nights);
+                                    Q_EMIT nightPricesLoaded(nights);
+                                })});
+}
+
+void PriceFields::listNightPrices(const QVariantList &nights)
+{
+    const auto isToday = [](const QVariant &night) {
+        return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
+    };
+    const auto today = std::find_if(nights.begin(), nights.end(), isToday);
+    const bool containsToday = today != nights.end();
+    todayprice->setRowsOfReadOnlyList(nights, containsToday ? int(today - nights.begin()) : 0);
 }

@@ -15,9 +15,13 @@ class PriceFields : public QObject
     Q_OBJECT
 
 public:
-    // `right` is the permission that a user needs to change prices.
-    PriceFields(ShownStay &stay, Pricing &pricing, const char *right);
-    const QList<FormField> &fields() const { return formFields; }
+    // `changePricePermission` is the permission that a user needs to change prices.
+    PriceFields(ShownStay &stay, Pricing &pricing, const char *changePricePermission);
+    // Returns all fields in their usual order.
+    QList<FormField> fields() const { return codeAndPriceFields + reasonFields + QList{packagesField}; }
+    QList<FormField> codeAndPriceFields;
+    QList<FormField> reasonFields; // the reason for a custom price and, in forms with a guest type, the agreed price
+    FormField packagesField{};
 
     void showRecord(FieldTable *table);
     // Makes the price and the fields in `table` read-only if the stay's status or the user's permissions require
@@ -33,14 +37,24 @@ Q_SIGNALS:
 
 private:
     void createFields();
+    void createReasonFields();
     void connectFields();
+    bool isPriceKnown() const;
+    QString validatePrice();
+    QString validateRatecode(const QString &code) const;
+    // Shows why the selected rate can't be used. `textKey` is the language key of the reason.
+    void handleRateRejected(const QString &textKey);
+    void focusPriceWithoutDropDown();
+    SuggestDataInput *shownRatecodeInput() const { return pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode; }
+    void updateRatecodeList();
+    void updatePriceField();
+    void listNightPrices(const QVariantList &nights);
 
     ShownStay &stay;
     Pricing &pricing;
     const char *const changePricePermission;
     SuggestDataInput *ratecode, *hourlyRatecodeInput;
     ElidedLabel *priceReasonCaption = nullptr, *agreementPrice = nullptr;
-    QList<FormField> formFields;
     Money shownPrice;
     bool isUpdatingPriceField = false; // the price field is being set from the record, not by the user
     // Key of the query that returned the listed rate codes; if it changes, they are listed again.

@@ -36,7 +36,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     createFields();
     connect(companyInput, &DropField::changedByUser, this, [this] {
         const auto company = companyInput->selectedCompany();
-        std::get<double>(shownCompanyKey) = value(company, "id").toDouble();
+        shownCompany.id = value(company, "id").toDouble();
         this->pricing.applySelectedCompany(company);
     });
     connect(vipnoInput, &MemberCardNumberInput::entered, this, &RateCategoryFields::openMemberSearch);
@@ -44,75 +44,86 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     // replaced, the record gets back the number of the card on which the rate is based.
     connect(&stay, &ShownStay::recordChanged, this,
             [this] { cardAndPromotionFieldTable->showChangesMadeOutsideForm(this->stay->masterBase); });
-    connect(&pricing, &Pricing::ratecodeSelectionRequired, this, [this](const QStringList &codes) {
-        RateCodeSelectView::openDialog(codes.join(u','), {this, [this](const QString &code) {
-                                                              if (code.isEmpty())
-                                                                  return;
-                                                              this->pricing.applySelectedRatecode(code);
-                                                              Q_EMIT ratecodeChosen(code);
-                                                          }});
-    });
+    connect(&pricing, &Pricing::ratecodeSelectionRequired, this, &RateCategoryFields::askForRatecode);
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, [this] {
         if (this->stay->masterBase.memberNo.isEmpty())
             RateCodeSelectView::closeDialog();
     });
 }
 
+void RateCategoryFields::askForRatecode(const QStringList &codes)
+{
+    const auto applyRatecode = [this](const QString &code) {
+        if (code.isEmpty())
+            return;
+        pricing.applySelectedRatecode(code);
+        Q_EMIT ratecodeChosen(code);
+    };
+    RateCodeSelectView::openDialog(codes.join(u','), {this, applyRatecode});
+}
+
 void RateCategoryFields::createFields()
 {
-    const auto createPartnerVisibilityCondition = [this](RateKind::RequiredPartnerType partner) {
-        return [this, partner] { return pricing.payerRateKind().requiredPartner == partner; };
-    };
+    if (pricing.rateSelectionCriterion() == Pricing::SelectRateCategory)
+        categoryFields = {createRateCategoryField()};
     const auto isCardFound = [this] { return vipnoInput->text() == stay->masterBase.memberNo; };
-    // A member's rate requires the member's card. But if the stay was saved with such a rate and without a card, it
-    // may stay so, because the other guests may arrive before the member.
-    const auto hasRequiredCard = [this] {
-        const auto &loadedBase = stay.loadedRecord().masterBase;
-        const bool keepsRateWithoutCard = !stay->isNew() && loadedBase.memberNo.isEmpty() &&
-                                          loadedBase.ratecodeCategory == stay->masterBase.ratecodeCategory;
-        return keepsRateWithoutCard || !vipnoInput->text().isEmpty();
-    };
-    // On the one-page form, a group needs no company that has organised the stay.
-    const auto validateCompany = [this](const QVariant &) {
-        const auto *guestType = pricing.guestType();
-        if (companyInput->value() > 0 || (guestType && guestType->type == GuestTypeDefinition::Group))
-            return QString();
-        return QString(guestType ? guestType->payerMissingText : "treaty_un_not_null");
-    };
     // The one-page form for a stay shows the card field beside the guest instead.
     const auto showsCard = [this] {
         return pricing.payerRateKind().requiredPartner == RateKind::Member &&
                (!pricing.usesGuestType() || pricing.isBlock());
     };
     const auto showsHolder = [=, this] { return showsCard() && !pricing.cardHolderName().isEmpty(); };
-    const FieldRules companyFieldRules{.check = validateCompany,
-                                       .possibleLockReasons = {"rate"},
-                                       .isShown = createPartnerVisibilityCondition(RateKind::Company),
-                                       .captionWidget = partnerCaption};
-    const FieldRules cardFieldRules{.check = combineValidators(required("vip_no_not_null", hasRequiredCard),
-                                                               required("list_mem_card_prompt", isCardFound)),
-                                    .possibleLockReasons = {"all", "shared"},
-                                    .isShown = showsCard,
-                                    .isBesidePreviousField = true};
-    const FieldRules promotionFieldRules{.check = required("salespro_code_not_null"),
-                                         .possibleLockReasons = {"all", "shared"},
-                                         .isShown = createPartnerVisibilityCondition(RateKind::Promotion),
-                                         .isBesidePreviousField = true};
-    formFields = {{"", "", companyInput, companyFieldRules},
-                  {"", "", vipnoInput, cardFieldRules},
-                  {"", "", promotionInput, promotionFieldRules},
-                  {"", "vip_name_colon", showInfoBody, {.takesWholeRow = true, .isShown = showsHolder}}};
-    if (pricing.rateSelectionCriterion() == Pricing::SelectRateCategory)
-        formFields.prepend(createRateCategoryField());
-    const auto handlePromotionEdited = [this] {
-        cardAndPromotionFieldTable->writeEditsTo(stay->masterBase, "promotion");
-        pricing.handleEditedRateFields();
-        showRecord();
-        stay.notifyRecordChanged();
-    };
+    const FieldRules companyFieldRules{
+        .check = [this](const QVariant &) { return validateCompany(); },
+        .possibleLockReasons = {"rate"},
+        .isShown = [this] { return pricing.payerRateKind().requiredPartner == RateKind::Company; },
+        .captionWidget = partnerCaption};
+    const FieldRules cardFieldRules{
+        .check = combineValidators(required("vip_no_not_null", [this] { return hasRequiredCard(); }),
+                                   required("list_mem_card_prompt", isCardFound)),
+        .possibleLockReasons = {"all", "shared"},
+        .isShown = showsCard,
+        .isBesidePreviousField = true};
+    const FieldRules promotionFieldRules{
+        .check = required("salespro_code_not_null"),
+        .possibleLockReasons = {"all", "shared"},
+        .isShown = [this] { return pricing.payerRateKind().requiredPartner == RateKind::Promotion; },
+        .isBesidePreviousField = true};
+    partnerFields = {{"", "", companyInput, companyFieldRules},
+                     {"", "", vipnoInput, cardFieldRules},
+                     {"", "", promotionInput, promotionFieldRules}};
+    cardHolderField = {"", "vip_name_colon", showInfoBody, {.takesWholeRow = true, .isShown = showsHolder}};
     cardAndPromotionFieldTable =
         new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
-                              {"promotion", "", promotionInput, {.onEdited = handlePromotionEdited}}});
+                              {"promotion", "", promotionInput, {.onEdited = [this] { handlePromotionEdited(); }}}});
+}
+
+// A member's rate requires the member's card. But if the stay was saved with such a rate and without a card, it may
+// stay so, because the other guests may arrive before the member.
+bool RateCategoryFields::hasRequiredCard() const
+{
+    const auto &loadedBase = stay.loadedRecord().masterBase;
+    const bool keepsRateWithoutCard = !stay->isNew() && loadedBase.memberNo.isEmpty() &&
+                                      loadedBase.ratecodeCategory == stay->masterBase.ratecodeCategory;
+    return keepsRateWithoutCard || !vipnoInput->text().isEmpty();
+}
+
+// On the one-page form, a group needs no company that has organised the stay.
+QString RateCategoryFields::validateCompany() const
+{
+    const auto *guestType = pricing.guestType();
+    const bool isGroup = guestType && guestType->type == GuestTypeDefinition::Group;
+    if (isGroup || companyInput->value() > 0)
+        return {};
+    return guestType ? guestType->payerMissingText : "treaty_un_not_null";
+}
+
+void RateCategoryFields::handlePromotionEdited()
+{
+    cardAndPromotionFieldTable->writeEditsTo(stay->masterBase, "promotion");
+    pricing.handleEditedRateFields();
+    showRecord();
+    stay.notifyRecordChanged();
 }
 
 FormField RateCategoryFields::createRateCategoryField()
@@ -139,8 +150,21 @@ FormField RateCategoryFields::createRateCategoryField()
 
 void RateCategoryFields::focusPartnerField()
 {
-    QWidget *const fieldsByPartnerType[] = {nullptr, companyInput, vipnoInput, promotionInput};
-    if (auto *field = fieldsByPartnerType[pricing.payerRateKind().requiredPartner]; field && !field->isHidden())
+    QWidget *field = nullptr;
+    switch (pricing.payerRateKind().requiredPartner) {
+    case RateKind::Company:
+        field = companyInput;
+        break;
+    case RateKind::Member:
+        field = vipnoInput;
+        break;
+    case RateKind::Promotion:
+        field = promotionInput;
+        break;
+    case RateKind::Nobody:
+        return;
+    }
+    if (!field->isHidden())
         moveFocusAfterFocusChange(field, [field] { field->setFocus(Qt::TabFocusReason); });
 }
 
@@ -159,9 +183,9 @@ void RateCategoryFields::showRecord()
     const auto companyId = payer.requiredPartner == RateKind::Company ? payingCompanyId(*stay, payer) : 0;
     // If the user has entered a text that matches no company, it stays until another stay or another kind of
     // company is shown.
-    const std::tuple newCompany(companyId, &payer, stay->isNew() ? stay->serialVersionUID : base.id);
-    if (shownCompanyKey != newCompany) {
-        shownCompanyKey = newCompany;
+    const ShownCompany company{companyId, &payer, stay->isNew() ? stay->serialVersionUID : base.id};
+    if (shownCompany != company) {
+        shownCompany = company;
         companyInput->invalidateSuggestedRecords();
         companyInput->setText(companyId > 0 ? Num(companyId).toString() : QString());
         companyInput->textInput->showDescriptionBesideCode(companyId > 0 ? stay->companyDes : QString());
@@ -174,7 +198,8 @@ void RateCategoryFields::showRecord()
 
 void RateCategoryFields::getPageValues()
 {
-    if (!vipnoInput->isHidden() && vipnoInput->isModified() && vipnoInput->text().isEmpty())
+    const bool hasUserClearedCard = !vipnoInput->isHidden() && vipnoInput->isModified() && vipnoInput->text().isEmpty();
+    if (hasUserClearedCard)
         stay->masterBase.setMemberCard("");
     stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
 }
@@ -184,22 +209,26 @@ void RateCategoryFields::openMemberSearch(bool isTyped)
     const auto number = vipnoInput->text().trimmed();
     // The user has selected another kind of partner meanwhile, so the card field is about to be hidden.
     const bool hasOtherPartner = pricing.payerRateKind().requiredPartner != RateKind::Member;
-    if (number.isEmpty() || hasOtherPartner || (number == stay->masterBase.memberNo && !isTyped))
+    const bool isUnchanged = number == stay->masterBase.memberNo && !isTyped;
+    if (number.isEmpty() || hasOtherPartner || isUnchanged)
         return;
-    ListMemberQueryWnd::open(number, {this, [this](const QString &action, const QVariant &card) {
-                                          const ActionCallScope change({}, createSubmitDelayToken(vipnoInput));
-                                          const auto sta = value(card, "sta").toString();
-                                          if (action == u"close")
-                                              return vipnoInput->setText(stay->masterBase.memberNo);
-                                          if (MivoUtil::isCardStatusActive(sta)) {
-                                              const bool isGuestCardHolder = action == u"self";
-                                              if (isGuestCardHolder)
-                                                  Q_EMIT cardHolderConfirmedAsGuest(card);
-                                              return pricing.applySelectedCard(value(card, "card_no").toString(),
-                                                                               isGuestCardHolder);
-                                          }
-                                          vipnoInput->clear();
-                                          vipnoInput->setFocus();
-                                          TheAlert::show(Language::text("card_unavailable"));
-                                      }});
+    ListMemberQueryWnd::open(number, {this, &RateCategoryFields::handleMemberSearchResult});
+}
+
+// `action` is one of the texts of ListMemberQueryWnd.
+void RateCategoryFields::handleMemberSearchResult(const QString &action, const QVariant &card)
+{
+    const ActionCallScope change({}, createSubmitDelayToken(vipnoInput));
+    if (action == ListMemberQueryWnd::closedWithoutCard)
+        return vipnoInput->setText(stay->masterBase.memberNo);
+    if (!MivoUtil::isCardStatusActive(value(card, "sta").toString())) {
+        vipnoInput->clear();
+        vipnoInput->setFocus();
+        TheAlert::show(Language::text("card_unavailable"));
+        return;
+    }
+    const bool isGuestCardHolder = action == ListMemberQueryWnd::guestIsHolder;
+    if (isGuestCardHolder)
+        Q_EMIT cardHolderConfirmedAsGuest(card);
+    pricing.applySelectedCard(value(card, "card_no").toString(), isGuestCardHolder);
 }

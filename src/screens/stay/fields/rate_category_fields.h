@@ -17,7 +17,10 @@ class RateCategoryFields : public QObject
 
 public:
     RateCategoryFields(ShownStay &stay, Pricing &pricing);
-    const QList<FormField> &fields() const { return formFields; }
+    // Returns all fields in their usual order.
+    QList<FormField> fields() const { return categoryFields + partnerFields + QList{cardHolderField}; }
+    QList<FormField> partnerFields; // company, member card and promotion; the rate category decides which one is shown
+    FormField cardHolderField{};
 
     // Call after another record was loaded, before showRecord().
     void setPageValues();
@@ -41,14 +44,26 @@ Q_SIGNALS:
 private:
     void createFields();
     FormField createRateCategoryField();
+    bool hasRequiredCard() const;
+    QString validateCompany() const;
+    void handlePromotionEdited();
+    void askForRatecode(const QStringList &codes);
     void openMemberSearch(bool isTyped);
+    void handleMemberSearchResult(const QString &action, const QVariant &card);
 
     ShownStay &stay;
     Pricing &pricing;
     ElidedLabel *partnerCaption, *showInfoBody;
     SuggestDataInput *promotionInput;
-    QList<FormField> formFields;
-    std::tuple<double, const RateKind *, Num> shownCompanyKey{}; // id of the company, its kind, and id of the stay
-    FieldTable
-        *cardAndPromotionFieldTable; // always edits the stay itself, even if the form shows one block of a reservation
+    QList<FormField> categoryFields; // empty if the user selects the rate code or the guest type instead
+    struct ShownCompany
+    {
+        double id = 0;
+        const RateKind *payer = nullptr;
+        Num stayId{};
+        bool operator==(const ShownCompany &) const = default;
+    };
+    ShownCompany shownCompany;
+    // Always edits the stay itself, even if the form shows one block of a reservation.
+    FieldTable *cardAndPromotionFieldTable;
 };

@@ -23,13 +23,13 @@
 
 #include <QPushButton>
 
-RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *right)
+RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *changePricePermission)
     : QObject(owner)
     , rateCategoryFields(stay, pricing)
-    , priceFields(stay, pricing, right)
+    , priceFields(stay, pricing, changePricePermission)
     , stay(stay)
     , pricing(pricing)
-    , changePricePermission(right)
+    , changePricePermission(changePricePermission)
     , realRateT(new ElidedLabel)
     , priceRemark(new ElidedLabel)
     , agencyOrderNo(new ElidedLabel)
@@ -38,24 +38,17 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
 {
     createRateFields();
     createSalesFields();
+    connectFields();
+}
 
-    const auto connectFieldTableEdits = [this](FieldTable *table) {
-        connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
-            if (table != salesFields && this->pricing.isBlock())
-                table->writeEditsTo(this->stay->rsvSrcList[this->pricing.blockIndex()], name);
-            else
-                table->writeEditsTo(this->stay->masterBase, name);
-            this->pricing.handleEditedRateFields();
-            refreshAfterEdit();
-            if (name == "ratecodeCategory")
-                rateCategoryFields.focusPartnerField();
-        });
-    };
+void RateFields::connectFields()
+{
     for (auto *table : fieldTables())
-        connectFieldTableEdits(table);
+        connect(table, &FieldTable::edited, this,
+                [this, table](const QByteArray &name) { handleFieldEdited(table, name); });
     if (guestGroup) {
         connect(guestGroup, &SingleChoiceButtonBar::changedByUser, this, [this](int type) {
-            this->pricing.applySelectedGuestType(GuestTypeDefinition::Type(type));
+            pricing.applySelectedGuestType(GuestTypeDefinition::Type(type));
             refreshAfterEdit();
         });
         connect(guestGroup, &SingleChoiceButtonBar::selectionFinished, &rateCategoryFields,
@@ -65,7 +58,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
             &RateFields::cardHolderConfirmedAsGuest);
     connect(&priceFields, &PriceFields::priceEdited, this, &RateFields::showRecord);
     connect(&priceFields, &PriceFields::nightPricesLoaded, this, [this](const QVariantList &nights) {
-        if (!this->stay->isNew())
+        if (!stay->isNew())
             showTonightsPrice(nights);
     });
     // Error texts aren't translated when the language changes, so they are cleared.
@@ -74,6 +67,19 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
             table->clearErrors();
     });
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, &RateFields::refreshAfterEdit);
+}
+
+void RateFields::handleFieldEdited(FieldTable *table, const QByteArray &name)
+{
+    const bool isBlockField = table != salesFields && pricing.isBlock();
+    if (isBlockField)
+        table->writeEditsTo(stay->rsvSrcList[pricing.blockIndex()], name);
+    else
+        table->writeEditsTo(stay->masterBase, name);
+    pricing.handleEditedRateFields();
+    refreshAfterEdit();
+    if (name == "ratecodeCategory")
+        rateCategoryFields.focusPartnerField();
 }
 
 QList<FieldTable *> RateFields::fieldTables() const
@@ -93,58 +99,45 @@ void RateFields::createRateFields()
     };
     const FormField tonightField{"", "tonight_rate", realRateT},
         nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
-    auto fields = priceFields.fields();
+    const auto &codeAndPriceFields = priceFields.codeAndPriceFields;
+    QList<FormField> fields;
     if (pricing.usesGuestType()) {
         guestGroup = new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes());
         setTranslatedProperty(guestGroup, "accessibleName", "guest_type_colon");
         payerFields = new FieldTable(this, rateCategoryFields.fields());
         tonightPriceFields = new FieldTable(this, {tonightField, nightsField});
+        fields = priceFields.fields();
     } else if (pricing.rateSelectionCriterion() == Pricing::SelectRatecode) {
         // The rate code and its price come first. The fields for the company, card or promotion on which the rate is
         // based follow them.
-        auto partnerFields = rateCategoryFields.fields();
-        partnerFields.last().rules.takesWholeRow = false;
-        const auto packagesField = fields.takeLast();
-        auto reasonField = fields.takeLast();
+        auto reasonField = priceFields.reasonFields.first();
         reasonField.caption = "reason";
-        fields = fields + partnerFields.first(3)
-                 << packagesField << reasonField << partnerFields.last() << tonightField << nightsField;
+        auto cardHolderField = rateCategoryFields.cardHolderField;
+        cardHolderField.rules.takesWholeRow = false;
+        fields = codeAndPriceFields + rateCategoryFields.partnerFields;
+        fields << priceFields.packagesField << reasonField << cardHolderField << tonightField << nightsField;
     } else {
-        fields.insert(fields.size() - 1, tonightField); // before the packages
-        fields = rateCategoryFields.fields() + fields << nightsField;
+        fields = rateCategoryFields.fields() + codeAndPriceFields + priceFields.reasonFields;
+        fields << tonightField << priceFields.packagesField << nightsField;
     }
     rateFieldTable = new FieldTable(this, fields);
 }
 
 void RateFields::createSalesFields()
 {
-    const auto fetchMarketActivities = [this](const SuggestedRecordsCallback &answer) {
-        const auto &base = stay->masterBase;
-        const auto pricedFields = pricing.pricedFields();
-        int roomCount = base.rmnum;
-        QDateTime bookingTime;
-        if (pricing.isBlock()) {
-            const auto &block = stay->rsvSrcList[pricing.blockIndex()];
-            roomCount = block.rmnum + countBlockRoomsWithGuestOrNumber(*stay, block);
-            bookingTime = base.createDatetime.isValid() ? base.createDatetime : QDateTime::currentDateTime();
-        }
-        MarketActivityFacadeService::listMarketActivityCodeInput(
-            pricedFields.arr, pricedFields.dep, "WLK", pricedFields.rmtype, base.rmno, pricedFields.ratecode,
-            bookingTime, QString::number(roomCount), base.memberNo, base.companyId.toString(), base.agentId.toString(),
-            base.sourceId.toString(), stay->masterGuest.idNo, answer);
-    };
-    auto *activityInput = new SuggestDataInput(SuggestSalesActivity, fetchMarketActivities);
-    activityInput->textInput->setMaxLength(10);
+    auto *activityInput = createMarketActivityInput();
     auto *marketInput = new SuggestDataInput(
         SuggestCodeBase, [this] { return MivoUtil::filterMarketCode(stay->masterBase.ratecodeCategory); });
+    constexpr const char *activeSalesmenCondition = "b.sta = 'I'";
     auto *salesmanInput =
-        new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'"));
+        new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", activeSalesmenCondition));
     auto *commissionInput = new SuggestDataInput(
         SuggestCmsCode, createServerListSource("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
     commissionInput->revertsSilently = true;
     auto *payCodeInput = new SuggestDataInput(
         SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay({.excludesCheckoutOnlyPayments = true}); });
-    const auto isStepForm = [this] { return !pricing.usesGuestType(); };
+    const auto isStepForm = [this] { return !pricing.usesGuestType(); }; // only the one-page forms use the guest type
+    // The reasons for which the fields can be locked are set in updateFieldLocks() here and in PriceFields.
     salesFields = new FieldTable(
         this,
         {{"market",
@@ -171,6 +164,29 @@ void RateFields::createSalesFields()
          {"", "web_order_no", vyRsvNo}});
 }
 
+SuggestDataInput *RateFields::createMarketActivityInput()
+{
+    const auto fetchMarketActivities = [this](const SuggestedRecordsCallback &answer) {
+        const auto &base = stay->masterBase;
+        const auto pricedFields = pricing.pricedFields();
+        int roomCount = base.rmnum;
+        QDateTime bookingTime;
+        if (pricing.isBlock()) {
+            const auto &block = stay->rsvSrcList[pricing.blockIndex()];
+            roomCount = block.rmnum + countBlockRoomsWithGuestOrNumber(*stay, block);
+            bookingTime = base.createDatetime.isValid() ? base.createDatetime : QDateTime::currentDateTime();
+        }
+        const QString walkInChannel = "WLK"; // reservations are searched with it, too
+        MarketActivityFacadeService::listMarketActivityCodeInput(
+            pricedFields.arr, pricedFields.dep, walkInChannel, pricedFields.rmtype, base.rmno, pricedFields.ratecode,
+            bookingTime, QString::number(roomCount), base.memberNo, base.companyId.toString(), base.agentId.toString(),
+            base.sourceId.toString(), stay->masterGuest.idNo, answer);
+    };
+    auto *activityInput = new SuggestDataInput(SuggestSalesActivity, fetchMarketActivities);
+    activityInput->textInput->setMaxLength(10);
+    return activityInput;
+}
+
 void RateFields::setPageValues()
 {
     const std::pair<ElidedLabel *, QString> orderNumbers[] = {{agencyOrderNo, stay->masterSub.otaRsvNo},
@@ -189,7 +205,8 @@ void RateFields::setPageValues()
     rateCategoryFields.setPageValues();
     showTonightsPrice({});
     showRecord();
-    if (priceFields.todayprice->isVisible())
+    const bool isFormAlreadyOpen = priceFields.todayprice->isVisible();
+    if (isFormAlreadyOpen)
         opened();
 }
 
@@ -216,10 +233,11 @@ void RateFields::showRecord()
     salesFields->showChangesMadeOutsideForm(base);
     if (marketCodeFilterRateCategory != base.ratecodeCategory) {
         marketCodeFilterRateCategory = base.ratecodeCategory;
-        auto *market = codeInput("market");
-        market->invalidateSuggestedRecords();
-        if (market->text() == base.market) // keeps a code that the user is typing
-            market->setText(base.market);
+        auto *marketInput = codeInput("market");
+        marketInput->invalidateSuggestedRecords();
+        const bool isUserTyping = marketInput->text() != base.market;
+        if (!isUserTyping)
+            marketInput->setText(base.market); // looks up the code's description in the new list
     }
     priceFields.showRecord(rateFieldTable);
     rateCategoryFields.showRecord();
@@ -241,15 +259,20 @@ void RateFields::refreshAfterEdit()
 void RateFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool isRateFixed = locks.isRateLocked || pricing.hasBlockAssignedRooms(), isReservation = pricing.isBlock();
+    const bool isRateFixed = locks.isRateLocked || pricing.hasBlockAssignedRooms();
     for (auto *table : fieldTables())
         priceFields.updateFieldLocks(table);
     salesFields->lock("channel", locks.isSalesChannelLocked);
-    salesFields->lock("activity", isRateFixed && (isReservation || !locks.areAllFieldsLocked));
-    salesFields->lock("reserved", isReservation
-                                      ? isRateFixed
-                                      : locks.areRoomAndPriceLocked || (guestGroup && locks.areAllFieldsLocked));
-    salesFields->lock("closed", isReservation && locks.areAllFieldsLocked);
+    if (pricing.isBlock()) {
+        salesFields->lock("activity", isRateFixed);
+        salesFields->lock("reserved", isRateFixed);
+        salesFields->lock("closed", locks.areAllFieldsLocked);
+    } else {
+        // After the guest has left, the user can still correct most of these fields.
+        salesFields->lock("activity", isRateFixed && !locks.areAllFieldsLocked);
+        salesFields->lock("reserved", locks.areRoomAndPriceLocked || (guestGroup && locks.areAllFieldsLocked));
+        salesFields->lock("closed", false);
+    }
     if (guestGroup) {
         guestGroup->setEnabled(!isRateFixed);
         // Hides these types for long stays and stays by the hour, because there are no company rates for

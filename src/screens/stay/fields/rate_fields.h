@@ -13,13 +13,15 @@ class RateFields : public QObject
     Q_OBJECT
 
 public:
-    RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *right);
+    // `changePricePermission` is the permission that a user needs to change prices.
+    RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *changePricePermission);
 
     // Call after another record was loaded, or another block selected.
     void setPageValues();
     // Writes the descriptions of the selected codes into the stay. The codes themselves are written as soon as
     // they are edited.
     void getPageValues();
+    // Call when the form becomes visible. Fetches what isn't needed before.
     void opened();
     // Shows the current record. A field that is being edited keeps its text.
     void showRecord();
@@ -42,7 +44,10 @@ Q_SIGNALS:
 private:
     void createRateFields();
     void createSalesFields();
+    SuggestDataInput *createMarketActivityInput();
+    void connectFields();
     QList<FieldTable *> fieldTables() const;
+    void handleFieldEdited(FieldTable *table, const QByteArray &name);
     void refreshAfterEdit();
     void updateFieldLocks();
     void showTonightsPrice(const QVariantList &nights);
@@ -51,7 +56,9 @@ private:
     ShownStay &stay;
     Pricing &pricing;
     const char *const changePricePermission;
-    ElidedLabel *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
-    QPushButton *editRsvRateBtn;
+    ElidedLabel *realRateT;               // tonight's price, shown if a promotion changes it
+    ElidedLabel *priceRemark;             // a notice if the nights have different prices
+    ElidedLabel *agencyOrderNo, *vyRsvNo; // the order's numbers at the travel agency and at the booking centre
+    QPushButton *editRsvRateBtn;          // opens the prices of the single nights
     QString marketCodeFilterRateCategory; // the rate category for which the market codes were listed
 };

@@ -77,7 +77,9 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     , stayLengthFieldCaption(new ElidedLabel)
 {
     createInputs();
-    createFieldTables();
+    createDateFields();
+    createRoomFields();
+    createUpgradeAndChangeReasonFields();
     connectFields();
 }
 
@@ -110,42 +112,27 @@ void RoomFields::createInputs()
         field->holdsFocusUntilLoaded = true;
 
     setTranslatedProperty(rbgRsvClass, "accessibleName", "stay_class");
-    for (const auto &[field, share] : {std::pair<QWidget *, int>(arrDf, 5), {arrTime, 3}, {depDf, 5}, {depTime, 3}}) {
+    // Dates are longer than times.
+    for (const auto &[field, stretch] : {std::pair<QWidget *, int>(arrDf, 5), {arrTime, 3}, {depDf, 5}, {depTime, 3}}) {
         auto fieldSizePolicy = field->sizePolicy();
-        fieldSizePolicy.setHorizontalStretch(share);
+        fieldSizePolicy.setHorizontalStretch(stretch);
         field->setSizePolicy(fieldSizePolicy);
     }
 }
 
-void RoomFields::createFieldTables()
+void RoomFields::createDateFields()
 {
-    auto *cancelUpgradeButton = new QPushButton;
-    setText(cancelUpgradeButton, "cancelLabel");
-    setStyleClass(cancelUpgradeButton, "link");
-    connect(cancelUpgradeButton, &QPushButton::clicked, this, &RoomFields::confirmAndCancelUpgrade);
-
     const auto isByHour = [this] { return isBookedByHour(); };
     const auto isByNight = [this] { return !isBookedByHour(); };
-    const auto isUpgrade = [this] { return !stay->masterBase.upRmtype.isEmpty(); };
-    const auto isRoomChanged = [this] {
-        return !stay->isNew() && rmnoInput->text() != stay.loadedRecord().masterBase.rmno;
-    };
     const auto validateLongStayNights = [this](const QVariant &nights) {
         return isLongStay() ? longStayTooShortError(nights.toInt()) : QString();
     };
     const auto validateHours = [this](const QVariant &) {
-        return selectedPeriod().dep > selectedPeriod().arr ? pricing.dayUseDurationError(selectedPeriod())
-                                                           : QStringLiteral("time_input_error");
+        const auto period = selectedPeriod();
+        return period.dep > period.arr ? pricing.dayUseDurationError(period) : QStringLiteral("time_input_error");
     };
     const auto validateOpeningHours = [this](const QVariant &) {
         return pricing.dayUseOpeningHoursError(selectedPeriod());
-    };
-    const auto hasRoom = [this] {
-        const bool isAssignedLater = !isBookedByHour() && stay->masterBase.sta == StaySta::RESERVED;
-        return isAssignedLater || !rmnoInput->text().isEmpty();
-    };
-    const auto hasReason = [this] {
-        return !roomChgReason->text().isEmpty() && roomChgReason->isEmptyOrAcceptedCode();
     };
     dateFields = new FieldTable(
         this, {{"nights",
@@ -169,6 +156,14 @@ void RoomFields::createFieldTables()
                 {.check = validateOpeningHours, .possibleLockReasons = {"arrival"}, .isBesidePreviousField = true}},
                {"dep", "leaving_colon", depDf, {.possibleLockReasons = {"departure", "today"}}},
                {"dep", "", depTime, {.possibleLockReasons = {"leaveTime"}, .isBesidePreviousField = true}}});
+}
+
+void RoomFields::createRoomFields()
+{
+    const auto hasRoom = [this] {
+        const bool isAssignedLater = !isBookedByHour() && stay->masterBase.sta == StaySta::RESERVED;
+        return isAssignedLater || !rmnoInput->text().isEmpty();
+    };
     roomFields = new FieldTable(
         this, {{"rmtype",
                 "room_type_colon",
@@ -182,6 +177,22 @@ void RoomFields::createFieldTables()
                 {.check = required("house_no_not_null", hasRoom), .possibleLockReasons = {"all"}, .onEdited = [this] {
                      handleRoomNumberEdited();
                  }}}});
+}
+
+void RoomFields::createUpgradeAndChangeReasonFields()
+{
+    auto *cancelUpgradeButton = new QPushButton;
+    setText(cancelUpgradeButton, "cancelLabel");
+    setStyleClass(cancelUpgradeButton, "link");
+    connect(cancelUpgradeButton, &QPushButton::clicked, this, &RoomFields::confirmAndCancelUpgrade);
+
+    const auto isUpgrade = [this] { return !stay->masterBase.upRmtype.isEmpty(); };
+    const auto isRoomChanged = [this] {
+        return !stay->isNew() && rmnoInput->text() != stay.loadedRecord().masterBase.rmno;
+    };
+    const auto hasReason = [this] {
+        return !roomChgReason->text().isEmpty() && roomChgReason->isEmptyOrAcceptedCode();
+    };
     upgradeAndChangeReasonFields = new FieldTable(
         this,
         {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.possibleLockReasons = {"all"}, .isShown = isUpgrade}},
@@ -335,7 +346,8 @@ void RoomFields::getPageValues()
         // Applies the new arrival to the loaded dates instead of the edited ones. If the user corrects a typing error
         // in the arrival, the time until which the room is held then becomes correct again, too.
         const auto &loadedBase = stay.loadedRecord().masterBase;
-        std::tie(base.arr, base.cutoffDate) = std::tie(loadedBase.arr, loadedBase.cutoffDate);
+        base.arr = loadedBase.arr;
+        base.cutoffDate = loadedBase.cutoffDate;
         setArrivalAndHoldDeadline(base, days.arr);
     }
     if (isDifferentMinute(base.dep, days.dep))
@@ -345,8 +357,9 @@ void RoomFields::getPageValues()
         stay->liveHour = dayuseHours->value();
     roomFields->writeEditsTo(base);
     upgradeAndChangeReasonFields->writeEditsTo(base);
-    if (const auto description = rmtypeInput->translate(); !description.isEmpty() || base.rmtype.isEmpty())
-        stay->rmtypeDes = description;
+    const auto roomTypeDescription = rmtypeInput->translate();
+    if (!roomTypeDescription.isEmpty() || base.rmtype.isEmpty())
+        stay->rmtypeDes = roomTypeDescription;
     stay->valueMap["masterUpGrade"] = upgradeAndChangeReasonFields->text("upReason");
 }
 
@@ -378,7 +391,8 @@ void RoomFields::handleArrivalEdited()
     auto days = selectedPeriod();
     if (!days.arr.isValid())
         return;
-    if (const auto error = arrivalTooFarError(days.arr.date()); !error.isEmpty()) {
+    const auto error = arrivalTooFarError(days.arr.date());
+    if (!error.isEmpty()) {
         rejectField(arrDf, error);
         return;
     }
@@ -395,14 +409,15 @@ void RoomFields::handleDepartureEdited()
     auto days = selectedPeriod();
     if (!days.dep.isValid())
         return;
-    const auto previousTime = pricing.pricedFields().stayPeriod();
-    if (days.dep.date() != previousTime.dep.date())
+    const auto previousPeriod = pricing.pricedFields().stayPeriod();
+    const bool isDateChanged = days.dep.date() != previousPeriod.dep.date();
+    if (isDateChanged)
         selectedStayLength = {};
-    if (previousTime.nights() == 0 && days.nights() > 0)
+    if (previousPeriod.nights() == 0 && days.nights() > 0)
         days.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
     if (mustStartToday())
         days.setDepartureTimeAfterArrival(days.dep.time());
-    else if (days.dep.date() != previousTime.dep.date())
+    else if (isDateChanged)
         days.ensureDepartureAfterArrival();
     if (!validateFields(createDateChecks(days)))
         return;
@@ -419,7 +434,8 @@ void RoomFields::handleRoomTypeEdited()
     // A fast user may already have selected or entered a room of the new type.
     const bool isRoomOfNewType = value(rmnoInput->selectedItem(), "rmtype").toString() == rmtype;
     const bool isOtherRoomTyped = rmnoInput->text() != previousRoom.rmno;
-    setSelectedRoom({rmtype, isRoomOfNewType || isOtherRoomTyped ? rmnoInput->text() : QString()});
+    const bool keepsRoomNumber = isRoomOfNewType || isOtherRoomTyped;
+    setSelectedRoom({rmtype, keepsRoomNumber ? rmnoInput->text() : QString()});
     if (!isRoomOfNewType)
         rmnoInput->invalidateSuggestedRecords();
     if (stay->isNew())
@@ -462,28 +478,33 @@ void RoomFields::setPaidRoomType(const QString &paidRmtype)
 
 void RoomFields::askIfUpgradeIsFreeAndApply(const RoomTypeAndNumber &previousRoom)
 {
-    if (!upRmtypeInput->text().isEmpty() || selectedRoom.rmtype == previousRoom.rmtype)
+    const bool isAlreadyUpgraded = !upRmtypeInput->text().isEmpty();
+    if (isAlreadyUpgraded || selectedRoom.rmtype == previousRoom.rmtype)
         return;
-    if (stay->isNew() || (!isOptionOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
+    const bool allowsFreeUpgrades = isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit();
+    if (stay->isNew() || !allowsFreeUpgrades)
         return applyEditsAndFetchPrice();
     const auto newRoom = selectedRoom;
     setSelectedRoom(previousRoom);
+    const auto applyAnswer = [=, this](bool isFreeUpgrade) {
+        setSelectedRoom(newRoom);
+        setPaidRoomType(isFreeUpgrade ? previousRoom.rmtype : QString());
+        applyEditsAndFetchPrice();
+        auto *nextField = newRoom.rmno.isEmpty() ? rmnoInput : roomChgReason;
+        nextField->setFocus(Qt::TabFocusReason);
+    };
     auto *question = new RmnoChangeUpgradeView(previousRoom, newRoom, pricing);
-    question->open(nullptr, {this, [=, this](bool isFreeUpgrade) {
-                                 setSelectedRoom(newRoom);
-                                 setPaidRoomType(isFreeUpgrade ? previousRoom.rmtype : QString());
-                                 applyEditsAndFetchPrice();
-                                 (newRoom.rmno.isEmpty() ? rmnoInput : roomChgReason)->setFocus(Qt::TabFocusReason);
-                             }});
+    question->open(nullptr, {this, applyAnswer});
 }
 
 void RoomFields::confirmAndCancelUpgrade()
 {
-    TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
-                                                                    const auto paidRmtype = upRmtypeInput->text();
-                                                                    setPaidRoomType({});
-                                                                    setSelectedRoom({paidRmtype, {}});
-                                                                }});
+    const auto cancelUpgrade = [this] {
+        const auto paidRmtype = upRmtypeInput->text();
+        setPaidRoomType({});
+        setSelectedRoom({paidRmtype, {}}); // the user selects another room of this type
+    };
+    TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, cancelUpgrade});
 }
 
 void RoomFields::updateRoomChangeReasonField()
@@ -506,44 +527,49 @@ void RoomFields::applyEditsAndFetchPrice()
 
 void RoomFields::fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause cause)
 {
-    const bool isSelected = cause != NumberNotOffered;
+    const auto showConflict = [=, this](const RoomToopTip &roomInfo) { showRoomConflict(rmno, cause, roomInfo); };
     const IgnoreFailuresScope backgroundCallScope;
-    FRoomFacadeService::findRoomToopTipByRoomNo(
-        rmno, {this, latestRoomQuery([=, this](const RoomToopTip &roomInfo) {
-                   auto conflict = roomConflictError(rmno, roomInfo, selectedPeriod(), stay.loadedRecord());
-                   if (isSelected && (conflict.isEmpty() || rmnoInput->text() != rmno))
-                       return;
-                   if (isSelected) {
-                       setSelectedRoom({rmtypeInput->text(), {}});
-                       rmnoInput->invalidateSuggestedRecords();
-                   }
-                   getPageValues(); // removes a rejected number from the record
-                   Q_EMIT stay.recordChanged();
-                   if (cause == SaveRejected) {
-                       if (auto *steps = StepContainer::findContaining(rmnoInput))
-                           steps->showStepOf(rmnoInput);
-                       return rmnoInput->setFocus(Qt::TabFocusReason);
-                   }
-                   if (conflict.isEmpty() && roomInfo.roomType == rmtypeInput->text()) {
-                       // The room became free after the list was loaded.
-                       rmnoInput->invalidateSuggestedRecords();
-                       setSelectedRoom({roomInfo.roomType, rmno});
-                       return applyEditsAndFetchPrice();
-                   }
-                   if (conflict.isEmpty())
-                       conflict = Language::text("room_of_type", rmno, roomInfo.roomType);
-                   showFieldHint(rmnoInput, conflict);
-               })});
+    FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {this, latestRoomQuery(showConflict)});
+}
+
+void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause, const RoomToopTip &roomInfo)
+{
+    auto conflict = roomConflictError(rmno, roomInfo, selectedPeriod(), stay.loadedRecord());
+    const bool wasRoomSelected = cause != NumberNotOffered;
+    if (wasRoomSelected) {
+        const bool isStillSelected = rmnoInput->text() == rmno;
+        if (conflict.isEmpty() || !isStillSelected)
+            return;
+        setSelectedRoom({rmtypeInput->text(), {}});
+        rmnoInput->invalidateSuggestedRecords();
+    }
+    getPageValues(); // removes a rejected number from the record
+    Q_EMIT stay.recordChanged();
+    if (cause == SaveRejected) {
+        if (auto *steps = StepContainer::findContaining(rmnoInput))
+            steps->showStepOf(rmnoInput);
+        return rmnoInput->setFocus(Qt::TabFocusReason);
+    }
+    if (conflict.isEmpty() && roomInfo.roomType == rmtypeInput->text()) {
+        // The room became free after the list was loaded.
+        rmnoInput->invalidateSuggestedRecords();
+        setSelectedRoom({roomInfo.roomType, rmno});
+        return applyEditsAndFetchPrice();
+    }
+    if (conflict.isEmpty())
+        conflict = Language::text("room_of_type", rmno, roomInfo.roomType);
+    showFieldHint(rmnoInput, conflict);
 }
 
 QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &days) const
 {
     const auto &loadedDeparture = stay.loadedRecord().masterBase.dep;
     const int minNights = StayDesk::minNights(stay.loadedRecord());
-    const auto nightError = minNights ? nightArrivalError(days.arr, stay.loadedRecord()) : QString(),
-               arrivalError = arrivalTooFarError(days.arr.date()),
-               departureError = tooManyNightsError(days, livedayNum->maximum()),
-               pastError = stay.editedRecord()->isNew() ? QString() : pastDepartureDateError(days.dep, loadedDeparture);
+    const auto nightError = minNights > 0 ? nightArrivalError(days.arr, stay.loadedRecord()) : QString();
+    const auto arrivalError = arrivalTooFarError(days.arr.date());
+    const auto tooLongError = tooManyNightsError(days, livedayNum->maximum());
+    const bool isDepartureDateUnchanged = days.dep.date() == loadedDeparture.date();
+    const auto pastError = stay.editedRecord()->isNew() ? QString() : pastDepartureDateError(days.dep, loadedDeparture);
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {arrDf, arrivalError.isEmpty(), arrivalError},
@@ -551,7 +577,7 @@ QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &days) const
             {depDf, days.nights() >= minNights, "outhotel_no_lg_inlivetime"},
             {depTime, days.dep >= days.arr, "outhotel_no_lg_inlivetime"},
             {depDf, pastError.isEmpty(), pastError},
-            {depDf, departureError.isEmpty() || days.dep.date() == loadedDeparture.date(), departureError}};
+            {depDf, tooLongError.isEmpty() || isDepartureDateUnchanged, tooLongError}};
 }
 
 bool RoomFields::areFieldsValid() const

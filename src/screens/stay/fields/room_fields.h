@@ -11,6 +11,7 @@ class CusNumericStepper;
 class ElidedLabel;
 class FieldTable;
 class Pricing;
+struct RoomToopTip;
 class SuggestDataInput;
 class TimeField;
 
@@ -52,7 +53,9 @@ public:
 
 private:
     void createInputs();
-    void createFieldTables();
+    void createDateFields();
+    void createRoomFields();
+    void createUpgradeAndChangeReasonFields();
     void connectFields();
     bool isBookedByHour() const;
     bool mustStartToday() const;
@@ -80,6 +83,7 @@ private:
     // removes it from the form. If a save was rejected, the user has already seen the reason in a message, so the field
     // is only focused.
     void fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause cause);
+    void showRoomConflict(const QString &rmno, RoomConflictCause cause, const RoomToopTip &roomInfo);
     void updateFieldLocks();
     void updateRoomChangeReasonField();
     // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
