@@ -132,7 +132,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *book
         if (std::exchange(isScanStartedByUser, false) || enteredName.isEmpty() || enteredName == StaticConst::NoName)
             applyDocument();
         else if (enteredName != document.name.trimmed())
-            askToReplaceGuest(document.name, enteredName, {contextWhileOpen(), applyDocument});
+            askToReplaceGuest(document.name, enteredName, {.yes = {contextWhileOpen(), applyDocument}});
     });
     connect(&stay, &ShownStay::recordReplaced, this, removeGuestReplacementQuestion);
     // Removes the notice about a scanned document, because it was about the previous name.

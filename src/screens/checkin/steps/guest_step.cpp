@@ -329,10 +329,12 @@ void MasterStepContainer2::showOrCreateMemberCard()
         ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list");
         return;
     }
-    openMemberRegistration(
-        snapshot.masterGuest, snapshot.masterBase.salesman,
-        {this, [this, snapshot](const QString &cardNo) { guests->assignMemberCard(snapshot, "self", cardNo); }},
-        warnBtn);
+    openMemberRegistration(snapshot.masterGuest, snapshot.masterBase.salesman,
+                           {this,
+                            [this, snapshot](const QString &cardNo) {
+                                guests->assignMemberCard(snapshot, ListMemberQueryWnd::guestIsHolder, cardNo);
+                            }},
+                           warnBtn);
 }
 
 void MasterStepContainer2::applyForNewMemberCard()

@@ -11,13 +11,14 @@ static const QString guestReplacementQuestionNoticeId = QStringLiteral("document
 
 static constexpr QLatin1String readDocumentCommand{"E"}; // see IntSocketUtil::scanIdCard()
 
-void askToReplaceGuest(const QString &newName, const QString &currentName, const Callback<> &replace,
-                       const char *question, const Callback<> &share, const Callback<> &decline)
+void askToReplaceGuest(const QString &newName, const QString &currentName, const GuestReplacementAnswers &answers,
+                       const char *question)
 {
-    QList<NoticeBar::Answer> answers{{"yesLabel", replace}, {"noLabel", decline}};
-    if (share)
-        answers.insert(1, {"add_one_house", share});
-    NoticeBar::showNotice(guestReplacementQuestionNoticeId, Language::text(question, newName, currentName), answers,
+    QList<NoticeBar::Answer> buttons{{"yesLabel", answers.yes}};
+    if (answers.addAsSharer)
+        buttons.append({"add_one_house", answers.addAsSharer});
+    buttons.append({"noLabel", answers.no});
+    NoticeBar::showNotice(guestReplacementQuestionNoticeId, Language::text(question, newName, currentName), buttons,
                           NoticeBar::WaitingGuest);
 }
 
@@ -55,8 +56,10 @@ std::shared_ptr<DocumentScanner::ScannedGuestsByIdNo> DocumentScanner::scannedGu
 {
     static std::weak_ptr<ScannedGuestsByIdNo> instance;
     auto documents = instance.lock();
-    if (!documents)
-        instance = documents = std::make_shared<ScannedGuestsByIdNo>();
+    if (!documents) {
+        documents = std::make_shared<ScannedGuestsByIdNo>();
+        instance = documents;
+    }
     return documents;
 }
 
@@ -85,27 +88,32 @@ void DocumentScanner::reconnect()
         pendingPhotos.clear();
         return disconnectIfUnused();
     }
-    // If the connection fails, the requested photos won't arrive.
     openDeviceConnection(
         IntSocketUtil::SCAN, this, [this](const DeviceReply &reply) { handleReply(reply); },
-        [this] {
-            photoTimeoutTimer.stop();
-            placedDocumentsRequest = NoRequest;
-            pendingPhotos.clear();
-            Q_EMIT documentsFound({});
-            disconnectIfUnused();
-        });
+        [this] { handleConnectionFailure(); });
     if (pendingPhotos.isEmpty())
         readAlreadyPlacedDocuments();
     else
         fetchNextPhoto();
 }
 
+void DocumentScanner::handleConnectionFailure()
+{
+    photoTimeoutTimer.stop();
+    placedDocumentsRequest = NoRequest;
+    pendingPhotos.clear(); // the requested photos won't arrive
+    Q_EMIT documentsFound({});
+    disconnectIfUnused();
+}
+
 void DocumentScanner::readAlreadyPlacedDocuments()
 {
-    if (placedDocumentsRequest != NoRequest || optionValue("walkin", "auto_check_interface_status") == u"F")
+    const bool isAutomaticReadingOff = optionValue("walkin", "auto_check_interface_status") == u"F";
+    if (placedDocumentsRequest != NoRequest || isAutomaticReadingOff)
         return;
-    if (send(IntSocketUtil::scanIdCard(readDocumentCommand, number), [this] { placedDocumentsRequest = Sent; }))
+    const auto handleSent = [this] { placedDocumentsRequest = Sent; };
+    const bool isQueued = send(IntSocketUtil::scanIdCard(readDocumentCommand, number), handleSent);
+    if (isQueued)
         placedDocumentsRequest = Queued;
 }
 
@@ -144,31 +152,21 @@ void DocumentScanner::abandonPhoto()
 QHash<QString, ScannedGuest> DocumentScanner::scannedGuestsOfStay(const FMasterDto &stay) const
 {
     QHash<QString, ScannedGuest> stayDocuments;
-    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
-        if (const auto &idNo = guest.masterGuest.idNo; !idNo.isEmpty() && scannedGuestsByIdNo->contains(idNo))
+    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList) {
+        const auto &idNo = guest.masterGuest.idNo;
+        if (!idNo.isEmpty() && scannedGuestsByIdNo->contains(idNo))
             stayDocuments.insert(idNo, (*scannedGuestsByIdNo)[idNo]);
+    }
     return stayDocuments;
 }
 
 void DocumentScanner::handleReply(const DeviceReply &reply)
 {
     setConnectionError(reply.isSuccess() ? QString() : reply.message());
-    if (!reply.isSuccess()) {
-        Q_EMIT documentsFound({});
-        if (photoTimeoutTimer.isActive()) // the failure may belong to the photo
-            abandonPhoto();
-        else if (placedDocumentsRequest == Sent) // this request has failed, so the next document is a new scan
-            placedDocumentsRequest = NoRequest;
-        return;
-    }
-    if (const auto photo = MasterUtil::scannedPhoto(reply)) {
-        if (!photoTimeoutTimer.isActive())
-            return;
-        photoTimeoutTimer.stop();
-        if (const auto request = pendingPhotos.takeFirst(); scannedGuestsByIdNo->contains(request.idNo))
-            (*scannedGuestsByIdNo)[request.idNo].pic = *photo;
-        return fetchNextPhoto();
-    }
+    if (!reply.isSuccess())
+        return handleFailedRequest();
+    if (const auto photo = MasterUtil::scannedPhoto(reply))
+        return storePhoto(*photo);
     const bool isUserScan = placedDocumentsRequest != Sent;
     if (!isUserScan)
         placedDocumentsRequest = NoRequest;
@@ -181,4 +179,25 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
     Q_EMIT documentsFound(guests);
     if (isUserScan && !guests.isEmpty())
         Q_EMIT documentScanned(guests.first());
+}
+
+void DocumentScanner::handleFailedRequest()
+{
+    Q_EMIT documentsFound({});
+    if (photoTimeoutTimer.isActive()) // the failure may belong to the photo
+        abandonPhoto();
+    else if (placedDocumentsRequest == Sent) // this request has failed, so the next document is a new scan
+        placedDocumentsRequest = NoRequest;
+}
+
+void DocumentScanner::storePhoto(const QByteArray &photo)
+{
+    const bool isPhotoAwaited = photoTimeoutTimer.isActive();
+    if (!isPhotoAwaited)
+        return;
+    photoTimeoutTimer.stop();
+    const auto request = pendingPhotos.takeFirst();
+    if (scannedGuestsByIdNo->contains(request.idNo))
+        (*scannedGuestsByIdNo)[request.idNo].pic = photo;
+    fetchNextPhoto();
 }

@@ -9,10 +9,13 @@
 struct FMasterDto;
 
 // Shows a notice that asks whether another person replaces the guest in the form. Call if the document or member's card
-// of this person was read. With `share`, the user can also add the person as a co-guest.
-void askToReplaceGuest(const QString &newName, const QString &currentName, const Callback<> &replace,
-                       const char *question = "document_in_place", const Callback<> &share = {},
-                       const Callback<> &decline = {});
+// of this person was read. If `addAsSharer` is set, the user can also add the person as a co-guest.
+struct GuestReplacementAnswers
+{
+    Callback<> yes{}, addAsSharer{}, no{};
+};
+void askToReplaceGuest(const QString &newName, const QString &currentName, const GuestReplacementAnswers &answers,
+                       const char *question = "document_in_place");
 // Shows a notice that asks whether a new name means a different guest, or is only a correction. Call if the user has
 // typed it over the name of a known guest, whose data was therefore removed.
 void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &isDifferent,
@@ -56,6 +59,9 @@ private:
     void fetchNextPhoto();
     void abandonPhoto();
     void handleReply(const DeviceReply &reply);
+    void handleFailedRequest();
+    void handleConnectionFailure();
+    void storePhoto(const QByteArray &photo);
 
     const int number;
     const bool shouldFetchPhotos;

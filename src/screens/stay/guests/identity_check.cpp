@@ -34,31 +34,33 @@ bool IdentityCheck::willGuestsBeInHouseAfterSave() const
 
 bool IdentityCheck::areDuplicateIdNosRejected() const
 {
-    return willGuestsBeInHouseAfterSave() && optionValue("walkin", "allow_same_idno_f") == u"F";
+    const bool allowsDuplicates = optionValue("walkin", "allow_same_idno_f") != u"F";
+    return willGuestsBeInHouseAfterSave() && !allowsDuplicates;
 }
 
 void IdentityCheck::validateNationalIdOnServer(const FMasterDto &guest)
 {
-    if (!willGuestsBeInHouseAfterSave() || guest.masterGuest.idNo.isEmpty() || !hasNationalIdType(guest.masterGuest) ||
-        !isOptionOn("system", "cn_id_check"))
+    const bool hasNationalIdNo = !guest.masterGuest.idNo.isEmpty() && hasNationalIdType(guest.masterGuest);
+    if (!willGuestsBeInHouseAfterSave() || !hasNationalIdNo || !isOptionOn("system", "cn_id_check"))
         return;
-    const LookupScope background(this);
-    GuestInfoFacadeService::validateIdCardNo(
-        guest.masterGuest.idNo, {this, releaseAfter(createSaveDelayToken(), [this, guest](const QVariantMap &holder) {
-                                     if (!holder.isEmpty())
-                                         return;
-                                     invalidIdNos.insert(guest.masterGuest.idNo);
-                                     Q_EMIT idNoRejected(guest, Language::text("card_no_exception"));
-                                 })});
+    const auto rejectUnknownIdNo = [this, guest](const QVariantMap &holder) {
+        if (!holder.isEmpty())
+            return;
+        invalidIdNos.insert(guest.masterGuest.idNo);
+        Q_EMIT idNoRejected(guest, Language::text("card_no_exception"));
+    };
+    const LookupScope backgroundCallScope(this);
+    GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo,
+                                             {this, releaseAfter(createSaveDelayToken(), rejectUnknownIdNo)});
 }
 
-void IdentityCheck::lookUpGuestByIdNo(const FMasterDto &guest, HolderName holderName)
+void IdentityCheck::lookUpGuestByIdNo(const FMasterDto &guest, KnownHolderData knownData)
 {
     if (guest.masterGuest.idNo.isEmpty())
         return;
-    const LookupScope background(this);
+    const LookupScope backgroundCallScope(this);
     fetchMembersByIdNo(guest);
-    fetchGuestByIdNo(guest, holderName);
+    fetchGuestByIdNo(guest, knownData);
     checkDuplicateIdNo(guest);
 }
 
@@ -66,48 +68,53 @@ void IdentityCheck::fetchMembersByIdNo(const FMasterDto &guest)
 {
     MemberQueryDto query;
     query.idNo = guest.masterGuest.idNo;
-    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {this, [=, this](const QList<VipGuestInfoDto> &members) {
-                                                                   if (members.size() == 1)
-                                                                       Q_EMIT memberFound(guest, members.first());
-                                                                   else if (!members.isEmpty())
-                                                                       Q_EMIT severalMembersFound(guest);
-                                                               }});
+    const auto reportMembers = [this, guest](const QList<VipGuestInfoDto> &members) {
+        if (members.size() == 1)
+            Q_EMIT memberFound(guest, members.first());
+        else if (!members.isEmpty())
+            Q_EMIT severalMembersFound(guest);
+    };
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {this, reportMembers});
 }
 
-void IdentityCheck::fetchGuestByIdNo(const FMasterDto &guest, HolderName holderName)
+void IdentityCheck::fetchGuestByIdNo(const FMasterDto &guest, KnownHolderData knownData)
 {
     const auto idNo = guest.masterGuest.idNo;
-    fetchProfile(idNo, {this, [=, this](const QVariant &profile) {
-                            if (!profile.isNull())
-                                return Q_EMIT guestDataFetched(guest, GuestDataSource::Profile, profile);
-                            const LookupScope background(this);
-                            if (holderName == HolderName::Unknown)
-                                GuestInfoFacadeService::validateIdCardNo(
-                                    idNo, {this, [=, this](const QVariantMap &holder) {
-                                               Q_EMIT guestDataFetched(guest, GuestDataSource::IdNumber, holder);
-                                           }});
-                        }});
+    const auto handleProfile = [=, this](const QVariant &profile) {
+        if (!profile.isNull())
+            return Q_EMIT guestDataFetched(guest, GuestDataSource::Profile, profile);
+        if (knownData == KnownHolderData::WholeDocument)
+            return;
+        const auto reportDataInIdNo = [this, guest](const QVariantMap &holder) {
+            Q_EMIT guestDataFetched(guest, GuestDataSource::IdNumber, holder);
+        };
+        const LookupScope backgroundCallScope(this);
+        GuestInfoFacadeService::validateIdCardNo(idNo, {this, reportDataInIdNo});
+    };
+    fetchProfile(idNo, {this, handleProfile});
 }
 
-void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &proceed, bool isExpected)
+void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &proceed, bool warnsIfBlacklisted)
 {
-    GuestInfoFacadeService::findGuestProfileByIdNo(
-        idNo,
-        {this, [=](const QVariantMap &answer) {
-             const auto profile = answer.value("gstDto");
-             proceed(profile); // first, so that the warning is shown on top
-             if (isExpected && !profile.isNull() && GuestMatching::isBlackListed(profile)) {
-                 const auto blacklistReason =
-                     MivoUtil::codeBaseCodeToDescript("black_class", value(profile, "guestBlack.blackType").toString());
-                 // Uses a notice, because the user is already typing in the next fields.
-                 // It contains the name, because the form may not show it.
-                 NoticeBar::showNotice("blacklist" + idNo,
-                                       value(profile, "guestBase.name").toString() + ": " +
-                                           Language::text("note_guest_in_blacklist") +
-                                           (blacklistReason.isEmpty() ? blacklistReason : '[' + blacklistReason + ']'),
-                                       {}, NoticeBar::WaitingGuest);
-             }
-         }});
+    const auto handleReply = [=, this](const QVariantMap &answer) {
+        const auto profile = answer.value("gstDto");
+        proceed(profile); // first, so that the warning is shown on top
+        if (warnsIfBlacklisted && !profile.isNull() && GuestMatching::isBlackListed(profile))
+            showBlacklistNotice(idNo, profile);
+    };
+    GuestInfoFacadeService::findGuestProfileByIdNo(idNo, {this, handleReply});
+}
+
+// Uses a notice, because the user is already typing in the next fields. It contains the name, because the form may not
+// show it.
+void IdentityCheck::showBlacklistNotice(const QString &idNo, const QVariant &profile)
+{
+    auto text = value(profile, "guestBase.name").toString() + ": " + Language::text("note_guest_in_blacklist");
+    const auto reason =
+        MivoUtil::codeBaseCodeToDescript("black_class", value(profile, "guestBlack.blackType").toString());
+    if (!reason.isEmpty())
+        text += '[' + reason + ']';
+    NoticeBar::showNotice("blacklist" + idNo, text, {}, NoticeBar::WaitingGuest);
 }
 
 void IdentityCheck::recheckDuplicateIdNo(const FMasterDto &guest)
@@ -123,52 +130,60 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
     if (isIdNoAsLoaded(guest))
         return;
     idNosUsedInOtherRooms.remove(idNo);
-    const LookupScope background(this);
+    const LookupScope backgroundCallScope(this);
+    // The request holds the outer pointer, so the timer can release the token in it before the reply arrives. A slow
+    // server must not delay a save any longer.
     const auto delayToken = std::make_shared<std::shared_ptr<void>>(createSaveDelayToken());
-    QTimer::singleShot(3000, this, createEarlyRelease(delayToken)); // a slow server must not delay a save any longer
-    MasterIdNoLiving::fetchStaysAndReservationsByIdNo(
-        guest.masterBase, idNo,
-        {this, releaseAfter(delayToken, [this, guest, idNo, onlyInHouse](QVariantList stays) {
-             const auto isStayInHouse = [](const QVariant &row) {
-                 return value(row, "sta").toString() == StaySta::IN_HOUSE;
-             };
-             // The server still finds the guests of this room who had the number before, for example if two co-guests
-             // have swapped their numbers. Ignores these guests.
-             stays.removeIf([&](const QVariant &row) {
-                 const auto *roomGuest = StayDesk::findGuestInStay(*stay, value(row, "id").toDouble());
-                 return (roomGuest && roomGuest->masterGuest.idNo != idNo) || (onlyInHouse && !isStayInHouse(row));
-             });
-             // Looks for the guest again, because the reply may be late: the guest may have got a new id
-             // by the check-in, or another ID number.
-             const auto isSameGuest = [&](const FMasterDto &other) {
-                 return other.serialVersionUID == guest.serialVersionUID && other.masterGuest.idNo == idNo;
-             };
-             const auto guests = QList<FMasterDto>{*stay} + stay->masterLiveList;
-             const auto currentGuest = std::ranges::find_if(guests, isSameGuest);
-             if (stays.isEmpty() || currentGuest == guests.end())
-                 return;
-             if (areDuplicateIdNosRejected() && std::ranges::any_of(stays, isStayInHouse))
-                 idNosUsedInOtherRooms.insert(idNo);
-             // Uses the current data, because the guest's type of document may have changed since the request.
-             const bool isRejected = violatesUniqueIdNoRule(*currentGuest);
-             if (isRejected)
-                 Q_EMIT idNoRejected(guest, Language::text(idNoRejectionTextKey(guest)));
-             // Uses a notice, because the user is already typing in the next fields.
-             MasterIdNoLiving::showDuplicateIdNoNotice(
-                 "note_produce_rema", idNo, stays,
-                 isRejected ? Language::text(idNoRejectionTextKey(guest, "system_set_no_one_card_to_more_house"))
-                            : QString());
-         })});
+    QTimer::singleShot(3000, this, createEarlyRelease(delayToken));
+    const auto handleStays = [this, guest, onlyInHouse](const QVariantList &stays) {
+        handleStaysWithSameIdNo(guest, stays, onlyInHouse);
+    };
+    MasterIdNoLiving::fetchStaysAndReservationsByIdNo(guest.masterBase, idNo,
+                                                      {this, releaseAfter(delayToken, handleStays)});
+}
+
+void IdentityCheck::handleStaysWithSameIdNo(const FMasterDto &guest, QVariantList stays, bool onlyInHouse)
+{
+    const auto idNo = guest.masterGuest.idNo;
+    const auto isStayInHouse = [](const QVariant &row) { return value(row, "sta").toString() == StaySta::IN_HOUSE; };
+    // The server still finds the guests of this room who had the number before, for example if two co-guests have
+    // swapped their numbers. Ignores these guests.
+    stays.removeIf([&](const QVariant &row) {
+        const auto *roomGuest = StayDesk::findGuestInStay(*stay, value(row, "id").toDouble());
+        const bool hasOtherIdNoNow = roomGuest && roomGuest->masterGuest.idNo != idNo;
+        return hasOtherIdNoNow || (onlyInHouse && !isStayInHouse(row));
+    });
+    // Looks for the guest again, because the reply may be late: the guest may have got a new id by the check-in, or
+    // another ID number.
+    const auto isSameGuest = [&](const FMasterDto &other) {
+        return other.serialVersionUID == guest.serialVersionUID && other.masterGuest.idNo == idNo;
+    };
+    const auto guests = QList<FMasterDto>{*stay} + stay->masterLiveList;
+    const auto currentGuest = std::ranges::find_if(guests, isSameGuest);
+    if (stays.isEmpty() || currentGuest == guests.end())
+        return;
+    if (areDuplicateIdNosRejected() && std::ranges::any_of(stays, isStayInHouse))
+        idNosUsedInOtherRooms.insert(idNo);
+    // Uses the current data, because the guest's type of document may have changed since the request.
+    const bool isRejected = violatesUniqueIdNoRule(*currentGuest);
+    if (isRejected)
+        Q_EMIT idNoRejected(guest, Language::text(idNoRejectionTextKey(guest)));
+    // Uses a notice, because the user is already typing in the next fields.
+    const auto *title = "note_produce_rema"; // "Other stays with this ID no."
+    const auto consequence =
+        isRejected ? Language::text(idNoRejectionTextKey(guest, "system_set_no_one_card_to_more_house")) : QString();
+    MasterIdNoLiving::showDuplicateIdNoNotice(title, idNo, stays, consequence);
 }
 
 std::shared_ptr<void> IdentityCheck::createSaveDelayToken()
 {
-    auto token = saveDelayToken.lock();
-    if (!token)
-        token = {this, [self = QPointer(this)](void *) {
-                     if (self)
-                         QMetaObject::invokeMethod(self, &IdentityCheck::resumeSaveIfChecksDone, Qt::QueuedConnection);
-                 }};
+    if (auto token = saveDelayToken.lock())
+        return token;
+    const auto handleTokenReleased = [self = QPointer(this)](void *) {
+        if (self)
+            QMetaObject::invokeMethod(self, &IdentityCheck::resumeSaveIfChecksDone, Qt::QueuedConnection);
+    };
+    const std::shared_ptr<void> token(this, handleTokenReleased);
     saveDelayToken = token;
     return token;
 }
@@ -178,13 +193,20 @@ void IdentityCheck::runWhenChecked(const Callback<> &proceed)
     if (saveDelayToken.expired())
         return proceed();
     pendingSaveCallback = proceed;
-    QTimer::singleShot(10000, this, staleSaveTimeoutFilter([this] { std::exchange(pendingSaveCallback, {})(); }));
+    QTimer::singleShot(10000, this, latestSaveTimeout([this] { resumeSave(); }));
 }
 
 void IdentityCheck::resumeSaveIfChecksDone()
 {
     if (saveDelayToken.expired())
-        std::exchange(pendingSaveCallback, {})();
+        resumeSave();
+}
+
+// Does nothing if no save is waiting.
+void IdentityCheck::resumeSave()
+{
+    const auto save = std::exchange(pendingSaveCallback, {});
+    save();
 }
 
 void IdentityCheck::markIdNoUnique(const QString &idNo)
@@ -208,7 +230,8 @@ const char *IdentityCheck::idNoRejectionTextKey(const FMasterDto &guest, const c
 {
     const auto hasSameIdNo = [&](const FMasterDto &other) { return other.masterGuest.idNo == guest.masterGuest.idNo; };
     const auto guestsWithSameIdNo = hasSameIdNo(*stay) + std::ranges::count_if(stay->masterLiveList, hasSameIdNo);
-    return guestsWithSameIdNo > 1 ? "number_of_sharer" : defaultText;
+    const bool hasSharerSameIdNo = guestsWithSameIdNo > 1;
+    return hasSharerSameIdNo ? "number_of_sharer" : defaultText; // "Another guest in this room has this ID number"
 }
 
 bool IdentityCheck::isIdNoInvalid(const FMasterDto &guest) const

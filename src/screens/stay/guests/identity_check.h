@@ -20,24 +20,24 @@ public:
     // must be unique.
     IdentityCheck(ShownStay &stay, bool checksInOnSave, bool allowsDuplicateNonNationalIds = false);
 
-    // Whether the guest's document is a national ID card. This type has the code "01", unless the hotel has set
-    // another one.
+    // Whether the guest's document is a national ID card. This type has the code "01", unless the hotel has set another
+    // one. MasterUtil::hasNationalId() is similar, but always false if the hotel has set none.
     static bool hasNationalIdType(const MasterGuest &guest);
     // Asks the server whether a national ID number is valid. Does nothing for guests who aren't in the house, or
     // if the hotel has disabled the check.
     void validateNationalIdOnServer(const FMasterDto &guest);
-    // Whether the name of an ID number's holder is known, for example from a scanned document.
-    enum class HolderName { Unknown, Known };
-    // Looks up the memberships, the profile and other stays for the guest's ID number. If the holder's name is unknown,
-    // also asks for that.
-    void lookUpGuestByIdNo(const FMasterDto &guest, HolderName holderName);
+    // What is known about the holder of an ID number. A scanned document also contains the name and the birthday.
+    enum class KnownHolderData { OnlyIdNo, WholeDocument };
+    // Looks up the memberships, the profile and other stays for the guest's ID number. If only the number is known and
+    // there is no profile, also fetches the data that the number contains, such as the birthday.
+    void lookUpGuestByIdNo(const FMasterDto &guest, KnownHolderData knownData);
     void checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse = false);
     // Looks for other stays again, because a colleague may have checked in a guest with the same number meanwhile. Call
     // before a save.
     void recheckDuplicateIdNo(const FMasterDto &guest);
-    // Fetches the profile of the guest with this ID number. `isExpected` means that the guest hasn't arrived yet. In
-    // this case, a notice warns the user if the guest is blacklisted.
-    void fetchProfile(const QString &idNo, const Callback<QVariant> &proceed, bool isExpected = true);
+    // Fetches the profile of the guest with this ID number. If `warnsIfBlacklisted` is set, a notice tells the user
+    // when the guest is on the blacklist. This isn't needed for guests who are already in the house.
+    void fetchProfile(const QString &idNo, const Callback<QVariant> &proceed, bool warnsIfBlacklisted = true);
     // Runs `proceed` once all checks are done, or after ten seconds. Call before a save.
     void runWhenChecked(const Callback<> &proceed);
     // Returns a token that delays a save: runWhenChecked() waits until all copies of it are destroyed.
@@ -66,18 +66,21 @@ Q_SIGNALS:
 
 private:
     void fetchMembersByIdNo(const FMasterDto &guest);
-    void fetchGuestByIdNo(const FMasterDto &guest, HolderName holderName);
+    void fetchGuestByIdNo(const FMasterDto &guest, KnownHolderData knownData);
+    void showBlacklistNotice(const QString &idNo, const QVariant &profile);
+    void handleStaysWithSameIdNo(const FMasterDto &guest, QVariantList stays, bool onlyInHouse);
     // Whether the guests are in the house, or will be after the next save.
     bool willGuestsBeInHouseAfterSave() const;
     bool areDuplicateIdNosRejected() const;
     // Whether the guest was loaded with this number.
     bool isIdNoAsLoaded(const FMasterDto &guest) const;
     void resumeSaveIfChecksDone();
+    void resumeSave();
 
     ShownStay &stay;
     const bool checksInOnSave, allowsDuplicateNonNationalIds;
     std::weak_ptr<void> saveDelayToken;
     Callback<> pendingSaveCallback;
-    StaleReplyFilter staleSaveTimeoutFilter;
+    StaleReplyFilter latestSaveTimeout;
     QSet<QString> idNosUsedInOtherRooms, invalidIdNos;
 };

@@ -58,43 +58,49 @@ void MemberCardReaderButton::handleReply(const DeviceReply &reply)
     if (message.isEmpty())
         return;
     if (isRead && reply.isSuccess())
-        parseCardAndFetchMember(message, delayToken);
+        fetchProviderAndParseCard(message, delayToken);
     else
         TheAlert::show(message);
 }
 
-void MemberCardReaderButton::parseCardAndFetchMember(const QString &text, const std::shared_ptr<void> &delayToken)
+void MemberCardReaderButton::fetchProviderAndParseCard(const QString &cardData, const std::shared_ptr<void> &delayToken)
 {
-    const auto showError = [](const char *reason) { TheAlert::show(Language::text(reason)); };
     const auto parseCard = [=, this](const std::optional<SysOption> &provider) {
-        const auto card = ParsedMemberCardData::parse(provider ? provider->setValue : QString(), text,
-                                                      UserManager::getHotelGroupCode());
-        if (card.errorTextKey)
-            return showError(card.errorTextKey);
-        if (!card.cardNo.isEmpty())
-            return fetchMemberByCardNo(card.cardNo, delayToken);
-        CardFacadeService::findCardBaseById(
-            card.innerCardNo.toDouble(), {this, latestMemberQuery([=, this](const std::optional<CardBase> &storedCard) {
-                                              if (!storedCard)
-                                                  showError("member_notfind");
-                                              else if (storedCard->crc != card.crc)
-                                                  showError("card_data_failure");
-                                              else
-                                                  fetchMemberByCardNo(storedCard->cardNo, delayToken);
-                                          })});
+        parseCardAndFetchMember(provider ? provider->setValue : QString(), cardData, delayToken);
     };
     SysOptionFacadeService::findSysOptionByCatalogItem("member", "provider", {this, latestMemberQuery(parseCard)});
 }
 
+void MemberCardReaderButton::parseCardAndFetchMember(const QString &provider, const QString &cardData,
+                                                     const std::shared_ptr<void> &delayToken)
+{
+    const auto card = ParsedMemberCardData::parse(provider, cardData, UserManager::getHotelGroupCode());
+    if (card.errorTextKey) {
+        TheAlert::show(Language::text(card.errorTextKey));
+        return;
+    }
+    if (!card.cardNo.isEmpty())
+        return fetchMemberByCardNo(card.cardNo, delayToken);
+    const auto fetchMember = [=, this](const std::optional<CardBase> &storedCard) {
+        if (!storedCard)
+            TheAlert::show(Language::text("member_notfind"));
+        else if (storedCard->crc != card.crc)
+            TheAlert::show(Language::text("card_data_failure"));
+        else
+            fetchMemberByCardNo(storedCard->cardNo, delayToken);
+    };
+    CardFacadeService::findCardBaseById(card.innerCardNo.toDouble(), {this, latestMemberQuery(fetchMember)});
+}
+
 void MemberCardReaderButton::fetchMemberByCardNo(const QString &cardNo, const std::shared_ptr<void> &delayToken)
 {
-    CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F",
-        {this, latestMemberQuery(releaseAfter(delayToken, [=, this](const std::optional<MemberWithCardDto> &member) {
-             const auto sta = member ? member->cardInfoDto.cardBase.sta : QString();
-             if (MivoUtil::isCardStatusActive(sta))
-                 Q_EMIT cardRead(*member);
-             else
-                 TheAlert::show(Language::text("card_no_used", cardNo));
-         }))});
+    const auto reportMember = [=, this](const std::optional<MemberWithCardDto> &member) {
+        const auto sta = member ? member->cardInfoDto.cardBase.sta : QString();
+        if (MivoUtil::isCardStatusActive(sta))
+            Q_EMIT cardRead(*member);
+        else
+            TheAlert::show(Language::text("card_no_used", cardNo));
+    };
+    CardFacadeService::findPersonWithCardByCardNo(cardNo, "F",
+                                                  {this, latestMemberQuery(releaseAfter(delayToken, reportMember))});
 }

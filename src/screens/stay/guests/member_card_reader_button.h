@@ -20,7 +20,10 @@ Q_SIGNALS:
 
 private:
     void handleReply(const DeviceReply &reply);
-    void parseCardAndFetchMember(const QString &text, const std::shared_ptr<void> &delayToken);
+    // The format of `cardData` depends on the hotel's card provider, which is fetched first.
+    void fetchProviderAndParseCard(const QString &cardData, const std::shared_ptr<void> &delayToken);
+    void parseCardAndFetchMember(const QString &provider, const QString &cardData,
+                                 const std::shared_ptr<void> &delayToken);
     void fetchMemberByCardNo(const QString &cardNo, const std::shared_ptr<void> &delayToken);
 
     StaleReplyFilter latestMemberQuery;

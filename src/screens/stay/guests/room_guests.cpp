@@ -7,6 +7,7 @@
 #include "hotel/stay/stay_text.h"
 #include "local/codes/code_lists.h"
 #include "remote/call_context.h"
+#include "screens/cards/list_member_query_wnd.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/saving/check_ins.h"
@@ -31,69 +32,96 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     , identityCheck(new IdentityCheck(stay, options.checksInOnSave, options.allowsDuplicateNonNationalIds))
 {
     identityCheck->setParent(form);
-    const auto initializeGuestStates = [this] {
-        if (at(0).isNew() && at(0).masterGuest.language.isEmpty())
-            this->stay.applyServerChange([](FMasterDto &stay) {
-                stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
-            });
-        auto previousStates = std::exchange(guestStates, {});
-        for (int i = 0; i < count(); ++i) {
-            const auto &previousState = previousStates[guestKey(at(i))];
-            stateOf(at(i)).isConfirmedNewPerson = previousState.isConfirmedNewPerson;
-            initializeFactLog(i, previousState.factLog);
-        }
-        // A new stay may already contain an ID number. It is checked as if the user had entered it.
-        const auto &main = at(0);
-        const bool needsIdNoCheck = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
-        if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
-            if (this->options.validatesWithAuthorities)
-                identityCheck->validateNationalIdOnServer(main);
-            identityCheck->lookUpGuestByIdNo(main, IdentityCheck::HolderName::Unknown);
-        }
-        if (const auto key = guestKey(main); key != stayKeyOfProfiles) {
-            stayKeyOfProfiles = key;
-            profilesByIdNo.clear();
-            // Keeps documents that were scanned for an expected guest, because the user may return to
-            // this stay, e.g. after a phone call.
-            pendingDocuments.removeIf(std::mem_fn(&PendingDocument::areGuestsInHouse));
-        }
-        for (int i = needsIdNoCheck ? 1 : 0; i < count(); ++i)
-            fetchProfileAndApplyPreferences(i);
-    };
     for (int i = 0; i < count(); ++i)
         initializeFactLog(i, {});
-    connect(&stay, &ShownStay::recordReplaced, this, initializeGuestStates);
+    connect(&stay, &ShownStay::recordReplaced, this, &RoomGuests::handleRecordReplaced);
     connect(&stay, &ShownStay::recordReplaced, this, removeGuestReplacementQuestion);
     // Queued, because the form would otherwise write the removed guest's values into the next one.
     connect(this, &RoomGuests::countChanged, this, &RoomGuests::removeStaleGuestReplacementQuestion,
             Qt::QueuedConnection);
-    // Offers the cards in a notice, because a dialog would interrupt the user's typing.
-    const auto offerCards = [this](const FMasterDto &snapshot) {
-        const auto idNo = snapshot.masterGuest.idNo;
-        NoticeBar::showNotice(
-            "members" + idNo, snapshot.masterGuest.name + ' ' + idNo + '\n' + Language::text("members_with_id_no"),
-            {{"dax_use_thistime", {this, [=, this] { openMemberSearch(snapshot, idNo); }}}, {"close_label"}});
-    };
-    connect(identityCheck, &IdentityCheck::memberFound, this,
-            [=, this](const FMasterDto &snapshot, const VipGuestInfoDto &member) {
-                if (indexIfIdNoUnchanged(snapshot) < 0)
-                    return;
-                if (this->options.asksBeforeUsingMemberCard)
-                    return offerCards(snapshot);
-                constexpr bool isGuestCardHolder = true; // the member has the guest's ID number
-                applyMemberDataToGuest(snapshot, member, isGuestCardHolder, snapshot.masterGuest.idNo);
-            });
-    connect(identityCheck, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &snapshot) {
+    connectIdentityCheck();
+    connectScannerSignals();
+}
+
+void RoomGuests::handleRecordReplaced()
+{
+    setLanguageOfNewGuest();
+    initializeGuestStates();
+    // A new stay may already contain an ID number. It is checked as if the user had entered it.
+    const auto &main = at(0);
+    const bool needsIdNoCheck = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
+    if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
+        if (options.validatesWithAuthorities)
+            identityCheck->validateNationalIdOnServer(main);
+        identityCheck->lookUpGuestByIdNo(main, IdentityCheck::KnownHolderData::OnlyIdNo);
+    }
+    const auto key = guestKey(main);
+    const bool isOtherStay = key != stayKeyOfProfiles;
+    if (isOtherStay) {
+        stayKeyOfProfiles = key;
+        profilesByIdNo.clear();
+        // Keeps documents that were scanned for an expected guest, because the user may return to this stay, e.g. after
+        // a phone call.
+        pendingDocuments.removeIf(std::mem_fn(&PendingDocument::areGuestsInHouse));
+    }
+    const int firstGuestWithoutLookUp = needsIdNoCheck ? 1 : 0; // lookUpGuestByIdNo() also fetches the profile
+    for (int i = firstGuestWithoutLookUp; i < count(); ++i)
+        fetchProfileAndApplyPreferences(i);
+}
+
+void RoomGuests::setLanguageOfNewGuest()
+{
+    if (!at(0).isNew() || !at(0).masterGuest.language.isEmpty())
+        return;
+    stay.applyServerChange([](FMasterDto &stay) {
+        stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
+    });
+}
+
+void RoomGuests::initializeGuestStates()
+{
+    auto previousStates = std::exchange(guestStates, {});
+    for (int i = 0; i < count(); ++i) {
+        const auto &previousState = previousStates[guestKey(at(i))];
+        stateOf(at(i)).isConfirmedNewPerson = previousState.isConfirmedNewPerson;
+        initializeFactLog(i, previousState.factLog);
+    }
+}
+
+void RoomGuests::connectIdentityCheck()
+{
+    connect(identityCheck, &IdentityCheck::memberFound, this, &RoomGuests::applyMemberWithIdNo);
+    connect(identityCheck, &IdentityCheck::severalMembersFound, this, [this](const FMasterDto &snapshot) {
         if (indexIfIdNoUnchanged(snapshot) >= 0)
-            offerCards(snapshot);
+            offerMemberCards(snapshot);
     });
     connect(identityCheck, &IdentityCheck::guestDataFetched, this, &RoomGuests::applyFetchedGuestData);
-    connectScannerSignals();
+}
+
+void RoomGuests::applyMemberWithIdNo(const FMasterDto &snapshot, const VipGuestInfoDto &member)
+{
+    if (indexIfIdNoUnchanged(snapshot) < 0)
+        return;
+    if (options.asksBeforeUsingMemberCard)
+        return offerMemberCards(snapshot);
+    constexpr bool isGuestCardHolder = true; // the member has the guest's ID number
+    applyMemberDataToGuest(snapshot, member, isGuestCardHolder, snapshot.masterGuest.idNo);
+}
+
+// Uses a notice, because a dialog would interrupt the user's typing.
+void RoomGuests::offerMemberCards(const FMasterDto &snapshot)
+{
+    const auto idNo = snapshot.masterGuest.idNo;
+    const auto text = snapshot.masterGuest.name + ' ' + idNo + '\n' + Language::text("members_with_id_no");
+    const auto openSearch = [=, this] { openMemberSearch(snapshot, idNo); };
+    NoticeBar::showNotice("members" + idNo, text, {{"dax_use_thistime", {this, openSearch}}, {"close_label"}});
 }
 
 int RoomGuests::indexOfIdNo(const QString &idNo)
 {
-    for (int i = 0; i < count() && !idNo.isEmpty(); ++i)
+    if (idNo.isEmpty())
+        return -1;
+    for (int i = 0; i < count(); ++i)
         if (at(i).masterGuest.idNo == idNo)
             return i;
     return -1;
@@ -102,6 +130,7 @@ int RoomGuests::indexOfIdNo(const QString &idNo)
 void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput *card,
                                           const std::function<int()> &shownIndex)
 {
+    // The form waits for these requests before it is submitted.
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
         const ActionCallScope scope({}, createSubmitDelayToken(idNo));
         handleIdNoEdited(shownIndex());
@@ -136,8 +165,10 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
     });
     if (options.showsReturningGuestHint)
         connect(identityCheck, &IdentityCheck::guestDataFetched, idNo, [=, this](const FMasterDto &snapshot) {
-            if (isShown(snapshot) && !identityCheck->violatesUniqueIdNoRule(at(shownIndex())) &&
-                visitCountsByIdNo.value(snapshot.masterGuest.idNo).toInt() > 0)
+            if (!isShown(snapshot) || identityCheck->violatesUniqueIdNoRule(at(shownIndex())))
+                return;
+            const bool wasGuestHereBefore = visitCountsByIdNo.value(snapshot.masterGuest.idNo).toInt() > 0;
+            if (wasGuestHereBefore)
                 showFieldHint(idNo, Language::text("guest_was_here", snapshot.masterGuest.idNo));
         });
 }
@@ -145,10 +176,11 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
 int RoomGuests::indexOf(const FMasterDto &snapshot)
 {
     options.writeInputToGuestsCallback();
-    for (int i = 0; i < count(); ++i)
-        if (at(i).serialVersionUID == snapshot.serialVersionUID &&
-            (snapshot.isNew() || at(i).masterBase.id == snapshot.masterBase.id))
+    for (int i = 0; i < count(); ++i) {
+        const bool hasSameId = snapshot.isNew() || at(i).masterBase.id == snapshot.masterBase.id;
+        if (hasSameId && at(i).serialVersionUID == snapshot.serialVersionUID)
             return i;
+    }
     return -1;
 }
 
@@ -171,7 +203,8 @@ int RoomGuests::indexInOtherVersion(const FMasterDto &guest, const FMasterDto &v
 int RoomGuests::indexIfIdNoUnchanged(const FMasterDto &snapshot)
 {
     const int guest = indexOf(snapshot);
-    return guest >= 0 && at(guest).masterGuest.idNo == snapshot.masterGuest.idNo ? guest : -1;
+    const bool isUnchanged = guest >= 0 && at(guest).masterGuest.idNo == snapshot.masterGuest.idNo;
+    return isUnchanged ? guest : -1;
 }
 
 void RoomGuests::initializeFactLog(int guest, const GuestFactLog &previousFacts)
@@ -185,14 +218,18 @@ void RoomGuests::initializeFactLog(int guest, const GuestFactLog &previousFacts)
     const bool isEmptyForm =
         current.isNew() && !stay->isTray && !hasProfile && (person.idNo.isEmpty() || !isKnownGuest);
     const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guest);
-    auto &facts = stateOf(current).factLog = GuestFactLog(loadedGuest);
+    auto &facts = stateOf(current).factLog;
+    facts = GuestFactLog(loadedGuest);
+    const bool isUnchangedSinceSave =
+        !current.isNew() && person.name == loadedGuest.masterGuest.name && person.idNo == loadedGuest.masterGuest.idNo;
+    if (isUnchangedSinceSave)
+        return;
     const auto previousIdentity = previousFacts.currentIdentity();
-    if (!current.isNew() && person.name == loadedGuest.masterGuest.name && person.idNo == loadedGuest.masterGuest.idNo)
-        return; // unchanged since the last save
-    if (previousFacts.isInitialized() && previousIdentity.value("name") == person.name &&
-        previousIdentity.value("idNo") == person.idNo)
+    const bool isSamePersonAsBefore = previousFacts.isInitialized() && previousIdentity.value("name") == person.name &&
+                                      previousIdentity.value("idNo") == person.idNo;
+    if (isSamePersonAsBefore) {
         facts = previousFacts; // also keeps the user's answers about the name
-    else if (!isEmptyForm) {
+    } else if (!isEmptyForm) {
         facts.setTypedIdNo(person);
         facts.setTypedName(person.name);
         // Stores the edited values as facts about this guest, so that they are removed if the guest is
@@ -204,23 +241,27 @@ void RoomGuests::initializeFactLog(int guest, const GuestFactLog &previousFacts)
 void RoomGuests::logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog)
 {
     auto &facts = stateOf(at(guest)).factLog;
-    const auto country = facts.currentIdentity().value("nation").toString();
-    facts.addEditedFields(at(guest), guest == 0 && at(0).isNew() ? stay.loadedRecord() : guestAsLoaded(guest));
+    const auto formerCountry = facts.currentIdentity().value("nation").toString();
+    const bool isNewMainGuest = guest == 0 && at(0).isNew();
+    facts.addEditedFields(at(guest), isNewMainGuest ? stay.loadedRecord() : guestAsLoaded(guest));
     const auto previousIdentity = facts.currentIdentity();
     addToLog(facts);
+    // The booker may arrive as a co-guest, because another person has become the main guest.
     const auto bookingGuest = guestAsLoaded(0);
-    if (guest > 0 && at(guest).isNew() && bookingGuest.masterBase.sta == StaySta::RESERVED &&
-        !GuestMatching::isPartialNameOf(bookingGuest.masterGuest, at(0).masterGuest))
+    const bool isBookerReplaced = bookingGuest.masterBase.sta == StaySta::RESERVED &&
+                                  !GuestMatching::isPartialNameOf(bookingGuest.masterGuest, at(0).masterGuest);
+    const bool isNewSharer = guest > 0 && at(guest).isNew();
+    if (isNewSharer && isBookerReplaced)
         facts.restoreBookerContactData(bookingGuest.masterGuest);
-    setLanguageFromCountry(guest, country);
+    setLanguageFromCountry(guest, formerCountry);
     const auto newIdentity = facts.currentIdentity();
     GuestFactLog::copyIdentityChangesToStay(at(guest), previousIdentity, newIdentity);
     auto &base = at(guest).masterBase;
     const auto cardNo = newIdentity.value("masterBase.memberNo").toString();
     if (cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo)
         updateCardAfterGuestReplacement(guest, cardNo);
-    if (base.isSend == u'T' &&
-        !newIdentity.hasFactsFromStayOrBooking()) // only the previous guest was reported to the police
+    const bool isOtherPerson = !newIdentity.hasFactsFromStayOrBooking();
+    if (base.isSend == u'T' && isOtherPerson) // only the previous guest was reported to the police
         base.isSend = 'F';
     removeStaleGuestReplacementQuestion();
 }
@@ -239,10 +280,11 @@ void RoomGuests::setLanguageFromCountry(int guest, const QString &formerCountry)
     const bool isCountryKnown = current.sourceOf("nation") == FactSource::ScannedOrSelected ||
                                 current.value("nation").toString() != formerCountry;
     const bool isLanguageMissing = language.isEmpty() && isCountryKnown;
-    if (!isNamed || !(isLanguageMissing || (isNewcomer && !isSelectedByUser)))
+    const bool followsCountry = isLanguageMissing || (isNewcomer && !isSelectedByUser);
+    if (!isNamed || !followsCountry)
         return;
-    if (const auto countryLanguage = LocalDBUtil::getLanguageByCountry(current.value("nation").toString());
-        countryLanguage != language)
+    const auto countryLanguage = LocalDBUtil::getLanguageByCountry(current.value("nation").toString());
+    if (countryLanguage != language)
         facts.addFacts({FactSource::FormDefault, {{"language", countryLanguage}}});
 }
 
@@ -252,7 +294,8 @@ void RoomGuests::handleCountryEdited(int guest)
         return;
     options.writeInputToGuestsCallback();
     const auto previousLanguage = at(guest).masterGuest.language;
-    logFactsAndUpdateGuest(guest, [](GuestFactLog &) {});
+    const auto addNothing = [](GuestFactLog &) {}; // the edited fields are always added
+    logFactsAndUpdateGuest(guest, addNothing);
     if (at(guest).masterGuest.language != previousLanguage)
         Q_EMIT guestChanged(guest);
 }
@@ -261,10 +304,11 @@ void RoomGuests::applyServerOrMemberCardFacts(int guest, const GuestFacts &newFa
 {
     const auto previousPerson = at(guest).masterGuest;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) {
-        if (const auto cardNo = newFacts.values.value("masterBase.memberNo").toString(); !cardNo.isEmpty()) {
-            // With this source, the guest uses the card of another person. If the card was first assigned to the guest
-            // as its holder, removes the holder's data again.
-            if (newFacts.source == FactSource::FormDefault)
+        const auto cardNo = newFacts.values.value("masterBase.memberNo").toString();
+        if (!cardNo.isEmpty()) {
+            // If the card was first assigned to the guest as its holder, removes the holder's data again.
+            const bool isCardOfOtherPerson = newFacts.source == FactSource::FormDefault;
+            if (isCardOfOtherPerson)
                 facts.removeMemberCardFacts(cardNo);
             at(guest).masterBase.setMemberCard(cardNo, innerCardNo);
         }
@@ -309,7 +353,8 @@ bool RoomGuests::appendSharer()
         return false;
     }
     options.writeInputToGuestsCallback();
-    auto sharer = StayDesk::createSharer(at(options.addsGuestPerScan ? options.getEditedGuestIndex() : 0));
+    const int guestToCopy = options.addsGuestPerScan ? options.getEditedGuestIndex() : 0;
+    auto sharer = StayDesk::createSharer(at(guestToCopy));
     sharer.masterBase.linkId = stay->masterBase.id;
     stateOf(sharer).factLog = GuestFactLog(sharer);
     stay->masterLiveList.append(sharer);
@@ -333,23 +378,29 @@ void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
     const int guest = indexOf(snapshot);
     if (guest < 0)
         return;
-    auto removedGuest = at(guest), loaded = stay.loadedRecord();
+    auto removedGuest = at(guest), loadedStay = stay.loadedRecord();
     const auto *loadedGuest =
-        removedGuest.isNew() ? nullptr : StayDesk::findGuestInStay(loaded, removedGuest.masterBase.id);
+        removedGuest.isNew() ? nullptr : StayDesk::findGuestInStay(loadedStay, removedGuest.masterBase.id);
     // The main guest was saved without an ID number, and all co-guests are new. The user then only wants to remove a
     // wrong document from the main guest. The stay isn't deleted on the server.
-    const bool hadNoDocument = guest == 0 && count() > 1 && loadedGuest && loadedGuest->masterGuest.idNo.isEmpty() &&
-                               std::all_of(stay->masterLiveList.begin(), stay->masterLiveList.end(),
-                                           [](const FMasterDto &sharer) { return sharer.isNew(); });
-    if (!removedGuest.isNew() && !hadNoDocument) {
-        // Removes the guest with the data as last saved, not as edited since, because the police know the saved data.
-        if (loadedGuest)
-            removedGuest = *loadedGuest;
-        CheckIns::deleteGuestStay(removedGuest, {this, [this, removedGuest](const FMasterDto &remainingStay) {
-                                                     handleGuestRemoved(removedGuest, remainingStay);
-                                                 }});
-        return;
-    }
+    const auto &sharers = stay->masterLiveList;
+    const bool hasOnlyNewSharers = !sharers.isEmpty() && std::ranges::all_of(sharers, &FMasterDto::isNew);
+    const bool removesOnlyDocument =
+        guest == 0 && hasOnlyNewSharers && loadedGuest && loadedGuest->masterGuest.idNo.isEmpty();
+    if (removedGuest.isNew() || removesOnlyDocument)
+        return removeGuestFromForm(guest);
+    // Removes the guest with the data as last saved, not as edited since, because the police know the saved data.
+    if (loadedGuest)
+        removedGuest = *loadedGuest;
+    const auto updateForm = [this, removedGuest](const FMasterDto &remainingStay) {
+        handleGuestRemoved(removedGuest, remainingStay);
+    };
+    CheckIns::deleteGuestStay(removedGuest, {this, updateForm});
+}
+
+void RoomGuests::removeGuestFromForm(int guest)
+{
+    const auto removedGuest = at(guest);
     scanner->removeDocument(removedGuest.masterGuest.idNo);
     discardIdNoNotices(removedGuest.masterGuest.idNo);
     bool isCardOfOtherPerson = false;
@@ -364,17 +415,23 @@ void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
         isCardOfOtherPerson =
             stateOf(newMainGuest).factLog.currentIdentity().sourceOf("masterBase.memberNo") == FactSource::FormDefault;
     }
-    stay->masterLiveList.removeAt(qMax(0, guest - 1));
-    Q_EMIT countChanged(qMax(0, guest - 1));
+    // The new main guest is no longer a co-guest, so the first co-guest is removed in this case, too.
+    const int sharerIndex = qMax(0, guest - 1);
+    stay->masterLiveList.removeAt(sharerIndex);
+    const int nextGuest = qMax(0, guest - 1);
+    Q_EMIT countChanged(nextGuest);
     stay.notifyRecordChanged();
     // Updates the rate if the new main guest has another member card.
     const auto cardNo = stay->masterBase.memberNo;
-    if (guest > 0 || cardNo == removedGuest.masterBase.memberNo)
+    const bool hasMainGuestOtherCard = guest == 0 && cardNo != removedGuest.masterBase.memberNo;
+    if (!hasMainGuestOtherCard)
         return;
     if (cardNo.isEmpty())
         removeMemberCard(0);
     else
-        assignMemberCard(*stay, isCardOfOtherPerson ? "notSelf" : "self", cardNo);
+        assignMemberCard(*stay,
+                         isCardOfOtherPerson ? ListMemberQueryWnd::guestIsNotHolder : ListMemberQueryWnd::guestIsHolder,
+                         cardNo);
 }
 
 void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay)
@@ -384,12 +441,16 @@ void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMaste
     if (!StayDesk::findGuestInStay(*stay, removedGuest.masterBase.id))
         return;
     options.writeInputToGuestsCallback();
-    if (!stay.hasUnsavedEdits() || stay->masterBase.id == removedGuest.masterBase.id)
+    const auto removedId = removedGuest.masterBase.id;
+    const bool wasMainGuest = stay->masterBase.id == removedId;
+    if (wasMainGuest || !stay.hasUnsavedEdits()) {
         stay.replaceRecord(remainingStay);
-    else // Keeps the user's other edits.
-        stay.applyServerChange([id = removedGuest.masterBase.id](FMasterDto &stay) {
-            stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
+    } else { // keeps the user's other edits
+        stay.applyServerChange([removedId](FMasterDto &stay) {
+            stay.masterLiveList.removeIf(
+                [removedId](const FMasterDto &sharer) { return sharer.masterBase.id == removedId; });
         });
+    }
     Q_EMIT countChanged(0);
     stay.notifyRecordChanged();
 }
@@ -420,7 +481,7 @@ void RoomGuests::replaceGuest(int guest, const QVariant &row)
     scanner->queuePhotoRequest(idNo, identityCheck->createSaveDelayToken());
     if (options.validatesWithAuthorities)
         identityCheck->validateNationalIdOnServer(at(guest));
-    identityCheck->lookUpGuestByIdNo(at(guest), IdentityCheck::HolderName::Known);
+    identityCheck->lookUpGuestByIdNo(at(guest), IdentityCheck::KnownHolderData::WholeDocument);
 }
 
 // Copies the fields that aren't shown in the form with one line per guest from the main guest to the co-guests. They
@@ -436,11 +497,14 @@ void RoomGuests::copyHiddenFieldsFromMainGuest()
             if (knownIdentity.sourceOf(field) == FactSource::FormDefault &&
                 knownIdentity.value(field) == GuestMatching::guestFieldValue(at(i), field))
                 defaults.values[field] = GuestMatching::guestFieldValue(at(0), field);
-        if (const auto &nation = stay->masterGuest.nation;
-            defaults.values.contains("nation") && hasNonNationalDocument(at(i).masterGuest))
-            defaults.values["nation"] = nation == u"CN" ? QString() : nation;
-        else if (defaults.values.contains("nation") && nation.isEmpty())
-            defaults.values["nation"] = "CN";
+        if (defaults.values.contains("nation")) {
+            const auto &mainGuestNation = stay->masterGuest.nation;
+            // A Chinese guest would have a national ID card.
+            if (hasNonNationalDocument(at(i).masterGuest))
+                defaults.values["nation"] = mainGuestNation == u"CN" ? QString() : mainGuestNation;
+            else if (mainGuestNation.isEmpty())
+                defaults.values["nation"] = "CN";
+        }
         logFactsAndUpdateGuest(i, [&](GuestFactLog &facts) { facts.addFacts(defaults); });
     }
 }
@@ -460,8 +524,10 @@ void RoomGuests::handleIdNoEdited(int guest)
                                [&](GuestFactLog &facts) { facts.setTypedIdNo(person, !options.showsOneLinePerGuest); });
         // If the user enters the ID number of a former guest, the program restores the data of this guest. A notice
         // tells the user if the restored name differs from the entered one.
-        if (!person.idNo.isEmpty() &&
-            stateOf(at(guest)).factLog.currentIdentity().sourceOf("idNo") != FactSource::UserInput)
+        const bool isFormerGuestRestored =
+            !person.idNo.isEmpty() &&
+            stateOf(at(guest)).factLog.currentIdentity().sourceOf("idNo") != FactSource::UserInput;
+        if (isFormerGuestRestored)
             showNameAndIdNoMismatchNotice(person, name);
         person.division = QString(); // depends on the number
         Q_EMIT guestChanged(guest);
@@ -470,7 +536,7 @@ void RoomGuests::handleIdNoEdited(int guest)
     if (options.validatesWithAuthorities) // last, because the number may have changed the type of document
         identityCheck->validateNationalIdOnServer(at(guest));
     if (isIdNoChanged)
-        identityCheck->lookUpGuestByIdNo(at(guest), IdentityCheck::HolderName::Unknown);
+        identityCheck->lookUpGuestByIdNo(at(guest), IdentityCheck::KnownHolderData::OnlyIdNo);
 }
 
 void RoomGuests::applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data)
@@ -481,21 +547,27 @@ void RoomGuests::applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSour
     if (source == GuestDataSource::Profile)
         visitCountsByIdNo.insert(snapshot.masterGuest.idNo, value(data, "guestProduction.timesIn").toString());
     const auto newFacts = GuestFacts::fromSourceData(source, data, snapshot.masterGuest.idNo);
-    const auto name = newFacts.values["name"].toString(),
-               formerHolderName = findFormerIdNoHolderName(guest, snapshot.masterGuest.idNo);
+    const auto name = newFacts.values["name"].toString();
+    const auto formerHolderName = findFormerIdNoHolderName(guest, snapshot.masterGuest.idNo);
     // If two guests of the room have swapped their ID numbers, the server still returns the name of the previous
     // holder. This name is ignored.
-    if (formerHolderName.isEmpty() || !GuestMatching::isSameName(formerHolderName, name) ||
-        GuestMatching::isSameName(at(guest).masterGuest.name, name))
+    const bool isNameOfFormerHolder = !formerHolderName.isEmpty() &&
+                                      GuestMatching::isSameName(formerHolderName, name) &&
+                                      !GuestMatching::isSameName(at(guest).masterGuest.name, name);
+    if (!isNameOfFormerHolder)
         applyServerOrMemberCardFacts(guest, newFacts);
 }
 
 QString RoomGuests::findFormerIdNoHolderName(int guest, const QString &idNo)
 {
+    if (idNo.isEmpty())
+        return {};
     const auto loadedStay = stay.loadedRecord();
-    for (const auto &other : QList<FMasterDto>{loadedStay} + loadedStay.masterLiveList)
-        if (other.masterBase.id != at(guest).masterBase.id && !idNo.isEmpty() && other.masterGuest.idNo == idNo)
+    for (const auto &other : QList<FMasterDto>{loadedStay} + loadedStay.masterLiveList) {
+        const bool isOtherGuest = other.masterBase.id != at(guest).masterBase.id;
+        if (isOtherGuest && other.masterGuest.idNo == idNo)
             return other.masterGuest.name;
+    }
     return {};
 }
 
@@ -511,15 +583,15 @@ QString RoomGuests::timesIn(int guest)
     const auto &person = at(guest).masterGuest;
     auto loadedStay = stay.loadedRecord();
     const auto *loadedGuest = StayDesk::findGuestInStay(loadedStay, at(guest).masterBase.id);
-    return visitCountsByIdNo.value(person.idNo, loadedGuest && loadedGuest->masterGuest.idNo == person.idNo
-                                                    ? loadedGuest->masterGuest.timesIn
-                                                    : "0");
+    const bool isLoadedPerson = loadedGuest && loadedGuest->masterGuest.idNo == person.idNo;
+    return visitCountsByIdNo.value(person.idNo, isLoadedPerson ? loadedGuest->masterGuest.timesIn : "0");
 }
 
 MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guest)
 {
     const auto &snapshot = at(guest);
-    if (const auto fault = MasterUtil::validateGuest(snapshot, options.requiredFields); fault.field)
+    const auto fault = MasterUtil::validateGuest(snapshot, options.requiredFields);
+    if (fault.field)
         return fault;
     // The user has just confirmed that this is a different guest, so the ID number of the former guest was removed. The
     // new guest's number is required.
@@ -539,12 +611,12 @@ MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guest)
                (!loadedGuest || !(loadedGuest->masterGuest.*field).isEmpty() ||
                 loadedGuest->masterGuest.idNo != snapshot.masterGuest.idNo);
     };
-    if (!options.showsOneLinePerGuest && isMissing(&MasterGuest::sex) &&
-        !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty())
+    const bool canSelectSex = !options.showsOneLinePerGuest && !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty();
+    if (canSelectSex && isMissing(&MasterGuest::sex))
         return {"sex", "sex_missing"};
-    // A national ID number implies the country.
-    if ((!options.showsOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest)) &&
-        isMissing(&MasterGuest::nation) && !MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid())
+    const bool canSelectCountry = !options.showsOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest);
+    const bool isCountryKnownFromIdNo = MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid(); // a national ID
+    if (canSelectCountry && !isCountryKnownFromIdNo && isMissing(&MasterGuest::nation))
         return {"nation", "choise_true_nation"};
     if (identityCheck->violatesUniqueIdNoRule(snapshot)) {
         // Checks again for the next attempt, because the other guest may have left.
@@ -585,14 +657,13 @@ void RoomGuests::handleSaved(const FMasterDto &answer)
         NoticeBar::removeNotice("holder" + guest.masterGuest.idNo);
     }
     NoticeBar::removeNotice("nameless " + answer.masterBase.rmno);
-    // The key of a new stay changes when it is saved, so documents that were scanned during the save get the new
-    // key.
-    if (at(0).isNew() && at(0).masterGuest.name == answer.masterGuest.name)
+    // The key of a new stay changes when it is saved, so documents that were scanned during the save get the new key.
+    const bool isNewStaySaved = at(0).isNew() && at(0).masterGuest.name == answer.masterGuest.name;
+    if (isNewStaySaved)
         for (const auto &pending : std::as_const(pendingDocuments))
             if (pending->stayKey == guestKey(at(0)))
                 pending->stayKey = guestKey(answer);
-    // Waits until the saved stay is shown.
-    QTimer::singleShot(0, this,
-                       options.addsGuestPerScan ? &RoomGuests::processPendingDocuments
-                                                : &RoomGuests::askAboutUndecidedDocument);
+    const auto nextStep =
+        options.addsGuestPerScan ? &RoomGuests::processPendingDocuments : &RoomGuests::askAboutUndecidedDocument;
+    QTimer::singleShot(0, this, nextStep); // waits until the saved stay is shown
 }

@@ -116,7 +116,8 @@ public:
     // Handles input in the fields for the ID number and the card, and shows their errors. `shownIndex` returns the
     // index of the guest in these fields. A card number is only stored once the server has found its member.
     void connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput *card, const std::function<int()> &shownIndex);
-    // Assigns a card that the user has searched for. `action` is "self" if the guest is its holder, or "notSelf".
+    // Assigns a card that the user has searched for. `action` is the answer of ListMemberQueryWnd: "self" if the guest
+    // is the card's holder, or "notSelf".
     void assignMemberCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard);
 
@@ -146,7 +147,20 @@ private:
     // Like indexOf(), but -1 if the guest's ID number has changed.
     int indexIfIdNoUnchanged(const FMasterDto &snapshot);
     QWidget *form() const { return static_cast<QWidget *>(parent()); }
+    void connectIdentityCheck();
+    // Prepares the data about the guests after another version of the stay, or another stay, was loaded.
+    void handleRecordReplaced();
+    void setLanguageOfNewGuest();
+    void initializeGuestStates();
+    // Offers to use a card of the member with the guest's ID number.
+    void offerMemberCards(const FMasterDto &snapshot);
+    void applyMemberWithIdNo(const FMasterDto &snapshot, const VipGuestInfoDto &member);
     void connectScannerSignals();
+    void handleScanRequested();
+    void handleDocumentScanned(const ScannedGuest &document);
+    void handlePopupsChanged();
+    // Keeps the questions about scanned documents as notices after the user has left the stay.
+    void showNoticesAboutUndecidedDocuments();
     struct ScanRequest
     {
         std::optional<FMasterDto> guest;      // the guest whose document was requested
@@ -204,6 +218,8 @@ private:
     void showNameAndIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName);
     void initializeFactLog(int guest, const GuestFactLog &previousFacts);
     void setLanguageFromCountry(int guest, const QString &formerCountry);
+    // Asks in a notice whether the name that the user has typed over another one belongs to another guest.
+    void askIfNameMeansOtherGuest(const FMasterDto &snapshot, const QString &formerName);
     void fetchLatinNameOfGuest(int guest);
     // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
     // different person, asks the user.
@@ -221,6 +237,9 @@ private:
     void copyHiddenFieldsFromMainGuest();
     // Returns the guest as loaded from the server; empty for a new guest.
     FMasterDto guestAsLoaded(int guest);
+    // Asks in a dialog whether the holder of the scanned document replaces the guest or is added as a co-guest.
+    void askWhoDocumentBelongsTo(int guest, const ScannedGuest &document, DocumentOwner::Action proposal,
+                                 const std::function<void()> &reportScannedGuest);
     void askReplaceOrAddScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document);
     void replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document);
     // Asks in a notice whether another person takes the guest's place or joins as a co-guest.
@@ -236,6 +255,10 @@ private:
     // Forgets the scanned document with this ID number, because the user has decided about its holder.
     void markDocumentDecided(const QString &idNo);
     bool isScanAwaitingDecision(const std::shared_ptr<PendingDocument> &pending);
+    // The steps of runSaveChecks(): asks about one document after the other, and then about renamed guests.
+    void askAboutNextDocumentBeforeSave(const Callback<> &allowed);
+    void askAboutDocumentBeforeSave(const ScannedGuest &document, FormStateDuringScan formState,
+                                    const Callback<> &allowed);
     std::shared_ptr<PendingDocument> firstUndecidedDocument();
     void askAboutUndecidedDocument();
     // Whether the user continues with another form or another room after a save.
@@ -264,6 +287,8 @@ private:
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
                           std::optional<IdentityMatch> userDecision);
     void removeGuestImmediately(const FMasterDto &snapshot);
+    // Removes a guest whom the server doesn't know yet, or only the document of the main guest.
+    void removeGuestFromForm(int guest);
     void handleGuestRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay);
 
     ShownStay &stay;
@@ -271,8 +296,7 @@ private:
     const Options options;
     IdentityCheck *const identityCheck;
     QList<std::shared_ptr<ScanRequest>> scanRequests;
-    std::weak_ptr<void>
-        saveDelayTokenOfLatestScan; // the `saveDelayToken` of the latest scan that the user has requested
+    std::weak_ptr<void> saveDelayTokenOfLatestScan; // from the latest scan that the user has requested
     QList<std::shared_ptr<PendingDocument>> pendingDocuments;
     QSet<QString> scannedIdNos; // numbers of the documents scanned since the last save
     // Data about a guest that the record doesn't contain.
@@ -285,7 +309,7 @@ private:
         bool isConfirmedNewPerson = false;
     };
     GuestState &stateOf(const FMasterDto &guest) { return guestStates[guestKey(guest)]; }
-    std::map<QString, GuestState> guestStates;
+    std::map<QString, GuestState> guestStates;             // by guestKey()
     std::function<bool()> isGuestReplacementQuestionValid; // whether the notice about replacing a guest still applies
     QHash<QString, QVariant> profilesByIdNo;               // guests' profiles by ID number; null while being fetched
     QString stayKeyOfProfiles;                             // the stay that the profiles belong to

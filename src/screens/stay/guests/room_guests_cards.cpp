@@ -31,11 +31,13 @@ FMasterDto RoomGuests::guestAsLoaded(int guest)
 bool RoomGuests::askIfGuestIsMemberCardHolder(int guest, const GuestFacts &holder,
                                               const std::function<void(IdentityMatch)> &replace)
 {
-    if (holder.userIdentityDecision ||
-        stateOf(at(guest)).factLog.currentIdentity().compareNewFacts(holder) != IdentityMatch::Unsure)
+    const auto match = stateOf(at(guest)).factLog.currentIdentity().compareNewFacts(holder);
+    const bool hasUserDecided = holder.userIdentityDecision.has_value();
+    if (hasUserDecided || match != IdentityMatch::Unsure)
         return false;
+    const auto replaceGuest = [replace](const FMasterDto &) { replace(IdentityMatch::Different); };
     askReplaceOrAddGuest(guest, holder.values["name"].toString(), holder.values["idNo"].toString(), "card_in_place",
-                         [replace](const FMasterDto &) { replace(IdentityMatch::Different); });
+                         replaceGuest);
     Q_EMIT guestChanged(guest); // shows the previous card again
     return true;
 }
@@ -45,7 +47,8 @@ void RoomGuests::removeMemberCard(int guest)
     auto &base = at(guest).masterBase;
     at(guest).masterDes.cardLevelDes = "";
     base.setMemberCard("");
-    if (guest == 0 && (stay->isNew() || !MasterUtil::isCrsOrder(stay->masterBase)))
+    const bool wasBookedByCentre = !stay->isNew() && MasterUtil::isCrsOrder(stay->masterBase);
+    if (guest == 0 && !wasBookedByCentre)
         Q_EMIT stay.memberCardRemoved();
 }
 
@@ -62,21 +65,25 @@ void RoomGuests::updateCardAfterGuestReplacement(int guest, const QString &cardN
     const bool keepsRateCard = hasMemberRate(base) && hasMemberRate(loadedGuest.masterBase);
     if (!keepsRateCard && !base.memberNo.isEmpty())
         removeMemberCard(guest);
-    if (keepsRateCard || (!cardNo.isEmpty() && cardNo == loadedGuest.masterBase.memberNo)) {
+    const bool isLoadedCard = !cardNo.isEmpty() && cardNo == loadedGuest.masterBase.memberNo;
+    if (keepsRateCard || isLoadedCard) {
         base.setMemberCard(loadedGuest.masterBase.memberNo, loadedGuest.masterBase.innerCardId);
         at(guest).masterDes.cardLevelDes = loadedGuest.masterDes.cardLevelDes;
-    } else if (!cardNo.isEmpty())
-        assignMemberCard(at(guest), "self", cardNo);
+    } else if (!cardNo.isEmpty()) {
+        assignMemberCard(at(guest), ListMemberQueryWnd::guestIsHolder, cardNo);
+    }
 }
 
 void RoomGuests::openMemberSearch(const FMasterDto &snapshot, const QString &input)
 {
-    ListMemberQueryWnd::open(input, {this, [this, snapshot](const QString &action, const QVariant &card) {
-                                         if (action != u"close")
-                                             assignMemberCard(snapshot, action, value(card, "card_no").toString());
-                                         else if (const int guest = indexOf(snapshot); guest >= 0)
-                                             Q_EMIT guestChanged(guest); // shows the previous card again
-                                     }});
+    const auto handleAnswer = [this, snapshot](const QString &action, const QVariant &card) {
+        if (action != ListMemberQueryWnd::closedWithoutCard)
+            return assignMemberCard(snapshot, action, value(card, "card_no").toString());
+        const int guest = indexOf(snapshot);
+        if (guest >= 0)
+            Q_EMIT guestChanged(guest); // shows the previous card again
+    };
+    ListMemberQueryWnd::open(input, {this, handleAnswer});
 }
 
 void RoomGuests::assignMemberCard(const FMasterDto &guest, const QString &action, const QString &cardNo)
@@ -84,10 +91,12 @@ void RoomGuests::assignMemberCard(const FMasterDto &guest, const QString &action
     if (cardNo.isEmpty())
         return;
     options.writeInputToGuestsCallback();
-    FMemberFacadeService::fetchCardHolder(
-        cardNo, {this, releaseAfter(identityCheck->createSaveDelayToken(), [=, this](const VipGuestInfoDto &member) {
-                     applyMemberDataToGuest(guest, member, action == u"self");
-                 })});
+    const bool isGuestCardHolder = action == ListMemberQueryWnd::guestIsHolder;
+    const auto applyMember = [=, this](const VipGuestInfoDto &member) {
+        applyMemberDataToGuest(guest, member, isGuestCardHolder);
+    };
+    FMemberFacadeService::fetchCardHolder(cardNo,
+                                          {this, releaseAfter(identityCheck->createSaveDelayToken(), applyMember)});
 }
 
 // Only the main guest's card can change the rate, not that of a co-guest.
@@ -143,5 +152,6 @@ void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCa
     member.salesman = card.salesman;
     member.rateCode = card.ratecode;
     member.name = scannedCard.memberInfoDto.memberBase.name;
-    Q_EMIT stay.memberCardAssigned(member, true);
+    constexpr bool isGuestCardHolder = true;
+    Q_EMIT stay.memberCardAssigned(member, isGuestCardHolder);
 }

@@ -25,9 +25,9 @@ static QString nameForQuestion(const MasterGuest &guest, const QString &holder)
 
 // Whether the document may belong to this guest although the names differ. If the guest already has an ID number, the
 // document belongs to another person.
-static bool canDocumentBelongToGuest(const MasterGuest &guest, DocumentOwner::Action answer)
+static bool canDocumentBelongToGuest(const MasterGuest &guest, DocumentOwner::Action proposal)
 {
-    return answer == DocumentOwner::AskUserToReplaceOrAdd && guest.idNo.isEmpty();
+    return proposal == DocumentOwner::AskUserToReplaceOrAdd && guest.idNo.isEmpty();
 }
 
 void RoomGuests::connectScannerSignals()
@@ -37,54 +37,75 @@ void RoomGuests::connectScannerSignals()
     };
     // The user has left the stay while questions about documents were open. They are asked again when the user
     // comes back.
-    connect(&stay, &ShownStay::screenClosed, this, [this] {
-        for (auto pending = pendingDocuments.crbegin(); pending != pendingDocuments.crend(); ++pending) {
-            if ((*pending)->stayKey.isEmpty())
-                (*pending)->stayKey = guestKey(at(0));
-            if (isScanAwaitingDecision(*pending)) {
-                (*pending)->isAwaitingUserAnswer = true; // not processed again, because a notice asks the user
-                UnregisteredGuests::showGuestWithoutStayNotice((*pending)->document);
-            }
-        }
-    });
-    connect(scanner, &QPushButton::clicked, this, [this] {
-        options.writeInputToGuestsCallback();
-        scanRequests << std::make_shared<ScanRequest>(
-            TypeAhead::isInputPaused()
-                ? ScanRequest()
-                : ScanRequest{at(options.getEditedGuestIndex()), identityCheck->createSaveDelayToken()});
-        saveDelayTokenOfLatestScan = scanRequests.last()->saveDelayToken;
-        QTimer::singleShot(DocumentScanner::maxPhotoWait, this, [weakScan = std::weak_ptr(scanRequests.last())] {
-            if (const auto scan = weakScan.lock())
-                scan->saveDelayToken.reset();
-        });
-    });
+    connect(&stay, &ShownStay::screenClosed, this, &RoomGuests::showNoticesAboutUndecidedDocuments);
+    connect(scanner, &QPushButton::clicked, this, &RoomGuests::handleScanRequested);
     connect(scanner, &DocumentScanner::documentsFound, this, [this](const QList<ScannedGuest> &documents) {
         if (documents.isEmpty()) // the scanner has failed, so the requested documents may never arrive
             scanRequests.clear();
     });
-    connect(scanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
-        const auto scan = scanRequests.isEmpty() ? nullptr : scanRequests.takeFirst();
-        if (!document.idNo.isEmpty()) {
-            scannedIdNos << document.idNo;
-            markDocumentDecided(document.idNo); // removes an earlier scan of the same document
+    connect(scanner, &DocumentScanner::documentScanned, this, &RoomGuests::handleDocumentScanned);
+    Popup::connectToPopupChanges(this, [this] { handlePopupsChanged(); });
+}
+
+void RoomGuests::showNoticesAboutUndecidedDocuments()
+{
+    // Begins with the last document, so that the notice about the first one is on top.
+    for (auto pending = pendingDocuments.crbegin(); pending != pendingDocuments.crend(); ++pending) {
+        auto &pendingDocument = **pending;
+        if (pendingDocument.stayKey.isEmpty())
+            pendingDocument.stayKey = guestKey(at(0));
+        if (isScanAwaitingDecision(*pending)) {
+            pendingDocument.isAwaitingUserAnswer = true; // not processed again, because a notice asks the user
+            UnregisteredGuests::showGuestWithoutStayNotice(pendingDocument.document);
         }
-        if (scan && scan->guest && !Popup::isCoveredByModalPopup(form()))
-            return assignWithLatinName(
-                document, [=, this](const ScannedGuest &document) { assignDocument(document, scan, Visible); });
-        pendingDocuments << std::make_shared<PendingDocument>(PendingDocument{document, scan});
-        if (Popup::isCoveredByModalPopup(form())) // belongs to the room that the dialog is about
-            pendingDocuments.last()->stayKey = guestKey(at(0));
-        queueDocument(pendingDocuments.last());
+    }
+}
+
+void RoomGuests::handleScanRequested()
+{
+    options.writeInputToGuestsCallback();
+    const auto scan = std::make_shared<ScanRequest>();
+    if (!TypeAhead::isInputPaused()) {
+        scan->guest = at(options.getEditedGuestIndex());
+        scan->saveDelayToken = identityCheck->createSaveDelayToken();
+    }
+    scanRequests << scan;
+    saveDelayTokenOfLatestScan = scan->saveDelayToken;
+    QTimer::singleShot(DocumentScanner::maxPhotoWait, this, [weakScan = std::weak_ptr(scan)] {
+        if (const auto scan = weakScan.lock())
+            scan->saveDelayToken.reset();
     });
-    Popup::connectToPopupChanges(this, [this] {
+}
+
+void RoomGuests::handleDocumentScanned(const ScannedGuest &document)
+{
+    const auto scan = scanRequests.isEmpty() ? nullptr : scanRequests.takeFirst();
+    if (!document.idNo.isEmpty()) {
+        scannedIdNos << document.idNo;
+        markDocumentDecided(document.idNo); // removes an earlier scan of the same document
+    }
+    const bool isDialogOpen = Popup::isCoveredByModalPopup(form());
+    const bool isRequestedForGuest = scan && scan->guest;
+    if (isRequestedForGuest && !isDialogOpen) {
+        const auto assign = [=, this](const ScannedGuest &document) { assignDocument(document, scan, Visible); };
+        return assignWithLatinName(document, assign);
+    }
+    const auto pending = std::make_shared<PendingDocument>(PendingDocument{document, scan});
+    pendingDocuments << pending;
+    if (isDialogOpen) // belongs to the room that the dialog is about
+        pending->stayKey = guestKey(at(0));
+    queueDocument(pending);
+}
+
+void RoomGuests::handlePopupsChanged()
+{
+    if (Popup::isCoveredByModalPopup(form()))
         for (const auto &pending : std::as_const(pendingDocuments))
-            if (pending->stayKey.isEmpty() && Popup::isCoveredByModalPopup(form())) {
+            if (pending->stayKey.isEmpty()) {
                 pending->stayKey = guestKey(at(0));
                 pending->isForNextRoom = options.isSaveRunning && options.isSaveRunning();
             }
-        QTimer::singleShot(0, this, &RoomGuests::processPendingDocuments); // after the dialog's answer was handled
-    });
+    QTimer::singleShot(0, this, &RoomGuests::processPendingDocuments); // after the dialog's answer was handled
 }
 
 void RoomGuests::processPendingDocuments()
@@ -105,16 +126,16 @@ void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 {
     if (Popup::isCoveredByModalPopup(form()))
         return;
-    TypeAhead::runAfterQueuedInput(
-        [=, self = QPointer(this)] {
-            if (self && self->pendingDocuments.contains(pending) && !pending->isAwaitingUserAnswer &&
-                !Popup::isCoveredByModalPopup(self->form()))
-                self->processDocument(pending);
-        },
-        [=, self = QPointer(this)] {
-            if (self)
-                self->queueDocument(pending);
-        });
+    const auto process = [pending, self = QPointer(this)] {
+        const bool isStillPending = self && self->pendingDocuments.contains(pending) && !pending->isAwaitingUserAnswer;
+        if (isStillPending && !Popup::isCoveredByModalPopup(self->form()))
+            self->processDocument(pending);
+    };
+    const auto queueAgain = [pending, self = QPointer(this)] {
+        if (self)
+            self->queueDocument(pending);
+    };
+    TypeAhead::runAfterQueuedInput(process, queueAgain);
 }
 
 void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending)
@@ -132,12 +153,13 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     }
     pendingDocuments.removeOne(pending);
     const auto room = belongsToShownRoom ? guestKey(at(0)) : pending->stayKey;
-    const bool isTyped = TypeAhead::isUserTypingIn(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
-    auto formState = isTyped ? NameBeingTyped : Visible;
+    const bool isUserTyping = TypeAhead::isUserTypingIn(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+    auto formState = isUserTyping ? NameBeingTyped : Visible;
     if (!form()->isVisible())
         formState = Hidden;
     assignWithLatinName(pending->document, [=, this](const ScannedGuest &document) {
-        const auto switchRoom = room == guestKey(at(0)) ? nullptr : createSwitchToRoomOfScannedGuest(document, room);
+        const bool isRoomShown = room == guestKey(at(0));
+        const auto switchRoom = isRoomShown ? nullptr : createSwitchToRoomOfScannedGuest(document, room);
         if (switchRoom)
             switchRoom();
         else
@@ -150,11 +172,11 @@ void RoomGuests::assignWithLatinName(const ScannedGuest &document,
 {
     const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
     const auto textBefore = field ? field->text() : QString();
-    const bool isTyped = TypeAhead::isUserTypingIn(field); // checked first, because fetching the Latin name takes time
+    const bool wasUserTyping = TypeAhead::isUserTypingIn(field); // fetching the Latin name takes time
     fetchLatinNameForDocument(document, [=](const ScannedGuest &document) {
         assign(document);
         const bool isTextReplaced = !field || (!field->isModified() && field->text() != textBefore);
-        if (isTyped && isTextReplaced)
+        if (wasUserTyping && isTextReplaced)
             TypeAhead::discardQueuedInput(field);
     });
 }
@@ -166,17 +188,22 @@ void RoomGuests::fetchLatinNameForDocument(const ScannedGuest &document,
     // If there are other rooms, the Latin name is always fetched, because the names of their guests aren't known
     // here.
     bool needsLatinName = bool(options.createSwitchToRoomOfScannedGuest);
-    for (int i = 0; i < count(); ++i)
-        needsLatinName |= at(i).masterGuest.idNo.isEmpty() && GuestMatching::hasLatinLetters(at(i).masterGuest.name);
-    if (!needsLatinName || GuestMatching::hasLatinLetters(document.name + document.name2))
+    for (int i = 0; i < count(); ++i) {
+        const auto &person = at(i).masterGuest;
+        needsLatinName |= person.idNo.isEmpty() && GuestMatching::hasLatinLetters(person.name);
+    }
+    const bool hasLatinName = GuestMatching::hasLatinLetters(document.name + document.name2);
+    if (!needsLatinName || hasLatinName)
         return then(document);
-    const auto handleLatinName = releaseAfter(identityCheck->createSaveDelayToken(),
-                                              releaseAfter(TypeAhead::pauseInput(form()), [=](const QString &name2) {
-                                                  auto documentWithLatinName = document;
-                                                  documentWithLatinName.name2 = name2;
-                                                  then(documentWithLatinName);
-                                              }));
-    NameSplitUtil::fetchLatinName(document.name, {this, handleLatinName});
+    const auto addLatinName = [=](const QString &latinName) {
+        auto documentWithLatinName = document;
+        documentWithLatinName.name2 = latinName;
+        then(documentWithLatinName);
+    };
+    // Until the reply, the input is paused and a save is delayed.
+    const auto handleReply =
+        releaseAfter(identityCheck->createSaveDelayToken(), releaseAfter(TypeAhead::pauseInput(form()), addLatinName));
+    NameSplitUtil::fetchLatinName(document.name, {this, handleReply});
 }
 
 void RoomGuests::connectScannerDevice(QObject *owner)
@@ -209,7 +236,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
     if (const auto switchRoom = createSwitchToRoomOfScannedGuest(document))
         return switchRoom();
     const auto row = GuestMatching::scannedGuestToRow(document);
-    const auto [answer, guest] = findDocumentOwner(row, formState, scan);
+    const auto [action, guest] = findDocumentOwner(row, formState, scan);
     if (guest < 0 || StayFieldLocks(*stay).areAllFieldsLocked)
         return;
     const auto reportScannedGuest = [this, scan, idNo = document.idNo] {
@@ -217,31 +244,38 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
         if (const int guest = indexOfIdNo(idNo); guest >= 0 && isAwaited)
             Q_EMIT requestedDocumentAssigned(guest);
     };
-    const auto &person = at(guest).masterGuest;
-    if (answer == DocumentOwner::AssignToGuest) {
+    if (action == DocumentOwner::AssignToGuest) {
         replaceGuest(guest, row);
         reportScannedGuest();
-    } else if (answer == DocumentOwner::AddGuest && options.addsGuestPerScan) {
+    } else if (action == DocumentOwner::AddGuest && options.addsGuestPerScan) {
         addScannedSharer(row);
         reportScannedGuest();
     } else if (!scan && !options.addsGuestPerScan) {
         askReplaceOrAddScannedGuest(at(guest), document);
     } else { // a dialog, because a save would leave out the scanned person otherwise
-        const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
-            markDocumentDecided(document.idNo); // even if the scanner has reported the document twice
-            if (pressed == TheAlert::YES)
-                replaceGuestByDocumentHolder(snapshot, row);
-            else if (pressed == TheAlert::NO)
-                addScannedSharer(row);
-            reportScannedGuest();
-        };
-        removeGuestReplacementQuestion();
-        TheAlert::show(Language::text("document_in_place", document.name, nameForQuestion(person, document.name)),
-                       Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                       {this, handleAnswer},
-                       {.defaultButtonFlag = canDocumentBelongToGuest(person, answer) ? TheAlert::YES : TheAlert::NO,
-                        .noLabel = Language::text("add_one_house")});
+        askWhoDocumentBelongsTo(guest, document, action, reportScannedGuest);
     }
+}
+
+void RoomGuests::askWhoDocumentBelongsTo(int guest, const ScannedGuest &document, DocumentOwner::Action proposal,
+                                         const std::function<void()> &reportScannedGuest)
+{
+    const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
+        const auto row = GuestMatching::scannedGuestToRow(document);
+        markDocumentDecided(document.idNo); // even if the scanner has reported the document twice
+        if (pressed == TheAlert::YES)
+            replaceGuestByDocumentHolder(snapshot, row);
+        else if (pressed == TheAlert::NO)
+            addScannedSharer(row);
+        reportScannedGuest();
+    };
+    removeGuestReplacementQuestion();
+    const auto &person = at(guest).masterGuest;
+    TheAlert::show(Language::text("document_in_place", document.name, nameForQuestion(person, document.name)),
+                   Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   {this, handleAnswer},
+                   {.defaultButtonFlag = canDocumentBelongToGuest(person, proposal) ? TheAlert::YES : TheAlert::NO,
+                    .noLabel = Language::text("add_one_house")});
 }
 
 void RoomGuests::replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document)
@@ -256,8 +290,8 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
     if (indexOfIdNo(idNo) < 0) {
         // If the user has entered the person's name meanwhile, the document belongs to this guest. Otherwise, the
         // person takes the place of a guest without a name, or is added as a new guest.
-        auto [answer, guest] = findDocumentOwner(document, ReplacementConfirmationRequired);
-        if (answer != DocumentOwner::AssignToGuest) {
+        auto [action, guest] = findDocumentOwner(document, ReplacementConfirmationRequired);
+        if (action != DocumentOwner::AssignToGuest) {
             guest = 0;
             while (guest < count() && !isUnnamed(at(guest).masterGuest))
                 ++guest;
@@ -319,10 +353,13 @@ void RoomGuests::askReplaceOrAddScannedGuest(const FMasterDto &snapshot, const S
     const auto replace = [this, row = GuestMatching::scannedGuestToRow(document)](const FMasterDto &snapshot) {
         replaceGuestByDocumentHolder(snapshot, row);
     };
-    if (const int guest = indexOf(snapshot); guest >= 0)
-        askReplaceOrAddGuest(guest, document.name, document.idNo, "document_in_place", replace,
-                             GuestMatching::isSameGuest(at(guest).masterGuest, document) ? std::nullopt
-                                                                                         : std::optional(document));
+    const int guest = indexOf(snapshot);
+    if (guest < 0)
+        return;
+    std::optional<ScannedGuest> possibleSharer;
+    if (!GuestMatching::isSameGuest(at(guest).masterGuest, document))
+        possibleSharer = document;
+    askReplaceOrAddGuest(guest, document.name, document.idNo, "document_in_place", replace, possibleSharer);
 }
 
 void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QString &idNo, const char *question,
@@ -334,10 +371,11 @@ void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QStr
         return guest >= 0 && at(guest).masterGuest.name == snapshot.masterGuest.name && indexOfIdNo(idNo) < 0;
     };
     const auto makeAnswerHandler = [=, this](const std::function<void()> &then) {
-        return Callback<>{this, [=, this] {
-                              markDocumentDecided(idNo);
-                              then();
-                          }};
+        const auto handleAnswer = [=, this] {
+            markDocumentDecided(idNo);
+            then();
+        };
+        return Callback<>{this, handleAnswer};
     };
     const auto replace = [=, this, snapshot = at(guest)] {
         if (isGuestReplacementQuestionValid())
@@ -348,14 +386,17 @@ void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QStr
         requireDocumentDecisionBeforeSave(*sharer);
         addAsSharer = makeAnswerHandler([=, this] { addScannedSharer(GuestMatching::scannedGuestToRow(*sharer)); });
     }
-    askToReplaceGuest(name, nameForQuestion(at(guest).masterGuest, name), makeAnswerHandler(replace), question,
-                      addAsSharer, makeAnswerHandler([] {}));
+    const auto keepGuest = [] {};
+    askToReplaceGuest(
+        name, nameForQuestion(at(guest).masterGuest, name),
+        {.yes = makeAnswerHandler(replace), .addAsSharer = addAsSharer, .no = makeAnswerHandler(keepGuest)}, question);
 }
 
 // Removes the notice when the guest to be replaced is gone, or the other person is already here.
 void RoomGuests::removeStaleGuestReplacementQuestion()
 {
-    if (isGuestReplacementQuestionValid && !isGuestReplacementQuestionValid()) {
+    const bool isQuestionStale = isGuestReplacementQuestionValid && !isGuestReplacementQuestionValid();
+    if (isQuestionStale) {
         isGuestReplacementQuestionValid = {};
         removeGuestReplacementQuestion();
     }
@@ -369,20 +410,20 @@ DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guest)
     const bool isRenamed = knownIdentity.value("name") != person.name;
     const bool isAlreadyInHouse =
         loadedGuest.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(loadedGuest.masterGuest);
+    const bool isIdNoEdited = knownIdentity.value("idNo") != person.idNo;
+    const bool isMobileTyped =
+        knownIdentity.sourceOf("mobile") == FactSource::UserInput || knownIdentity.value("mobile") != person.mobile;
+    const auto requiredIdNo = options.requiredFields & MasterUtil::RequiredGuestField::IdNo;
     DocumentOwnerCandidate result{
         .dataInForm = person,
         .savedData = loadedGuest.masterGuest,
         .nameSource = isRenamed ? FactSource::UserInput : knownIdentity.sourceOf("name"),
-        .idNoSource =
-            knownIdentity.value("idNo") == person.idNo ? knownIdentity.sourceOf("idNo") : FactSource::UserInput,
+        .idNoSource = isIdNoEdited ? FactSource::UserInput : knownIdentity.sourceOf("idNo"),
         .isDocumentScanned = scannedIdNos.contains(person.idNo),
         .requiresIdNoForCheckIn =
             !isAlreadyInHouse && options.requiredFields.testFlag(MasterUtil::RequiredGuestField::IdNo),
-        .isRequiredIdNoMissing =
-            MasterUtil::validateGuest(at(guest), options.requiredFields & MasterUtil::RequiredGuestField::IdNo).field !=
-            nullptr,
-        .hasTypedMobile = !person.mobile.isEmpty() && (knownIdentity.sourceOf("mobile") == FactSource::UserInput ||
-                                                       knownIdentity.value("mobile") != person.mobile),
+        .isRequiredIdNoMissing = MasterUtil::validateGuest(at(guest), requiredIdNo).field != nullptr,
+        .hasTypedMobile = isMobileTyped && !person.mobile.isEmpty(),
         .hasOtherRooms = isBookerOfSeveralRooms(person.name),
         // A guest in the house isn't replaced, because the other guest's number may be the wrong one.
         .isIdNoUsedInOtherRoom = !isAlreadyInHouse && identityCheck->isIdNoInOtherRoom(at(guest))};
@@ -427,63 +468,70 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
 
 void RoomGuests::runSaveChecks(const Callback<> &allowed)
 {
-    const auto askUser = [=, this](const ScannedGuest &document, FormStateDuringScan formState) {
-        const auto row = GuestMatching::scannedGuestToRow(document);
-        const auto [answer, guest] = findDocumentOwner(row, formState);
-        const auto handleAnswer = [=, this, snapshot = at(guest),
-                                   isStillValid = std::exchange(isGuestReplacementQuestionValid, {}),
-                                   restoreNotice = hideGuestReplacementQuestion()](TheAlert::Button pressed) {
-            // YES adds the person as a co-guest, which isn't possible if the room is full. OK replaces the guest.
-            const bool isStillUndecided =
-                pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row));
-            if (isStillUndecided) {
-                if (!restoreNotice || (isStillValid && !isStillValid()))
-                    return askReplaceOrAddScannedGuest(snapshot, document);
-                isGuestReplacementQuestionValid = isStillValid;
-                return restoreNotice();
-            }
-            if (pressed == TheAlert::OK)
-                replaceGuestByDocumentHolder(snapshot, row);
-            markDocumentDecided(document.idNo);
-            runSaveChecks(allowed);
-        };
-        if (answer == DocumentOwner::AssignToGuest)
-            return handleAnswer(TheAlert::OK);
-        const auto &person = at(guest).masterGuest;
-        // Offers the same answers as the notice. The user has to decide, because different names may mean the same
-        // person: Bill Gray may be GRAY WILLIAM.
-        const bool offersReplacement = answer == DocumentOwner::AskUserToReplaceOrAdd || person.idNo.isEmpty();
-        auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
-        TheAlert::show(Language::text(offersReplacement ? "document_in_place" : "document_left", document.name,
-                                      nameForQuestion(person, document.name)),
-                       Language::infoAlert(), answers.setFlag(TheAlert::OK, offersReplacement), nullptr,
-                       {this, handleAnswer},
-                       {.defaultButtonFlag = canDocumentBelongToGuest(person, answer) ? TheAlert::OK : TheAlert::YES,
-                        .okLabel = Language::text("yesLabel"),
-                        .yesLabel = Language::text("add_one_house")});
-    };
-    const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
-        return isScanAwaitingDecision(pending) && !createSwitchToRoomOfScannedGuest(pending->document);
-    };
-    const auto processNext = [=, this] {
-        const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
-        if (first == pendingDocuments.end())
-            return confirmRenamedGuests(0, allowed);
-        fetchLatinNameForDocument((*first)->document, [=, this, pending = *first](const ScannedGuest &document) {
-            pending->document = document; // the Latin name may show that the person belongs to another room
-            const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);
-            if (isStillForThisRoom)
-                askUser(document, pending->needsReplacementConfirmation ? ReplacementConfirmationRequired : Hidden);
-            else
-                runSaveChecks(allowed);
-        });
-    };
     // Looks for other stays with the same ID numbers. Doesn't do this if a check-in was already sent: the server may
     // have processed it, and would then find the stays of these guests themselves.
     if (!StayDesk::wasCheckInSent(*stay))
         for (int i = 0; i < count(); ++i)
             identityCheck->recheckDuplicateIdNo(at(i));
-    identityCheck->runWhenChecked({this, processNext});
+    identityCheck->runWhenChecked({this, [=, this] { askAboutNextDocumentBeforeSave(allowed); }});
+}
+
+void RoomGuests::askAboutNextDocumentBeforeSave(const Callback<> &allowed)
+{
+    const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
+        return isScanAwaitingDecision(pending) && !createSwitchToRoomOfScannedGuest(pending->document);
+    };
+    const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
+    if (first == pendingDocuments.end())
+        return confirmRenamedGuests(0, allowed);
+    const auto pending = *first;
+    fetchLatinNameForDocument(pending->document, [=, this](const ScannedGuest &document) {
+        pending->document = document; // the Latin name may show that the person belongs to another room
+        const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);
+        if (!isStillForThisRoom)
+            return runSaveChecks(allowed);
+        const auto formState = pending->needsReplacementConfirmation ? ReplacementConfirmationRequired : Hidden;
+        askAboutDocumentBeforeSave(document, formState, allowed);
+    });
+}
+
+void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, FormStateDuringScan formState,
+                                            const Callback<> &allowed)
+{
+    const auto row = GuestMatching::scannedGuestToRow(document);
+    const auto [action, guest] = findDocumentOwner(row, formState);
+    // Hides the notice that asks the same question. If the user cancels the save, the notice is shown again.
+    const auto isNoticeStillValid = std::exchange(isGuestReplacementQuestionValid, {});
+    const auto restoreNotice = hideGuestReplacementQuestion();
+    const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
+        // YES adds the person as a co-guest, which isn't possible if the room is full. OK replaces the guest.
+        const bool isStillUndecided =
+            pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row));
+        if (isStillUndecided) {
+            if (!restoreNotice || (isNoticeStillValid && !isNoticeStillValid()))
+                return askReplaceOrAddScannedGuest(snapshot, document);
+            isGuestReplacementQuestionValid = isNoticeStillValid;
+            return restoreNotice();
+        }
+        if (pressed == TheAlert::OK)
+            replaceGuestByDocumentHolder(snapshot, row);
+        markDocumentDecided(document.idNo);
+        runSaveChecks(allowed);
+    };
+    if (action == DocumentOwner::AssignToGuest)
+        return handleAnswer(TheAlert::OK);
+    const auto &person = at(guest).masterGuest;
+    // Offers the same answers as the notice. The user has to decide, because different names may mean the same person:
+    // Bill Gray may be GRAY WILLIAM.
+    const bool offersReplacement = action == DocumentOwner::AskUserToReplaceOrAdd || person.idNo.isEmpty();
+    auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
+    TheAlert::show(Language::text(offersReplacement ? "document_in_place" : "document_left", document.name,
+                                  nameForQuestion(person, document.name)),
+                   Language::infoAlert(), answers.setFlag(TheAlert::OK, offersReplacement), nullptr,
+                   {this, handleAnswer},
+                   {.defaultButtonFlag = canDocumentBelongToGuest(person, action) ? TheAlert::OK : TheAlert::YES,
+                    .okLabel = Language::text("yesLabel"),
+                    .yesLabel = Language::text("add_one_house")});
 }
 
 // Asks whether to add the holder of a document that was scanned during the save, because this person isn't part of the
@@ -505,14 +553,16 @@ void RoomGuests::askAboutUndecidedDocument()
             if (addScannedSharer(GuestMatching::scannedGuestToRow(document)))
                 stay.saveThenRun({});
         };
-        // If the document clearly belongs to a guest of this room, it is saved without a question. But the
-        // user's other edits must not be saved without one.
-        if (findDocumentOwner(GuestMatching::scannedGuestToRow(document), ReplacementConfirmationRequired).action ==
-                DocumentOwner::AssignToGuest &&
-            !stay.hasUnsavedEdits())
+        // If the document clearly belongs to a guest of this room, it is saved without a question. But the user's other
+        // edits must not be saved without one.
+        const auto owner =
+            findDocumentOwner(GuestMatching::scannedGuestToRow(document), ReplacementConfirmationRequired);
+        const bool belongsToGuest = owner.action == DocumentOwner::AssignToGuest;
+        if (belongsToGuest && !stay.hasUnsavedEdits())
             return addAndSave();
         isGuestReplacementQuestionValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
-        askToReplaceGuest(document.name, {}, {this, addAndSave}, "document_left", {},
-                          {this, [=, this] { markDocumentDecided(document.idNo); }});
+        const auto forgetDocument = [=, this] { markDocumentDecided(document.idNo); };
+        askToReplaceGuest(document.name, {}, {.yes = {this, addAndSave}, .no = {this, forgetDocument}},
+                          "document_left");
     });
 }

@@ -16,36 +16,41 @@ void RoomGuests::handleNameEdited(int guest)
     options.writeInputToGuestsCallback();
     const auto snapshot = at(guest), loadedGuest = guestAsLoaded(guest);
     const auto &name = snapshot.masterGuest.name, formerName = loadedGuest.masterGuest.name;
-    const auto &facts = stateOf(snapshot).factLog;
-    const bool isNameChanged = facts.currentIdentity().value("name") != name;
+    const auto &factLog = stateOf(snapshot).factLog;
+    const bool isNameChanged = factLog.currentIdentity().value("name") != name;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setTypedName(name); });
     if (at(guest).masterGuest != snapshot.masterGuest)
         Q_EMIT guestChanged(guest);
     // The correction of a typo doesn't mean another guest.
-    const bool isDifferentGuest = facts.currentIdentity().lastComparisonResult == IdentityMatch::Different &&
+    const bool isDifferentGuest = factLog.currentIdentity().lastComparisonResult == IdentityMatch::Different &&
                                   GuestMatching::hasIdNoOrProfile(loadedGuest.masterGuest);
-    if (!isDifferentGuest && !GuestMatching::hasIdNoOrProfile(snapshot.masterGuest) &&
-        GuestMatching::hasIdNoOrProfile(at(guest).masterGuest))
-        removeGuestReplacementQuestion(); // the previous guest is restored
-    if (isNameChanged && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
-        !isBookerOfSeveralRooms(formerName)) {
-        isGuestReplacementQuestionValid = [=, this] {
-            const int guest = indexOf(snapshot);
-            return guest >= 0 && at(guest).masterGuest.name == name && at(guest).masterGuest.idNo.isEmpty();
-        };
-        const auto applyDecision = [=, this](IdentityMatch decision) {
-            const int guest = indexOf(snapshot);
-            if (!isGuestReplacementQuestionValid())
-                return;
-            logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setUserIdentityDecision(decision); });
-            Q_EMIT guestChanged(guest);
-            stay.notifyRecordChanged();
-        };
-        askIfRenamedGuestIsDifferent(name, formerName,
-                                     {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
-                                     {this, [applyDecision] { applyDecision(IdentityMatch::Same); }});
-    }
+    const bool isPreviousGuestRestored = !GuestMatching::hasIdNoOrProfile(snapshot.masterGuest) &&
+                                         GuestMatching::hasIdNoOrProfile(at(guest).masterGuest);
+    if (!isDifferentGuest && isPreviousGuestRestored)
+        removeGuestReplacementQuestion();
+    const bool needsAnswer = isNameChanged && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty();
+    if (needsAnswer && !isBookerOfSeveralRooms(formerName))
+        askIfNameMeansOtherGuest(snapshot, formerName);
     fetchLatinNameOfGuest(guest);
+}
+
+void RoomGuests::askIfNameMeansOtherGuest(const FMasterDto &snapshot, const QString &formerName)
+{
+    const auto name = snapshot.masterGuest.name;
+    isGuestReplacementQuestionValid = [=, this] {
+        const int guest = indexOf(snapshot);
+        return guest >= 0 && at(guest).masterGuest.name == name && at(guest).masterGuest.idNo.isEmpty();
+    };
+    const auto applyDecision = [=, this](IdentityMatch decision) {
+        const int guest = indexOf(snapshot);
+        if (!isGuestReplacementQuestionValid())
+            return;
+        logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setUserIdentityDecision(decision); });
+        Q_EMIT guestChanged(guest);
+        stay.notifyRecordChanged();
+    };
+    askIfRenamedGuestIsDifferent(name, formerName, {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
+                                 {this, [applyDecision] { applyDecision(IdentityMatch::Same); }});
 }
 
 // Updates the Latin name after the name has changed.
@@ -54,8 +59,11 @@ void RoomGuests::fetchLatinNameOfGuest(int guest)
     const auto applyLatinName = [this, snapshot = at(guest)](const QString &latin) {
         const auto &name = snapshot.masterGuest.name;
         const int guest = indexOf(snapshot);
-        if (guest < 0 || at(guest).masterGuest.name != name ||
-            at(guest).masterGuest.name2 != snapshot.masterGuest.name2)
+        if (guest < 0)
+            return;
+        const auto &person = at(guest).masterGuest;
+        const bool wasNameEdited = person.name != name || person.name2 != snapshot.masterGuest.name2;
+        if (wasNameEdited)
             return;
         logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setLatinName(name, latin); });
         Q_EMIT guestChanged(guest);
@@ -64,9 +72,8 @@ void RoomGuests::fetchLatinNameOfGuest(int guest)
     const auto name = at(guest).masterGuest.name;
     if (name.isEmpty())
         return applyLatinName({});
-    NameSplitUtil::splitName(
-        name, {this, releaseAfter(identityCheck->createSaveDelayToken(),
-                                  [applyLatinName](const TextInputEvent &name) { applyLatinName(name.latinName()); })});
+    const auto handleReply = [applyLatinName](const TextInputEvent &name) { applyLatinName(name.latinName()); };
+    NameSplitUtil::splitName(name, {this, releaseAfter(identityCheck->createSaveDelayToken(), handleReply)});
 }
 
 bool RoomGuests::hasNonNationalDocument(const MasterGuest &person)
@@ -119,10 +126,12 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
         stay.notifyRecordChanged();
         runSaveChecks(allowed);
     };
-    bool isInOtherLine = false; // the previous guest is now in another line
+    bool isFormerGuestInOtherLine = false;
     for (int i = 0; i < count(); ++i)
-        isInOtherLine |= i != guest && GuestMatching::isSameName(at(i).masterGuest.name, formerName);
-    if (isInOtherLine || (isBookerOfSeveralRooms(formerName) && !GuestMatching::differsByOneTypo(name, formerName)))
+        isFormerGuestInOtherLine |= i != guest && GuestMatching::isSameName(at(i).masterGuest.name, formerName);
+    const bool isBookerReplaced =
+        isBookerOfSeveralRooms(formerName) && !GuestMatching::differsByOneTypo(name, formerName);
+    if (isFormerGuestInOtherLine || isBookerReplaced)
         return handleAnswer(TheAlert::YES);
     TheAlert::show(Language::text("guest_is_another", name, formerName), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, handleAnswer},

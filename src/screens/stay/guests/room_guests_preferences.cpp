@@ -12,26 +12,27 @@
 void RoomGuests::fetchProfileAndApplyPreferences(int guest)
 {
     const auto idNo = at(guest).masterGuest.idNo;
-    const auto &sta = at(guest).masterBase.sta;
     const bool isExpected = StayDesk::isNewOrReserved(at(guest));
-    if (idNo.isEmpty() || !(isExpected || sta == StaySta::IN_HOUSE))
+    const bool isInHouse = at(guest).masterBase.sta == StaySta::IN_HOUSE;
+    if (idNo.isEmpty() || !(isExpected || isInHouse))
         return;
     if (profilesByIdNo.contains(idNo)) // delayed, because the form doesn't show the guest yet
         return QTimer::singleShot(0, this, [=, this] { applyPreferences(idNo); });
     profilesByIdNo.insert(idNo, {});
+    const auto handleProfile = [=, this](const QVariant &profile) {
+        profilesByIdNo.insert(idNo, profile);
+        applyPreferences(idNo);
+    };
     const IgnoreFailuresScope backgroundCallScope;
-    const Callback<QVariant> handleProfile{this, [=, this](const QVariant &profile) {
-                                               profilesByIdNo.insert(idNo, profile);
-                                               applyPreferences(idNo);
-                                           }};
-    identityCheck->fetchProfile(idNo, handleProfile, isExpected);
+    const bool warnsIfBlacklisted = isExpected;
+    identityCheck->fetchProfile(idNo, {this, handleProfile}, warnsIfBlacklisted);
 }
 
 void RoomGuests::applyPreferences(const QString &idNo)
 {
     FMasterDto profileGuest;
-    GuestMatching::applyFoundGuestData(profileGuest, profileGuest, GuestDataSource::Profile, profilesByIdNo.value(idNo),
-                                       false);
+    GuestMatching::applyFoundGuestData(profileGuest, profileGuest, GuestDataSource::Profile,
+                                       profilesByIdNo.value(idNo));
     if (profileGuest.masterGuest.interest.isEmpty() && profileGuest.masterBase.amenities.isEmpty())
         return;
     options.writeInputToGuestsCallback();
@@ -68,7 +69,8 @@ void RoomGuests::removePreferencesFromMergeBase()
     for (int i = 0; i < count(); ++i)
         for (const auto &field : QByteArrayList(stateOf(at(i)).fieldsFilledFromProfile)) {
             const auto currentValue = GuestMatching::guestFieldValue(at(i), field);
-            if (currentValue == GuestMatching::guestFieldValue(guestAsLoaded(i), field))
+            const bool isEdited = currentValue != GuestMatching::guestFieldValue(guestAsLoaded(i), field);
+            if (!isEdited)
                 continue;
             applyServerChangeToGuest(guestKey(at(i)),
                                      [&](FMasterDto &guest) { GuestMatching::setGuestFieldValue(guest, field, ""); });
