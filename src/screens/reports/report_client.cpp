@@ -27,20 +27,51 @@ namespace {
 
 // The screen shows the rows of three lists: all reports, the reports to be audited, and the user's own reports. These
 // tags tell to which list a row belongs.
-constexpr const char *allReportsListTag = "ALL", *reportsToAuditListTag = "AUDIT", *ownReportsListTag = "MY";
+constexpr QLatin1String allReportsListTag{"ALL"}, reportsToAuditListTag{"AUDIT"}, ownReportsListTag{"MY"};
 enum ReportTab { AllReportsTab, ReportsToAuditTab, OwnReportsTab, FirstCategoryTab };
 
 QString listTagOfRow(const QVariant &row) { return value(row, "list").toString(); }
 QString reportCode(const QVariant &row)
 {
-    return value(row, listTagOfRow(row) == QLatin1String(allReportsListTag) ? "code" : "report_code").toString();
+    return value(row, listTagOfRow(row) == allReportsListTag ? "code" : "report_code").toString();
 }
 
-QVariantList addListTagToRows(const char *list, QVariantList rows)
+QVariantList addListTagToRows(QLatin1String listTag, QVariantList rows)
 {
     for (auto &row : rows)
-        setValue(row, "list", QString::fromLatin1(list));
+        setValue(row, "list", QString(listTag));
     return rows;
+}
+
+QLatin1String listTagOfTab(int tab)
+{
+    if (tab == ReportsToAuditTab)
+        return reportsToAuditListTag;
+    if (tab == OwnReportsTab)
+        return ownReportsListTag;
+    return allReportsListTag; // also contains the reports of each category
+}
+
+QSet<QString> codesOfAllReports(const QVariantList &rows)
+{
+    QSet<QString> codes;
+    for (const auto &row : rows)
+        if (listTagOfRow(row) == allReportsListTag)
+            codes << reportCode(row);
+    return codes;
+}
+
+void fetchAllReports(const Callback<QVariantList> &answer)
+{
+    const HotelIds hotel;
+    const auto hotelCondition = bindSqlValues(u"center.hotel_group_id = ? and center.hotel_id = ?",
+                                              {hotel.group.toDouble(), hotel.hotel.toDouble()});
+    CodeFacadeService::getSysListMetaByCode("reportCenter_f", {answer, [=](const std::optional<SysListMeta> &list) {
+                                                                   constexpr int firstPage = 0;
+                                                                   if (list)
+                                                                       CodeFacadeService::findListDataByMetaIdAndSql(
+                                                                           list->id, firstPage, hotelCondition, answer);
+                                                               }});
 }
 
 template <class T>
@@ -51,18 +82,23 @@ QVariant createRecordWithId(const QVariant &row)
     return QVariant::fromValue(record);
 }
 
+QVariant createRecordToDelete(const QVariant &row)
+{
+    const auto listTag = listTagOfRow(row);
+    if (listTag == allReportsListTag)
+        return createRecordWithId<ReportCenter>(row);
+    if (listTag == ownReportsListTag)
+        return createRecordWithId<ReportMy>(row);
+    return createRecordWithId<ReportAudit>(row);
+}
+
 void deleteReportOrListEntry(const QVariant &row, const CompletionHandler &done)
 {
-    auto record = createRecordWithId<ReportAudit>(row);
-    if (listTagOfRow(row) == QLatin1String(allReportsListTag))
-        record = createRecordWithId<ReportCenter>(row);
-    else if (listTagOfRow(row) == QLatin1String(ownReportsListTag))
-        record = createRecordWithId<ReportMy>(row);
     constexpr auto allHotels = "*";
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
-        ReportFacadeService::deleteGroupData(record, allHotels, done);
+        ReportFacadeService::deleteGroupData(createRecordToDelete(row), allHotels, done);
     else
-        ReportFacadeService::deleteData(record, done);
+        ReportFacadeService::deleteData(createRecordToDelete(row), done);
 }
 
 void runReport(const QVariant &row)
@@ -70,10 +106,10 @@ void runReport(const QVariant &row)
     const Num id = value(row, "id").toDouble();
     ReportUtil::RunParameters options;
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
-        options.hotelId = 0;
-    if (listTagOfRow(row) == QLatin1String(allReportsListTag))
+        options.hotelId = 0; // the hotel group as a whole
+    if (listTagOfRow(row) == allReportsListTag)
         ReportUtil::previewByReportCenterId(id, options);
-    else if (listTagOfRow(row) == QLatin1String(ownReportsListTag))
+    else if (listTagOfRow(row) == ownReportsListTag)
         ReportUtil::previewByMyReportId(id, options);
     else
         ReportUtil::previewByReportAuditId(id);
@@ -96,47 +132,176 @@ ConstantOrComputedText<QVariant> createMissingPermissionText(const char *right, 
     return [=](const QVariant &) { return QString(UserManager::hasRights(right) ? "" : refusal); };
 }
 
+using SavedReportCallback = RecordStore<ReportCenter>::SaveCallback;
+
+// Adds a report and gives every role the usual access to it.
+void addReportForAllRoles(const ReportCenter &report, const QObject *form, const SavedReportCallback &saved)
+{
+    const auto saveWithAccessLevels = [=](const QVariantList &roles) {
+        constexpr auto usualAccessLevel = "3";
+        QVariantMap accessLevelByRole;
+        for (const auto &role : roles)
+            accessLevelByRole[value(role, "code").toString()] = usualAccessLevel;
+        FReportFacadeService::saveReportCenter(report, accessLevelByRole, saved);
+    };
+    FCommonFacadeService::listBySyslistMeta("roleGrid_f", {}, {form, saveWithAccessLevels});
+}
+
+void addOrUpdateReport(const ReportCenter &report, const QObject *form, const SavedReportCallback &saved)
+{
+    if (report.isNew())
+        addReportForAllRoles(report, form, saved);
+    else
+        ReportFacadeService::updateData(QVariant::fromValue(report), saved);
+}
+
+// Saves the report unless another one already has its new code.
+void checkCodeAndSaveReport(ReportCenter edited, const QString &previousCode, QLineEdit *codeInput,
+                            const SavedReportCallback &saved)
+{
+    edited.modifyDatetime = DateUtils::serverTime();
+    if (edited.isNew())
+        edited.createDatetime = edited.modifyDatetime;
+    if (edited.code == previousCode)
+        return addOrUpdateReport(edited, codeInput, saved);
+    ReportFacadeService::getReportCenterByCode(
+        edited.code, {codeInput, [=](const std::optional<ReportCenter> &existing) {
+                          if (existing)
+                              rejectField(codeInput, Language::text("yet_exist_code_report", edited.code));
+                          else
+                              addOrUpdateReport(edited, codeInput, saved);
+                      }});
+}
+
+RecordStore<ReportCenter> createReportStore(QLineEdit *codeInput)
+{
+    return {.find = [](const ReportCenter &record,
+                       const auto &current) { ReportFacadeService::getReportCenterByCode(record.code, current); },
+            .add = [codeInput](const ReportCenter &report,
+                               const auto &saved) { checkCodeAndSaveReport(report, {}, codeInput, saved); },
+            .update =
+                [codeInput](const ReportCenter &edited, const ReportCenter &current, const SavedReportCallback &saved) {
+                    checkCodeAndSaveReport(edited, current.code, codeInput, saved);
+                }};
+}
+
+QPlainTextEdit *createReportDefinitionInput()
+{
+    auto *input = new QPlainTextEdit;
+    input->setMinimumHeight(Theme::size(190));
+    input->setTabChangesFocus(true);
+    auto policy = input->sizePolicy();
+    policy.setHorizontalStretch(1);
+    input->setSizePolicy(policy);
+    return input;
+}
+
+QList<FormField> createReportFields(const ReportCenter &report, QLineEdit *codeInput, bool isReadOnly)
+{
+    auto *systemReportNote = new QLabel;
+    setText(systemReportNote, "system_report_not_modify");
+    setStyleClass(systemReportNote, "muted");
+    QList<FormField> fields{
+        {"repCategory", "fen_cate",
+         new SuggestDataInput(SuggestCodeDescript, createServerListSource("reportCenterCategory_f")),
+         FieldRules{.check = required("report_type_not_null")}},
+        {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
+        {"code", "report_code", codeInput, FieldRules{.check = required("code_not_null")}},
+        {"descriptEn", "en_name", new QLineEdit},
+        {"aliasCode", "report_alias", new QLineEdit},
+        {"paramWin", "qod_arg_set", new QLineEdit},
+        {"repType", "report_mark", new QLineEdit},
+        {"listOrder", "rates_order", new CusNumericStepper},
+        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
+        {"isSys", nullptr, new CheckBoxX("report_is_system")},
+        {"repDefine", "report_content", createReportDefinitionInput(), FieldRules{.takesWholeRow = true}},
+        {"remark", "remark", new QLineEdit, FieldRules{.takesWholeRow = true}},
+        {"", nullptr, systemReportNote,
+         FieldRules{.takesWholeRow = true, .isShown = [isReadOnly] { return isReadOnly; }}}};
+    if (!report.isNew())
+        fields += createdAndModifiedFields(QVariant::fromValue(report));
+    return fields;
+}
+
+void addToOwnReports(const ReportCenter &report, const CompletionHandler &added)
+{
+    auto entry = createRecordWithHotelIds<ReportMy>();
+    entry.hotelId = report.hotelId;
+    entry.reportCode = report.code;
+    entry.reportUser = UserManager::getUserCode();
+    ReportFacadeService::saveData(QVariant::fromValue(entry), added);
+}
+
+void addToReportsToAudit(const ReportCenter &report, const CompletionHandler &added)
+{
+    auto entry = createRecordWithHotelIds<ReportAudit>();
+    entry.hotelId = report.hotelId;
+    entry.reportCode = report.code;
+    const auto addUnlessListed = [=](const QVariantList &existingEntries) {
+        if (existingEntries.isEmpty())
+            ReportFacadeService::saveData(QVariant::fromValue(entry), added);
+        else
+            TheAlert::show(Language::text("rep_audit_rep_hasExist"));
+    };
+    FCommonFacadeService::listBySql(
+        bindSqlValues(u"SELECT id FROM report_audit WHERE hotel_group_id = ? AND hotel_id = ? AND report_code = ?",
+                      {entry.hotelGroupId.toDouble(), entry.hotelId.toDouble(), entry.reportCode}),
+        {UserManager::sessionContext(), addUnlessListed});
+}
+
+} // namespace
+
 // The field that filters the reports. Enter runs the first report that matches the text. The arrow keys move to the
 // list, where the user can select another report.
 class ReportSearchField : public SelectAllInput
 {
 public:
     ReportSearchField() { allowsInputMethod = true; }
-    QWidget *reportListView = nullptr;
+    QWidget *reportGrid = nullptr;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
         if (event->key() != Qt::Key_Down && event->key() != Qt::Key_Up)
             return SelectAllInput::keyPressEvent(event);
-        reportListView->setFocus(Qt::OtherFocusReason);
-        QCoreApplication::sendEvent(reportListView, event);
+        reportGrid->setFocus(Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(reportGrid, event);
     }
 };
-
-} // namespace
 
 ReportClient::ReportClient()
     : searchText(new ReportSearchField)
     , tabs(new SingleChoiceButtonBar({}, 120))
 {
-    reportListView = new ListView(
+    reportListView = createReportList();
+    actions = createActions();
+    setRefreshButtonEnabled(true);
+    setPlaceholder(searchText, "search_label");
+    searchText->setMinimumWidth(Theme::size(180)); // if there are many categories, their tabs are shortened instead
+    tabs->setMinimumWidth(Theme::size(180));
+    connectSearchFieldAndTabs();
+    callNowAndOnLanguageChange(this, [this] { showCategoryTabs(); });
+    Column{new ActionBar(actions), Row{noMargin, tabs, {searchText, 1}}, {reportListView, 1}}.attachTo(this);
+}
+
+ListView *ReportClient::createReportList()
+{
+    return new ListView(
         {.source = [this](const ListCallback &answer) { fetchAllReportLists(answer); },
          .columns = {{"alias_code", "code", 90},
                      {"descript|descript_en", "report", 420},
                      {.field = "rep_category",
                       .title = "report_type",
                       .width = 140,
-                      .text = [this](const QVariant &row) -> QVariant {
-                          for (const auto &category : reportCategories)
-                              if (category.code == value(row, "rep_category").toString())
-                                  return LanguageUtil::localizedName(category.descript, category.descriptEn);
-                          return {};
-                      }}},
+                      .text = [this](const QVariant &row) { return categoryName(row); }}},
          .identity = [](const QVariant &row) { return listTagOfRow(row) + valueToText(value(row, "id")); },
          .rowNameFields = "descript|descript_en",
          .filterOrSortRows = [this](const QVariantList &rows) { return filterByTabAndText(rows); }});
-    actions = new SelectedRowActions<>(
+}
+
+ActionList *ReportClient::createActions()
+{
+    return new SelectedRowActions<>(
         reportListView,
         {{.caption = "run", .icon = "ok", .isEnabled = &QVariant::isValid, .execute = runReport},
          {.caption = "copy_report",
@@ -188,12 +353,11 @@ ReportClient::ReportClient()
           .isInMoreMenu = true},
          createReturnToHomeScreenAction()},
         "run");
-    setRefreshButtonEnabled(true);
+}
 
-    static_cast<ReportSearchField *>(searchText)->reportListView = reportListView->grid;
-    setPlaceholder(searchText, "search_label");
-    searchText->setMinimumWidth(Theme::size(180)); // if there are many categories, their tabs are shortened instead
-    tabs->setMinimumWidth(Theme::size(180));
+void ReportClient::connectSearchFieldAndTabs()
+{
+    searchText->reportGrid = reportListView->grid;
     connect(searchText, &QLineEdit::textChanged, this, [this] {
         reportListView->refilterLoadedRows();
         reportListView->grid->selectRow(0);
@@ -206,8 +370,6 @@ ReportClient::ReportClient()
         if (!reportListView->grid->selectedItem().isValid() && reportListView->grid->model()->rowCount() > 0)
             reportListView->grid->selectRow(0);
     });
-    callNowAndOnLanguageChange(this, [this] { showCategoryTabs(); });
-    Column{new ActionBar(actions), Row{noMargin, tabs, {searchText, 1}}, {reportListView, 1}}.attachTo(this);
 }
 
 void ReportClient::opened()
@@ -220,15 +382,18 @@ void ReportClient::opened()
 void ReportClient::refresh()
 {
     reportListView->reload();
-    ReportFacadeService::getReportCategoryList({this, [this](const QList<ReportCategory> &found) {
-                                                    reportCategories = found;
-                                                    showCategoryTabs();
-                                                    reportListView->refilterLoadedRows();
-                                                    if (!found.isEmpty())
-                                                        return;
-                                                    reportListView->clear();
-                                                    TheAlert::show(Language::text("report_no_category"));
-                                                }});
+    ReportFacadeService::getReportCategoryList({this, &ReportClient::setCategories});
+}
+
+void ReportClient::setCategories(const QList<ReportCategory> &categories)
+{
+    reportCategories = categories;
+    showCategoryTabs();
+    reportListView->refilterLoadedRows();
+    if (reportCategories.isEmpty()) {
+        reportListView->clear();
+        TheAlert::show(Language::text("report_no_category"));
+    }
 }
 
 void ReportClient::showCategoryTabs()
@@ -241,53 +406,48 @@ void ReportClient::showCategoryTabs()
     tabs->setTexts(captions);
 }
 
+QVariant ReportClient::categoryName(const QVariant &row) const
+{
+    for (const auto &category : reportCategories)
+        if (category.code == value(row, "rep_category").toString())
+            return LanguageUtil::localizedName(category.descript, category.descriptEn);
+    return {};
+}
+
 // Loads all three lists together, so that every tab is up to date.
 void ReportClient::fetchAllReportLists(const ListCallback &answer)
 {
     const auto loadedLists = std::make_shared<QList<QVariantList>>();
-    const auto createListCollector = [=, this](const char *list) {
-        return Callback<QVariantList>{this, [=](const QVariantList &rows) {
-                                          *loadedLists << addListTagToRows(list, rows);
-                                          if (loadedLists->size() == 3)
-                                              answer(loadedLists->at(0) + loadedLists->at(1) + loadedLists->at(2));
-                                      }};
+    const auto addList = [=](QLatin1String listTag, const QVariantList &rows) {
+        *loadedLists << addListTagToRows(listTag, rows);
+        if (loadedLists->size() == 3)
+            answer(loadedLists->at(0) + loadedLists->at(1) + loadedLists->at(2));
     };
-    const HotelIds hotel;
-    const auto hotelCondition = bindSqlValues(u"center.hotel_group_id = ? and center.hotel_id = ?",
-                                              {hotel.group.toDouble(), hotel.hotel.toDouble()});
-    CodeFacadeService::getSysListMetaByCode("reportCenter_f", {this, [=](const std::optional<SysListMeta> &found) {
-                                                                   if (found)
-                                                                       CodeFacadeService::findListDataByMetaIdAndSql(
-                                                                           found->id, 0, hotelCondition,
-                                                                           createListCollector(allReportsListTag));
-                                                               }});
+    fetchAllReports({this, [=](const QVariantList &rows) { addList(allReportsListTag, rows); }});
     const auto userCondition = bindSqlValues(u"a.report_user = ?", {UserManager::getUserCode()});
-    FCommonFacadeService::listBySyslistMeta("reportMy_f", userCondition, createListCollector(ownReportsListTag));
-    FCommonFacadeService::listBySyslistMeta("list_report_audit_f", {}, createListCollector(reportsToAuditListTag));
+    FCommonFacadeService::listBySyslistMeta(
+        "reportMy_f", userCondition, {this, [=](const QVariantList &rows) { addList(ownReportsListTag, rows); }});
+    FCommonFacadeService::listBySyslistMeta(
+        "list_report_audit_f", {}, {this, [=](const QVariantList &rows) { addList(reportsToAuditListTag, rows); }});
 }
 
 QVariantList ReportClient::filterByTabAndText(const QVariantList &rows) const
 {
     const int tab = tabs->selectedIndex();
-    const auto *selectedList = allReportsListTag;
-    if (tab == ReportsToAuditTab)
-        selectedList = reportsToAuditListTag;
-    else if (tab == OwnReportsTab)
-        selectedList = ownReportsListTag;
-    const auto category = reportCategories.value(tab - FirstCategoryTab).code;
+    const auto category = tab < FirstCategoryTab ? QString() : reportCategories.value(tab - FirstCategoryTab).code;
     const auto typedText = searchText->text().trimmed();
-    QSet<QString> availableCodes;
-    for (const auto &row : rows)
-        if (listTagOfRow(row) == QLatin1String(allReportsListTag))
-            availableCodes << reportCode(row);
+    const auto enabledReportCodes = codesOfAllReports(rows);
     QVariantList matches;
     for (const auto &row : rows) {
-        const auto containsText = [&](const char *field) {
+        const auto containsTypedText = [&](const char *field) {
             return value(row, field).toString().contains(typedText, Qt::CaseInsensitive);
         };
-        if (listTagOfRow(row) == QLatin1String(selectedList) && availableCodes.contains(reportCode(row)) &&
-            (category.isEmpty() || value(row, "rep_category") == category) &&
-            (containsText("alias_code") || containsText("descript") || containsText("descript_en")))
+        const bool isInCategory = category.isEmpty() || value(row, "rep_category") == category;
+        const bool isInTab = isInCategory && listTagOfRow(row) == listTagOfTab(tab);
+        // The user's own reports and those to be audited may have been disabled meanwhile.
+        const bool isEnabled = enabledReportCodes.contains(reportCode(row));
+        if (isInTab && isEnabled &&
+            (containsTypedText("alias_code") || containsTypedText("descript") || containsTypedText("descript_en")))
             matches << row;
     }
     // Reports whose short code begins with the typed text come first.
@@ -301,107 +461,32 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
 {
     if (report.isHalt.isEmpty())
         report.isHalt = "F";
-    const bool isSystem = report.isSys == u"T" && !report.isNew();
+    const bool isReadOnly = report.isSys == u"T" && !report.isNew();
     auto *codeInput = new QLineEdit;
-    auto *definitionInput = new QPlainTextEdit;
-    definitionInput->setMinimumHeight(Theme::size(190));
-    definitionInput->setTabChangesFocus(true);
-    auto policy = definitionInput->sizePolicy();
-    policy.setHorizontalStretch(1);
-    definitionInput->setSizePolicy(policy);
-    auto *systemReportNote = new QLabel;
-    setText(systemReportNote, "system_report_not_modify");
-    setStyleClass(systemReportNote, "muted");
-    const auto saveReport = [codeInput](ReportCenter edited, const ReportCenter &loaded,
-                                        const RecordStore<ReportCenter>::SaveCallback &saved) {
-        edited.modifyDatetime = DateUtils::serverTime();
-        if (edited.isNew())
-            edited.createDatetime = edited.modifyDatetime;
-        const auto storeReport = [=] {
-            if (!edited.isNew())
-                return ReportFacadeService::updateData(QVariant::fromValue(edited), saved);
-            // Gives every role the usual rights for the new report.
-            FCommonFacadeService::listBySyslistMeta(
-                "roleGrid_f", {}, {codeInput, [=](const QVariantList &roles) {
-                                       QVariantMap accessLevelByRole;
-                                       for (const auto &role : roles)
-                                           accessLevelByRole[value(role, "code").toString()] = "3";
-                                       FReportFacadeService::saveReportCenter(edited, accessLevelByRole, saved);
-                                   }});
-        };
-        if (edited.code == loaded.code)
-            return storeReport();
-        // Another report may already have the new code.
-        ReportFacadeService::getReportCenterByCode(
-            edited.code, {codeInput, [=](const std::optional<ReportCenter> &existing) {
-                              if (existing)
-                                  rejectField(codeInput, Language::text("yet_exist_code_report", edited.code));
-                              else
-                                  storeReport();
-                          }});
-    };
-    const RecordStore<ReportCenter> reportStore{
-        .find = [](const ReportCenter &record,
-                   const auto &current) { ReportFacadeService::getReportCenterByCode(record.code, current); },
-        .add = [saveReport](const ReportCenter &edited, const auto &saved) { saveReport(edited, {}, saved); },
-        .update = saveReport};
-    auto *dialog = new FormDialog(
-        report.isNew() ? "add_report" : "edite_report", report,
-        QList<FormField>{{"repCategory", "fen_cate",
-                          new SuggestDataInput(SuggestCodeDescript, createServerListSource("reportCenterCategory_f")),
-                          FieldRules{.check = required("report_type_not_null")}},
-                         {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
-                         {"code", "report_code", codeInput, FieldRules{.check = required("code_not_null")}},
-                         {"descriptEn", "en_name", new QLineEdit},
-                         {"aliasCode", "report_alias", new QLineEdit},
-                         {"paramWin", "qod_arg_set", new QLineEdit},
-                         {"repType", "report_mark", new QLineEdit},
-                         {"listOrder", "rates_order", new CusNumericStepper},
-                         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
-                         {"isSys", nullptr, new CheckBoxX("report_is_system")},
-                         {"repDefine", "report_content", definitionInput, FieldRules{.takesWholeRow = true}},
-                         {"remark", "remark", new QLineEdit, FieldRules{.takesWholeRow = true}},
-                         {"", nullptr, systemReportNote,
-                          FieldRules{.takesWholeRow = true, .isShown = [isSystem] { return isSystem; }}}} +
-            (report.isNew() ? QList<FormField>() : createdAndModifiedFields(QVariant::fromValue(report))),
-        reportStore, 2);
-    dialog->fields->lockAllFields("system", isSystem);
+    constexpr int fieldsPerLine = 2;
+    auto *dialog =
+        new FormDialog(report.isNew() ? "add_report" : "edite_report", report,
+                       createReportFields(report, codeInput, isReadOnly), createReportStore(codeInput), fieldsPerLine);
+    dialog->fields->lockAllFields("system", isReadOnly);
     dialog->open(done);
-    dialog->defaultButton()->setEnabled(!isSystem);
+    dialog->defaultButton()->setEnabled(!isReadOnly);
 }
 
 void ReportClient::addReportToOwnOrAuditList(const QVariant &row, const CompletionHandler &done)
 {
-    const auto copyReportToList = [row](const QString &target, const CompletionHandler &copied) {
+    const auto addToSelectedList = [row](const QVariantMap &formValues, const CompletionHandler &added) {
+        const bool isForOwnList = formValues["target"].toString() == ownReportsListTag;
         fetchReportDefinition(row, [=](const ReportCenter &report) {
-            if (target == QLatin1String(ownReportsListTag)) {
-                auto entry = createRecordWithHotelIds<ReportMy>();
-                entry.hotelId = report.hotelId;
-                entry.reportCode = report.code;
-                entry.reportUser = UserManager::getUserCode();
-                return ReportFacadeService::saveData(QVariant::fromValue(entry), copied);
-            }
-            auto entry = createRecordWithHotelIds<ReportAudit>();
-            entry.hotelId = report.hotelId;
-            entry.reportCode = report.code;
-            FCommonFacadeService::listBySql(
-                bindSqlValues(
-                    u"SELECT id FROM report_audit WHERE hotel_group_id = ? AND hotel_id = ? AND report_code = ?",
-                    {entry.hotelGroupId.toDouble(), entry.hotelId.toDouble(), entry.reportCode}),
-                {UserManager::sessionContext(), [=](const QVariantList &existing) {
-                     if (existing.isEmpty())
-                         ReportFacadeService::saveData(QVariant::fromValue(entry), copied);
-                     else
-                         TheAlert::show(Language::text("rep_audit_rep_hasExist"));
-                 }});
+            if (isForOwnList)
+                addToOwnReports(report, added);
+            else
+                addToReportsToAudit(report, added);
         });
     };
     auto *dialog = new FormDialog(
         "copy_report", QVariantMap{{"target", ownReportsListTag}},
         {{"target", "copy_to_colon",
           new ChoiceBox({{ownReportsListTag, "my_report"}, {reportsToAuditListTag, "rep_audit_catalog"}})}},
-        [copyReportToList](const QVariantMap &formValues, const CompletionHandler &copied) {
-            copyReportToList(formValues["target"].toString(), copied);
-        });
+        addToSelectedList);
     dialog->open(done);
 }

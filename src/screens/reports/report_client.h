@@ -3,6 +3,7 @@
 #include "app/records/selected_row_actions.h"
 #include "hotel/report/report.h"
 
+class ReportSearchField;
 class SingleChoiceButtonBar;
 
 // Lists the hotel's reports by category, the user's own reports, and those to be audited. The list is filtered while
@@ -18,14 +19,20 @@ public:
     bool restartsIfAlreadyOpen() const override { return true; }
 
 private:
+    ListView *createReportList();
+    ActionList *createActions();
+    void connectSearchFieldAndTabs();
+
     void fetchAllReportLists(const ListCallback &answer);
+    void setCategories(const QList<ReportCategory> &categories);
+    QVariant categoryName(const QVariant &row) const;
     void showCategoryTabs();
     QVariantList filterByTabAndText(const QVariantList &rows) const;
 
     void editReport(ReportCenter report, const CompletionHandler &done);
     void addReportToOwnOrAuditList(const QVariant &row, const CompletionHandler &done);
 
-    QLineEdit *const searchText;
+    ReportSearchField *const searchText;
     SingleChoiceButtonBar *const tabs;
     // Each category has a tab, after the tabs for all reports, reports to audit and the user's own reports.
     QList<ReportCategory> reportCategories;
