@@ -64,37 +64,69 @@ QWidget *createPromptField(PromptKind kind)
     return new QLineEdit;
 }
 
-// Sets a field's value or its list of codes, as defined by the report. `text` contains the value itself, or a query
-// that returns it.
-void setFieldValueOrChoices(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
-                            const QString &text)
+void setPromptValue(FieldTable *fields, const QByteArray &name, PromptKind kind, const QVariant &value)
 {
-    auto *codeInput = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
-    const bool isDateField = kind == Day || kind == DateTime;
-    const bool isCodeListProperty = property == u"suggestDatas";
-    const bool isValueProperty = property.isEmpty() || property == (isDateField ? u"selectedDate" : u"text");
-    if (text.isEmpty() || !(isValueProperty || (isCodeListProperty && codeInput)))
-        return;
-    const auto setFieldValue = [=](const QVariant &value) {
-        const bool isDate = value.typeId() == QMetaType::QDateTime;
-        if (!isDateField)
-            return dialog->fields->set(name, isDate ? formatDateTime(value) : valueToText(value));
-        const auto date = isDate ? value.toDateTime() : DateUtils::parseDateString(value.toString());
-        dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
-    };
-    if (!isSqlSelectText(text)) {
-        if (!isCodeListProperty)
-            setFieldValue(replaceUserAndHotelPlaceholders(text));
+    const bool isDate = value.typeId() == QMetaType::QDateTime;
+    if (kind != Day && kind != DateTime) {
+        fields->set(name, isDate ? formatDateTime(value) : valueToText(value));
         return;
     }
-    FCommonFacadeService::listBySql(replaceUserAndHotelPlaceholders(text),
-                                    {dialog, [=](const QVariantList &rows) {
-                                         if (isCodeListProperty)
-                                             return codeInput->setSuggestedRecords(rows);
-                                         for (const auto &value : toMap(rows.value(0)))
-                                             if (!value.toString().isEmpty() && value != QVariant(0))
-                                                 setFieldValue(value);
-                                     }});
+    const auto date = isDate ? value.toDateTime() : DateUtils::parseDateString(value.toString());
+    fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
+}
+
+// Sets the value of a field. `text` contains the value itself, or a query that returns it.
+void setOrFetchPromptValue(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &text)
+{
+    const auto valueOrQuery = replaceUserAndHotelPlaceholders(text);
+    if (!isSqlSelectText(text))
+        return setPromptValue(dialog->fields, name, kind, valueOrQuery);
+    const auto setNonEmptyResult = [=](const QVariantList &rows) {
+        for (const auto &value : toMap(rows.value(0)))
+            if (!value.toString().isEmpty() && value != QVariant(0))
+                setPromptValue(dialog->fields, name, kind, value);
+    };
+    FCommonFacadeService::listBySql(valueOrQuery, {dialog, setNonEmptyResult});
+}
+
+void fetchPromptCodes(FormDialog *dialog, SuggestDataInput *codeInput, const QString &query)
+{
+    FCommonFacadeService::listBySql(
+        replaceUserAndHotelPlaceholders(query),
+        {dialog, [codeInput](const QVariantList &codes) { codeInput->setSuggestedRecords(codes); }});
+}
+
+// Applies a property of a field, as defined by the report: its value or its list of codes. Ignores all others.
+void applyPromptProperty(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
+                         const QString &text)
+{
+    if (text.isEmpty())
+        return;
+    const bool isDateField = kind == Day || kind == DateTime;
+    const bool isValue = property.isEmpty() || property == (isDateField ? u"selectedDate" : u"text");
+    if (isValue)
+        setOrFetchPromptValue(dialog, name, kind, text);
+    auto *codeInput = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
+    if (property == u"suggestDatas" && codeInput && isSqlSelectText(text))
+        fetchPromptCodes(dialog, codeInput, text);
+}
+
+// The keys are numbers, because a report's definition may contain the same parameter name twice.
+QByteArray promptKey(qsizetype index) { return QByteArray::number(index); }
+
+void initializePrompts(FormDialog *dialog, const ReportParamDescriptors &data)
+{
+    for (qsizetype index = 0; index < data.size(); ++index) {
+        const auto &prompt = data[index];
+        if (!prompt.isPrompt)
+            continue;
+        const auto key = promptKey(index);
+        const auto kind = promptKindOfJavaClass(prompt.className);
+        if (!prompt.defaultValue.isEmpty())
+            setOrFetchPromptValue(dialog, key, kind, prompt.defaultValue);
+        for (const auto &[property, text] : prompt.properties.asKeyValueRange())
+            applyPromptProperty(dialog, key, kind, property, text);
+    }
 }
 
 } // namespace
@@ -102,11 +134,10 @@ void setFieldValueOrChoices(FormDialog *dialog, const QByteArray &name, PromptKi
 ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data)
 {
     ParamDialogSpec spec;
-    // Uses numbers as keys, because a report's definition may contain the same parameter name twice.
     for (const auto &prompt : data) {
-        const auto key = QByteArray::number(spec.params.size());
+        const auto key = promptKey(spec.params.size());
         if (!prompt.isPrompt) {
-            spec.params << ParamField{.key = key, .initialValue = [value = prompt.defaultValue] { return value; }};
+            spec.params << constantParam(key, [value = prompt.defaultValue] { return value; });
             continue;
         }
         const auto kind = promptKindOfJavaClass(prompt.className);
@@ -115,57 +146,57 @@ ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data)
                                   .createControl = [kind] { return createPromptField(kind); },
                                   .rules = {.captionWidget = caption}};
     }
-    spec.onOpened = [data](FormDialog *dialog) {
-        int promptIndex = 0;
-        for (const auto &prompt : data) {
-            const auto key = QByteArray::number(promptIndex++);
-            const auto kind = promptKindOfJavaClass(prompt.className);
-            if (!prompt.isPrompt)
-                continue;
-            setFieldValueOrChoices(dialog, key, kind, {}, prompt.defaultValue);
-            for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i)
-                setFieldValueOrChoices(dialog, key, kind, i.key(), i.value());
-        }
-    };
+    spec.onOpened = [data](FormDialog *dialog) { initializePrompts(dialog, data); };
     spec.completeValues = [data](const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready) {
         QVariantMap namedValues;
-        int promptIndex = 0;
-        for (const auto &prompt : data)
-            namedValues[prompt.paramName] = values[QString::number(promptIndex++)];
+        for (qsizetype index = 0; index < data.size(); ++index)
+            namedValues[data[index].paramName] = values[QString::fromLatin1(promptKey(index))];
         ready(namedValues);
     };
     return spec;
 }
 
+// Fetches the address and the mode of the other server, which are in the report's definition or in the results of
+// queries.
+static void fetchRemoteSettings(FormDialog *dialog, const ReportParamDescriptor &definition,
+                                const std::shared_ptr<QVariantMap> &settings)
+{
+    for (const auto &[name, valueOrQuery] : definition.properties.asKeyValueRange()) {
+        if (!isSqlSelectText(valueOrQuery)) {
+            settings->insert(name, valueOrQuery);
+            continue;
+        }
+        const auto insertResult = [settings, name = name](const QVariantList &rows) {
+            settings->insert(name, toMap(rows.value(0)).value(name));
+        };
+        FCommonFacadeService::listBySql(replaceUserAndHotelPlaceholders(valueOrQuery), {dialog, insertResult});
+    }
+}
+
 ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
 {
     const auto remoteSettings = std::make_shared<QVariantMap>();
-    ParamDialogSpec spec{.params = {hotelChoiceParam("hotelId", "hotel_colon", "activeHotelIdList"),
-                                    dateTimeParam("START_DATE", "begin_date", -1),
-                                    dateTimeParam("END_DATE", "end_date", 0, EndOfDay)}};
-    spec.params[1].toReportValue = spec.params[2].toReportValue = formatDateTime;
-    spec.params[2].rules = limitedDateRangeRules("START_DATE");
+    ParamDialogSpec spec{
+        .params = {
+            hotelChoiceParam("hotelId", "hotel_colon", IdOfActiveHotel),
+            withReportValue(dateTimeParam("START_DATE", "begin_date", -1), formatDateTime),
+            withReplacedRules(withReportValue(dateTimeParam("END_DATE", "end_date", 0, EndOfDay), formatDateTime),
+                              limitedDateRangeRules("START_DATE"))}};
     spec.onOpened = [=](FormDialog *dialog) {
         for (const auto &prompt : data)
             if (prompt.paramName == u"remoteUrl")
-                for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i) {
-                    if (!isSqlSelectText(*i))
-                        remoteSettings->insert(i.key(), *i);
-                    else
-                        FCommonFacadeService::listBySql(replaceUserAndHotelPlaceholders(*i),
-                                                        {dialog, [=, name = i.key()](const QVariantList &rows) {
-                                                             remoteSettings->insert(name,
-                                                                                    toMap(rows.value(0)).value(name));
-                                                         }});
-                }
+                fetchRemoteSettings(dialog, prompt, remoteSettings);
     };
     spec.completeValues = [=](const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready) {
-        for (const auto &[setting, missingError] :
-             {std::pair("remoteUrl", "report_no_remote_url"), std::pair("remoteMode", "report_no_remote_mode")})
-            if (remoteSettings->value(setting).toString().isEmpty()) {
-                TheAlert::show(Language::text(missingError));
-                return;
-            }
+        const auto isMissing = [&](const char *setting) { return remoteSettings->value(setting).toString().isEmpty(); };
+        if (isMissing("remoteUrl")) {
+            TheAlert::show(Language::text("report_no_remote_url"));
+            return;
+        }
+        if (isMissing("remoteMode")) {
+            TheAlert::show(Language::text("report_no_remote_mode"));
+            return;
+        }
         values.insert({{"REMOTE_URL", remoteSettings->value("remoteUrl")},
                        {"REMOTE_DATA_SOURCE", remoteSettings->value("remoteMode")},
                        {"PAGE_SIZE", remoteSettings->value("pageSize")}});
@@ -174,87 +205,108 @@ ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
     return spec;
 }
 
+static QVariantMap createClosedShiftChoice(const QVariant &row, const QString &code)
+{
+    const auto opened = value(row, "open_datetime").toDateTime(), closed = value(row, "close_datetime").toDateTime();
+    const auto hours =
+        DateUtils::format(opened, DateUtils::timeMask) + " - " + DateUtils::format(closed, DateUtils::timeMask);
+    return {{"code", code},
+            {"opened", formatDateTime(opened)},
+            {"closed", formatDateTime(closed)},
+            {"open_datetime", opened},
+            {"close_datetime", closed},
+            {"descript", hours},
+            {"descriptEn", hours}};
+}
+
+static void fetchClosedShifts(const QDateTime &day, const SuggestedRecordsCallback &answer)
+{
+    const auto answerWithChoices = [answer](const QVariantList &rows) {
+        QVariantList choices;
+        for (const auto &row : rows)
+            choices << createClosedShiftChoice(row, QString::number(choices.size() + 1));
+        answer(choices);
+    };
+    FCommonFacadeService::listBySyslistMeta(
+        "listCloseCashier_f",
+        bindSqlValues(u"close_user = ? and close_datetime >= ? and close_datetime <= ?",
+                      {UserManager::getUserCode(), day, day.addDays(1)}),
+        {answer, answerWithChoices});
+}
+
+static bool isInSameMinute(const QDateTime &a, const QDateTime &b)
+{
+    return a.toSecsSinceEpoch() / 60 == b.toSecsSinceEpoch() / 60;
+}
+
+// The fields don't display seconds. If the user hasn't edited a time, returns the exact time of the shift. Otherwise,
+// the report could omit postings of the shift's last minute.
+static QVariant exactShiftTime(const QVariant &shift, const char *timeField, const QVariant &fieldTime)
+{
+    const auto shiftTime = value(shift, timeField).toDateTime();
+    const bool isUnedited = shiftTime.isValid() && isInSameMinute(shiftTime, fieldTime.toDateTime());
+    return formatDateTime(isUnedited ? shiftTime : fieldTime);
+}
+
 ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
 {
     static constexpr CodeListDefinition closedShiftList{
         .columns = {{{"code", "code", 60}, {"opened", "books_open", 150}, {"closed", "books_close", 150}}}};
     const auto selectedShift = std::make_shared<QVariant>();
     const auto selectedDay = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
-    const auto fetchClosedShiftsOfDay = [selectedDay](const SuggestedRecordsCallback &answer) {
-        if (!selectedDay->isValid())
-            return answer(QVariantList());
-        FCommonFacadeService::listBySyslistMeta(
-            "listCloseCashier_f",
-            bindSqlValues(u"close_user = ? and close_datetime >= ? and close_datetime <= ?",
-                          {UserManager::getUserCode(), *selectedDay, selectedDay->addDays(1)}),
-            {answer, [answer](const QVariantList &rows) {
-                 QVariantList shiftRows;
-                 for (const auto &row : rows) {
-                     const auto time = [&row](const char *field) { return value(row, field).toDateTime(); };
-                     const auto hours = DateUtils::format(time("open_datetime"), DateUtils::timeMask) + " - " +
-                                        DateUtils::format(time("close_datetime"), DateUtils::timeMask);
-                     shiftRows << QVariantMap{{"code", QString::number(shiftRows.size() + 1)},
-                                              {"opened", formatDateTime(time("open_datetime"))},
-                                              {"closed", formatDateTime(time("close_datetime"))},
-                                              {"open_datetime", time("open_datetime")},
-                                              {"close_datetime", time("close_datetime")},
-                                              {"descript", hours},
-                                              {"descriptEn", hours}};
-                 }
-                 answer(shiftRows);
-             }});
+    const auto fetchShiftsOfSelectedDay = [selectedDay](const SuggestedRecordsCallback &answer) {
+        if (selectedDay->isValid())
+            fetchClosedShifts(*selectedDay, answer);
+        else
+            answer(QVariantList());
     };
-    // The fields don't display seconds. If the user hasn't edited a time, sends the exact time of the shift.
-    // Otherwise, the report could omit postings of the shift's last minute.
-    const auto exactShiftTime = [selectedShift](const char *timeField) {
-        return [=](const QVariant &fieldTime) {
-            const auto shiftTime = value(*selectedShift, timeField).toDateTime();
-            const bool isShiftTimeUnedited = shiftTime.isValid() && shiftTime.toSecsSinceEpoch() / 60 ==
-                                                                        fieldTime.toDateTime().toSecsSinceEpoch() / 60;
-            return formatDateTime(isShiftTimeUnedited ? shiftTime : fieldTime);
-        };
+    const auto toExactBeginning = [selectedShift](const QVariant &fieldTime) {
+        return exactShiftTime(*selectedShift, "open_datetime", fieldTime);
     };
-    ParamDialogSpec spec{.params = {{.key = "_date",
-                                     .caption = "date_colon",
-                                     .createControl = [] { return new DateField; },
-                                     .initialValue = [selectedDay] { return *selectedDay; }},
-                                    {.key = "_shift",
-                                     .caption = "classes_colon",
-                                     .createControl =
-                                         [fetchClosedShiftsOfDay] {
-                                             return new SuggestDataInput(closedShiftList, fetchClosedShiftsOfDay);
-                                         }},
-                                    dateTimeParam("BIZ_DATE_START", "begin_date", NoDay),
-                                    dateTimeParam("BIZ_DATE_END", "end_date", NoDay),
-                                    userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, CurrentUser)}};
+    const auto toExactEnd = [selectedShift](const QVariant &fieldTime) {
+        return exactShiftTime(*selectedShift, "close_datetime", fieldTime);
+    };
+    ParamDialogSpec spec{
+        .params = {{.key = "_date",
+                    .caption = "date_colon",
+                    .createControl = [] { return new DateField; },
+                    .initialValue = [selectedDay] { return *selectedDay; }},
+                   {.key = "_shift",
+                    .caption = "classes_colon",
+                    .createControl =
+                        [fetchShiftsOfSelectedDay] {
+                            return new SuggestDataInput(closedShiftList, fetchShiftsOfSelectedDay);
+                        }},
+                   withReportValue(dateTimeParam("BIZ_DATE_START", "begin_date", NoDay), toExactBeginning),
+                   withReplacedRules(withReportValue(dateTimeParam("BIZ_DATE_END", "end_date", NoDay), toExactEnd),
+                                     limitedDateRangeRules("BIZ_DATE_START")),
+                   userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, CurrentUser)}};
     spec.initialFocusField = "_shift";
-    spec.params[2].toReportValue = exactShiftTime("open_datetime");
-    spec.params[3].toReportValue = exactShiftTime("close_datetime");
-    spec.params[3].rules = limitedDateRangeRules("BIZ_DATE_START");
     spec.onOpened = [=](FormDialog *dialog) {
         auto *fields = dialog->fields;
         auto *shiftInput = qobject_cast<SuggestDataInput *>(fields->control("_shift"));
+        const auto selectShift = [=](const QVariant &shift) {
+            *selectedShift = shift;
+            fields->set("BIZ_DATE_START", value(shift, "open_datetime"));
+            fields->set("BIZ_DATE_END", value(shift, "close_datetime"));
+        };
         QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
-            if (name == "_date") {
+            if (name == "_shift" && shiftInput->selectedItem().isValid()) {
+                selectShift(shiftInput->selectedItem());
+            } else if (name == "_date") {
                 *selectedDay = DateUtils::cutDateTime(fields->value("_date").toDateTime());
                 fields->set("_shift", {}); // the shifts depend on the day
                 shiftInput->invalidateSuggestedRecords();
+                if (!selectedDay->isValid())
+                    selectShift({});
             }
-            if (name == "_shift" && shiftInput->selectedItem().isValid())
-                *selectedShift = shiftInput->selectedItem();
-            else if (name == "_date" && !selectedDay->isValid())
-                *selectedShift = {};
-            else
-                return;
-            fields->set("BIZ_DATE_START", value(*selectedShift, "open_datetime"));
-            fields->set("BIZ_DATE_END", value(*selectedShift, "close_datetime"));
         });
     };
     return spec;
 }
 
 // Returns the end of the day, so that the report includes everything that was sold on this day.
-QVariant endOfDay(const QVariant &day)
+static QVariant endOfDay(const QVariant &day)
 {
     const auto date = day.toDateTime();
     return date.isValid() ? QDateTime(date.date(), QTime(23, 59, 59)) : date;
@@ -262,6 +314,9 @@ QVariant endOfDay(const QVariant &day)
 
 ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
 {
+    constexpr int maxDaysAfterBegin = 89;
+    constexpr auto allHotels = "-1";
+    constexpr int allChannels = -1;
     const auto today = DateUtils::localTime();
     const auto selectedCardType = std::make_shared<QString>();
     const auto fetchLevelsOfCardType = [selectedCardType](const SuggestedRecordsCallback &answer) {
@@ -284,20 +339,20 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
                         .createControl = [] { return new DateField; },
                         .initialValue = [=] { return today; },
                         .toReportValue = endOfDay,
-                        .rules = dateRangeRules("BEGIN_DATE", 89, "date_interval_large_error")},
+                        .rules = dateRangeRules("BEGIN_DATE", maxDaysAfterBegin, "date_interval_large_error")},
                        codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f"),
                        cardLevelParam,
                        textFieldParam("CARD_NO", "vip_no_colon"),
                        cardSourceParam,
                        codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CodesOfCurrentHotel,
                                  "b.sta = 'I'"),
-                       withFallback(codeParam("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), "-1"),
+                       withFallback(codeParam("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), allHotels),
                        codeParam("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
                        codeParam("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
                        codeParam("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
                        withFallback(translatedChoicesParam("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr",
-                                                           -1, "CHANNEL_DES"),
-                                    -1)},
+                                                           NoInitialChoice, "CHANNEL_DES"),
+                                    allChannels)},
             .title = "set_report_condition",
             .fieldsPerLine = 2,
             .onOpened = [=](FormDialog *dialog) {
@@ -309,13 +364,13 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
                     *selectedCardType = fields->text("CARD_TYPE");
                     cardLevelInput->invalidateSuggestedRecords();
                     // Another card type has other levels, so its first level is selected.
+                    const auto selectFirstLevel = [fields](const SuggestedRecords &levels) {
+                        fields->set("CARD_LEVEL", value(levels.rows.value(0), "code").toString());
+                    };
                     if (selectedCardType->isEmpty())
                         fields->set("CARD_LEVEL", {});
                     else if (!fields->text("CARD_LEVEL").isEmpty())
-                        fetchLevelsOfCardType({dialog, [=](const SuggestedRecords &available) {
-                                                   fields->set("CARD_LEVEL",
-                                                               value(available.rows.value(0), "code").toString());
-                                               }});
+                        fetchLevelsOfCardType({dialog, selectFirstLevel});
                 });
             }};
 }

@@ -17,6 +17,15 @@ static QVariant toReportParameter(const QVariant &value)
     return value;
 }
 
+static QString selectedCodeDescription(const ParamField &param, const FieldTable &fields, const QVariant &code)
+{
+    const auto description = qobject_cast<const SuggestDataInput *>(fields.control(param.key))->translate();
+    if (!description.isEmpty() || !param.initialCodeDescription || code.toString().isEmpty())
+        return description;
+    const bool isInitialCode = code == param.initialValue();
+    return isInitialCode ? param.initialCodeDescription() : description;
+}
+
 static QVariantMap collectReportValues(const ParamDialogSpec &spec, const FieldTable &fields)
 {
     QVariantMap values;
@@ -27,16 +36,13 @@ static QVariantMap collectReportValues(const ParamDialogSpec &spec, const FieldT
             continue;
         }
         const auto value = toReportParameter(fields.value(param.key));
-        if (param.descriptionParamKey) {
-            auto selectedCodeName = qobject_cast<const SuggestDataInput *>(fields.control(param.key))->translate();
-            if (selectedCodeName.isEmpty() && param.initialCodeDescription && !value.toString().isEmpty() &&
-                value == param.initialValue())
-                selectedCodeName = param.initialCodeDescription();
-            values[QLatin1String(param.descriptionParamKey)] = toReportParameter(selectedCodeName);
-        }
+        if (param.descriptionParamKey)
+            values[QLatin1String(param.descriptionParamKey)] =
+                toReportParameter(selectedCodeDescription(param, fields, value));
         const auto reportValue = param.toReportValue ? param.toReportValue(value) : value;
+        const bool isHelperField = key.startsWith(u'_');
         const bool isOmitted = param.omitsIfEmpty && !StringUtils::isNotEmpty(reportValue.toString());
-        if (!key.startsWith(u'_') && !isOmitted)
+        if (!isHelperField && !isOmitted)
             values[key] = reportValue;
     }
     return values;
@@ -45,8 +51,7 @@ static QVariantMap collectReportValues(const ParamDialogSpec &spec, const FieldT
 class ParamDialog : public FormDialog
 {
 public:
-    ParamDialog(const ParamDialogSpec &dialogSpec, const QVariantMap &initialValues, const QList<FormField> &controls,
-                const Callback<QVariantMap> &answer)
+    ParamDialog(const ParamDialogSpec &dialogSpec, const QVariantMap &initialValues, const QList<FormField> &controls)
         : FormDialog(
               dialogSpec.title, initialValues, controls,
               [this](const QVariantMap &, const CompletionHandler &done) { submitParams(done); },
@@ -58,6 +63,10 @@ public:
         for (const auto &param : dialogSpec.params)
             if (param.createControl && param.initialValue && !fields->value(param.key).isValid())
                 fields->set(param.key, param.initialValue());
+    }
+
+    void prompt(const Callback<QVariantMap> &answer)
+    {
         open({this, [this, answer] { answer(enteredParams); }});
         if (dialogSpec.onOpened)
             dialogSpec.onOpened(this);
@@ -77,11 +86,13 @@ protected:
     // If the user types while the OK button has the focus, the text goes to the first field.
     void keyPressEvent(QKeyEvent *event) override
     {
-        const auto *focusedWidget = QApplication::focusWidget();
-        if (event->text().isEmpty() || !event->text()[0].isPrint() || focusedWidget != defaultButton())
+        auto *okButton = defaultButton();
+        const bool isText = !event->text().isEmpty() && event->text()[0].isPrint();
+        if (!isText || QApplication::focusWidget() != okButton)
             return FormDialog::keyPressEvent(event);
         fields->focusFirstField();
-        if (auto *firstField = QApplication::focusWidget(); firstField != focusedWidget)
+        auto *firstField = QApplication::focusWidget();
+        if (firstField != okButton)
             QCoreApplication::sendEvent(firstField, event);
     }
 
@@ -92,10 +103,11 @@ private:
                                                      enteredParams = reportParams;
                                                      done();
                                                  }};
+        const auto values = collectReportValues(dialogSpec, *fields);
         if (dialogSpec.completeValues)
-            dialogSpec.completeValues(*fields, collectReportValues(dialogSpec, *fields), returnParams);
+            dialogSpec.completeValues(*fields, values, returnParams);
         else
-            returnParams(collectReportValues(dialogSpec, *fields));
+            returnParams(values);
     }
 
     const ParamDialogSpec dialogSpec;
@@ -106,11 +118,13 @@ void promptForParams(const ParamDialogSpec &spec, const Callback<QVariantMap> &a
 {
     QVariantMap initialValues;
     QList<FormField> fields;
-    for (const auto &param : spec.params)
-        if (param.createControl) {
-            if (param.initialValue)
-                initialValues[QString::fromLatin1(param.key)] = param.initialValue();
-            fields << FormField{param.key, param.caption, param.createControl(), param.rules};
-        }
-    new ParamDialog(spec, initialValues, fields, answer);
+    for (const auto &param : spec.params) {
+        if (!param.createControl)
+            continue;
+        if (param.initialValue)
+            initialValues[QString::fromLatin1(param.key)] = param.initialValue();
+        fields << FormField{param.key, param.caption, param.createControl(), param.rules};
+    }
+    auto *dialog = new ParamDialog(spec, initialValues, fields);
+    dialog->prompt(answer);
 }

@@ -31,6 +31,6 @@ struct ParamDialogSpec
         completeValues{};
 };
 
-// Opens the dialog. `values` receives the parameters after the user has confirmed the dialog, and isn't called after
+// Opens the dialog. `answer` receives the parameters after the user has confirmed the dialog, and isn't called after
 // Cancel or Esc.
-void promptForParams(const ParamDialogSpec &spec, const Callback<QVariantMap> &values);
+void promptForParams(const ParamDialogSpec &spec, const Callback<QVariantMap> &answer);

@@ -20,7 +20,6 @@ namespace {
 
 const auto currentWorkstationId = [] { return QVariant(UserManager::getWorkStationId().toDouble()); };
 const auto currentUserName = [] { return QVariant(UserManager::getUserName()); };
-const auto toFirstDayOfMonth = [](const QVariant &day) { return DateUtils::getFisrtDayOfMonth(day.toDateTime()); };
 
 FieldRules showIfFieldEquals(const char *field, const char *value)
 {
@@ -55,7 +54,7 @@ QList<ParamField> createMemberCardUsageParams()
     return {dateParam("BEGIN_DATE", "begin_date", -1),
             withReplacedRules(dateParam("END_DATE", "end_date", -1),
                               dateRangeRules("BEGIN_DATE", 99, "zup_selectdate_set_in")),
-            withFallback(hotelChoiceParam("USE_HOTEL_ID", "hotel_colon", "activeHotelIdList", "HOTEL_DESCRIPT"), "-1"),
+            withFallback(hotelChoiceParam("USE_HOTEL_ID", "hotel_colon", IdOfActiveHotel, "HOTEL_DESCRIPT"), "-1"),
             codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")};
 }
 // If no card type is selected, sends the codes of all types.
@@ -63,44 +62,48 @@ void sendAllMemberCardTypesIfEmpty(const FieldTable &, QVariantMap values, const
 {
     if (!values["CARD_TYPE"].toString().isEmpty())
         return ready(values);
-    FCommonFacadeService::listBySyslistMeta("card_type_f", {},
-                                            {UserManager::sessionContext(), [=](const QVariantList &types) mutable {
-                                                 QStringList codes;
-                                                 for (const auto &type : types)
-                                                     codes << value(type, "code").toString();
-                                                 values["CARD_TYPE"] = codes.join(u',');
-                                                 ready(values);
-                                             }});
+    const auto sendAllTypes = [=](const QVariantList &types) mutable {
+        QStringList codes;
+        for (const auto &type : types)
+            codes << value(type, "code").toString();
+        values["CARD_TYPE"] = codes.join(u',');
+        ready(values);
+    };
+    FCommonFacadeService::listBySyslistMeta("card_type_f", {}, {UserManager::sessionContext(), sendAllTypes});
 }
 
 struct ReportCompanyKind
 {
-    const char *kind, *name, *key;
+    const char *profileType, *caption, *paramKey;
 };
 constexpr ReportCompanyKind reportCompanyKinds[] = {
     {"C", "company", "M_COMPANY_ID"}, {"A", "travel", "M_AGENT_ID"}, {"S", "order_center", "M_SOURCE_ID"}};
 constexpr auto groupKind = "G"; // some dialogs also offer groups
 
+ParamField createCompanyParam(const ReportCompanyKind &companyKind)
+{
+    const RateKind rateKind{.categoryFlag = 0, .optionNameSuffix = 0, .profileType = companyKind.profileType[0]};
+    const auto createCompanyInput = [rateKind] {
+        constexpr bool isForNewBookings = false;
+        return new CompanyInput([rateKind]() -> const RateKind & { return rateKind; }, isForNewBookings);
+    };
+    return omitIfEmpty({.key = companyKind.paramKey,
+                        .caption = "company_lable_colon",
+                        .createControl = createCompanyInput,
+                        .rules = showIfFieldEquals("M_CMS_CODE", companyKind.profileType)});
+}
+
 enum GroupChoice { WithoutGroups, WithGroups };
 QList<ParamField> createCompanyReportParams(const QList<ParamField> &dates, GroupChoice groups = WithoutGroups)
 {
     QList<std::pair<QString, QString>> kindChoices;
-    for (const auto &profile : reportCompanyKinds)
-        kindChoices << std::pair(profile.kind, profile.name);
+    for (const auto &companyKind : reportCompanyKinds)
+        kindChoices << std::pair(companyKind.profileType, companyKind.caption);
     if (groups == WithGroups)
         kindChoices << std::pair(groupKind, "group");
     QList<ParamField> params{choiceBoxParam("M_CMS_CODE", "type_colon", kindChoices)};
-    for (const auto &profile : reportCompanyKinds) {
-        const RateKind rateKind{.categoryFlag = 0, .optionNameSuffix = 0, .profileType = profile.kind[0]};
-        const auto createCompanyInput = [rateKind] {
-            constexpr bool isForNewBookings = false;
-            return new CompanyInput([rateKind]() -> const RateKind & { return rateKind; }, isForNewBookings);
-        };
-        params << omitIfEmpty({.key = profile.key,
-                               .caption = "company_lable_colon",
-                               .createControl = createCompanyInput,
-                               .rules = showIfFieldEquals("M_CMS_CODE", profile.kind)});
-    }
+    for (const auto &companyKind : reportCompanyKinds)
+        params << createCompanyParam(companyKind);
     if (groups == WithGroups)
         params << ParamField{
             .key = "GRP_ACCNT",
@@ -113,9 +116,9 @@ QList<ParamField> createCompanyReportParams(const QList<ParamField> &dates, Grou
 void addCompanyKindNameToParams(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     values["M_COMPANY_NAME"] = Language::text("all");
-    for (const auto &profile : reportCompanyKinds)
-        if (values["M_CMS_CODE"] == QLatin1String(profile.kind))
-            values["M_COMPANY_NAME"] = Language::text(profile.name);
+    for (const auto &companyKind : reportCompanyKinds)
+        if (values["M_CMS_CODE"] == QLatin1String(companyKind.profileType))
+            values["M_COMPANY_NAME"] = Language::text(companyKind.caption);
     if (values["M_CMS_CODE"].toString() == QLatin1String(groupKind))
         values.remove("M_CMS_CODE");
     else
@@ -123,30 +126,71 @@ void addCompanyKindNameToParams(const FieldTable &, QVariantMap values, const Ca
     ready(values);
 }
 
-// Fetches the figures for the report. The server returns them as texts, but the report needs numbers.
-void fetchReceptionStatistics(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
+// Adds the figures to the report's parameters. The server returns them as texts, but the report needs numbers. If one
+// of them isn't a number, shows an error and returns false.
+bool addDebitAndCreditFigures(const JieDaiDto &figures, QVariantMap &values)
 {
-    AuditFacadeService::updateGetJieDaiDto(
-        formatDateTime(values["BIZ_DATE"]).toString(), values["DMY"].toString(), UserManager::getHotelId().toString(),
-        {UserManager::sessionContext(), [=](const JieDaiDto &figures) mutable {
-             for (const auto &field : RecordType::of<JieDaiDto>().fields) {
-                 if (field.name.startsWith('D') || field.name.startsWith("OP"))
-                     continue;
-                 const auto text = field.value(&figures).toString().trimmed();
-                 bool isNumber = true;
-                 const double figure = text.isEmpty() ? 0 : text.toDouble(&isNumber);
-                 if (!isNumber) {
-                     TheAlert::show(Language::text("data_error") + '\n' + field.name + ": " + text);
-                     return;
-                 }
-                 values[field.name] = Money(figure).toDouble();
-             }
-             ready(values);
-         }});
+    for (const auto &field : RecordType::of<JieDaiDto>().fields) {
+        const bool isParameterOfReport = !field.name.startsWith('D') && !field.name.startsWith("OP");
+        if (!isParameterOfReport)
+            continue;
+        const auto text = field.value(&figures).toString().trimmed();
+        bool isNumber = true;
+        const double figure = text.isEmpty() ? 0 : text.toDouble(&isNumber);
+        if (!isNumber) {
+            TheAlert::show(Language::text("data_error") + '\n' + field.name + ": " + text);
+            return false;
+        }
+        values[field.name] = Money(figure).toDouble();
+    }
+    return true;
 }
 
-// Creates a dialog for a day, a week, an accounting month or year, or a free period. The server defines on which day
-// each accounting month begins.
+void fetchDebitAndCreditFigures(const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready)
+{
+    AuditFacadeService::updateGetJieDaiDto(formatDateTime(values["BIZ_DATE"]).toString(), values["DMY"].toString(),
+                                           UserManager::getHotelId().toString(),
+                                           {UserManager::sessionContext(), [values, ready](const JieDaiDto &figures) {
+                                                auto completedValues = values;
+                                                if (addDebitAndCreditFigures(figures, completedValues))
+                                                    ready(completedValues);
+                                            }});
+}
+
+// Sets the beginning of the report's period to that of an accounting month, which the server defines.
+void useBeginningOfAccountingMonth(const QDate &month, const QVariantMap &values, const Callback<QVariantMap> &ready)
+{
+    const auto setBeginDate = [=](const QList<BizMonth> &monthsOfYear) {
+        for (const auto &accountingMonth : monthsOfYear)
+            if (accountingMonth.bizMonth == month.month()) {
+                auto completedValues = values;
+                completedValues["beginDate"] = accountingMonth.beginDate;
+                return ready(completedValues);
+            }
+        TheAlert::show(Language::text("report_no_month"));
+    };
+    BizMonthFacadeService::findBizMonths(month.year(), {UserManager::sessionContext(), setBeginDate});
+}
+
+// Converts the selected day and the kind of period to the first and the last day of the report.
+void completeReportPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
+{
+    const auto periodKind = fields.text("_mode");
+    if (periodKind == u"interval")
+        return ready(values);
+    const auto selectedDay = values["beginDate"].toDateTime();
+    const auto date = selectedDay.date();
+    values["endDate"] = selectedDay;
+    if (periodKind == u"month")
+        return useBeginningOfAccountingMonth(date, values, ready);
+    if (periodKind == u"year")
+        return useBeginningOfAccountingMonth(QDate(date.year(), 1, 1), values, ready);
+    if (periodKind == u"week")
+        values["beginDate"] = selectedDay.addDays(1 - date.dayOfWeek()); // Monday
+    ready(values);
+}
+
+// Creates a dialog for a day, a week, an accounting month or year, or a free period.
 ParamDialogSpec createPeriodDialogSpec(const char *reportTypes, int initialType)
 {
     return {.params =
@@ -157,36 +201,16 @@ ParamDialogSpec createPeriodDialogSpec(const char *reportTypes, int initialType)
                      {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
                  withReplacedRules(dateParam("endDate", "end_date", -1), showIfFieldEquals("_mode", "interval")),
                  translatedChoicesParam("repType", "analyze_type_colon", reportTypes, initialType)},
-            .completeValues = [](const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready) {
-                const auto periodMode = fields.text("_mode");
-                const auto selectedDay = values["beginDate"].toDateTime();
-                if (periodMode == u"interval")
-                    return ready(values);
-                values["endDate"] = selectedDay;
-                if (periodMode == u"week")
-                    values["beginDate"] = selectedDay.addDays(1 - selectedDay.date().dayOfWeek());
-                if (periodMode != u"month" && periodMode != u"year")
-                    return ready(values);
-                BizMonthFacadeService::findBizMonths(
-                    selectedDay.date().year(),
-                    {UserManager::sessionContext(), [=](const QList<BizMonth> &months) mutable {
-                         const int monthNumber = periodMode == u"year" ? 1 : selectedDay.date().month();
-                         for (const auto &month : months)
-                             if (month.bizMonth == monthNumber) {
-                                 values["beginDate"] = month.beginDate;
-                                 return ready(values);
-                             }
-                         TheAlert::show(Language::text("report_no_month"));
-                     }});
-            }};
+            .completeValues = completeReportPeriod};
 }
 
 // Adds the dates for a comparison: the first day of the month and of the year, and the same days of the previous year.
+// In the report, the names of the latter end with "LastMonth".
 void addComparisonDates(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     const auto businessDate = values["bizDate"].toDateTime();
     const QDateTime firstDayOfYear(QDate(businessDate.date().year(), 1, 1), {});
-    values.insert({{"dateMonth", toFirstDayOfMonth(businessDate)},
+    values.insert({{"dateMonth", DateUtils::getFisrtDayOfMonth(businessDate)},
                    {"dateYear", firstDayOfYear},
                    {"bizDateLastMonth", businessDate.addYears(-1)},
                    {"dateLastMonth", firstDayOfYear.addYears(-1)}});
@@ -219,14 +243,32 @@ const QList<std::pair<QString, QString>> periodLengths{
 const QList<std::pair<QString, QString>> unusableRoomStateChoices{
     {"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
 
-constexpr const char *unusableRoomDateParamKeys[] = {"begin", "end", "inbegin", "inend"};
-void useBusinessDateAsReportPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
+// The field for a date of the report about unusable rooms. It is hidden if the user selects the current state.
+ParamField createUnusableRoomDateParam(const char *key, const char *caption)
+{
+    return withReplacedRules(dateParam(key, caption), showIfFieldEquals("_source", "history"));
+}
+void useBusinessDateForCurrentState(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     if (fields.text("_source") == u"current")
-        for (const auto *key : unusableRoomDateParamKeys)
+        for (const auto *key : {"begin", "end", "inbegin", "inend"})
             values[key] = DateUtils::bizDate.value();
     ready(values);
 }
+
+// The user can't select a day before the business date.
+ParamField createDateParamFromBusinessDate(const char *key, const char *caption)
+{
+    auto param = dateParam(key, caption);
+    param.createControl = [] {
+        auto *field = new DateField;
+        field->selectableRange.rangeStart = DateUtils::bizDate.value().date();
+        return field;
+    };
+    return param;
+}
+
+QVariant formatWithTwoDecimals(const QVariant &number) { return QString::number(number.toDouble(), 'f', 2); }
 
 const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 {
@@ -246,11 +288,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {{dateParam("BIZ_DATE_START", "biz_date_colon", -1),
            withReplacedRules(dateParam("BIZ_DATE_END", ""), {.isBesidePreviousField = true})}}},
         {"EditCuiKaunDialog",
-         {{{.key = "ROOM_DAY",
-            .caption = "room_charge_days",
-            .createControl = numberFieldParam("", "").createControl,
-            .initialValue = [] { return 1; },
-            .toReportValue = [](const QVariant &days) { return QString::number(days.toDouble(), 'f', 2); }}}}},
+         {{withReportValue(numberFieldParam("ROOM_DAY", "room_charge_days"), formatWithTwoDecimals)}}},
         {"EditDateCustSeleteDialog",
          {{dateParam("BEGIN_DATE", "time_begin_colon", FirstOfMonth), dateParam("END_DATE", "time_end_colon"),
            numberFieldParam("COUNT", "check_in_times")}}},
@@ -320,12 +358,12 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditArticleDialog2",
          {{{.key = "BIZ_DATE_START",
             .caption = "begin_date",
-            .createControl = dateTimeParam("", "", 0).createControl,
+            .createControl = makeDateTimeFieldRequiringYear,
             .initialValue = [] { return DateUtils::cutDateTime(DateUtils::addDays(DateUtils::serverTime(), -1)); },
             .toReportValue = formatDateTime},
            {.key = "BIZ_DATE_END",
             .caption = "end_date",
-            .createControl = dateTimeParam("", "", 0).createControl,
+            .createControl = makeDateTimeFieldRequiringYear,
             .initialValue = DateUtils::serverTime,
             .toReportValue = formatDateTime,
             .rules = limitedDateRangeRules("BIZ_DATE_START")},
@@ -349,37 +387,29 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 
         // Dialogs in which the user selects a hotel.
         {"EditAreaRepjourDialog",
-         {{hotelChoiceParam("hotelId", "hotel_colon", "activeHotelIdList"), dateParam("BEGIN_DATE", "begin_date"),
+         {{hotelChoiceParam("hotelId", "hotel_colon", IdOfActiveHotel), dateParam("BEGIN_DATE", "begin_date"),
            dateParam("END_DATE", "end_date")}}},
         {"EditBetweenDateAndHotelAndUserDialog",
          {{dateParam("BEGIN_DATE", "begin_date", NoDay),
            withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
-           hotelChoiceParam("USE_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
+           hotelChoiceParam("USE_HOTEL", "hotel_colon", CodeOfActiveHotel, "HOTEL_DESCRIPT"),
            codeParam("USER_CODE", "user", "selUser")}}},
         {"EditDateAndHotel",
-         {{withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
+         {{withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", IdOfGroupHotel),
                              {.check = required("report_choose_hotel")}),
            dateParam("BEGIN_DATE", "time_begin_colon"),
            withReplacedRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
         {"EditDateAndHotelBeginDate",
-         {{withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
+         {{withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", IdOfGroupHotel),
                              {.check = required("report_choose_hotel")}),
-           {.key = "BEGIN_DATE",
-            .caption = "time_begin_colon",
-            .createControl =
-                [] {
-                    auto *field = new DateField;
-                    field->selectableRange.rangeStart = DateUtils::bizDate.value().date();
-                    return field;
-                },
-            .initialValue = dateParam("", "").initialValue},
+           createDateParamFromBusinessDate("BEGIN_DATE", "time_begin_colon"),
            withReplacedRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
 
         // Dialogs for reports about member cards.
         {"EditCardNoRangeAndIssHotel",
          {{dateParam("BEGIN_DATE", "begin_date", NoDay),
            withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
-           hotelChoiceParam("ISS_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
+           hotelChoiceParam("ISS_HOTEL", "hotel_colon", CodeOfActiveHotel, "HOTEL_DESCRIPT"),
            codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")},
           "input_condition"}},
         {"EditCardParams_csm_det",
@@ -449,7 +479,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditJieDaiReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
                      choiceBoxParam("DMY", "report_sign", periodLengths.first(2))},
-          .completeValues = fetchReceptionStatistics}},
+          .completeValues = fetchDebitAndCreditFigures}},
         {"EditTrailBanlancetReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
                      choiceBoxParam("DMY", "report_sign_colon", periodLengths)},
@@ -479,29 +509,16 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditRoomOutOfOrderServiceDialog",
          {.params = {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
                      choiceBoxParam("type", "report_sign_colon", unusableRoomStateChoices),
-                     withReplacedRules(dateParam(unusableRoomDateParamKeys[0], "begin_date"),
-                                       showIfFieldEquals("_source", "history")),
-                     withReplacedRules(dateParam(unusableRoomDateParamKeys[1], "end_date"),
-                                       showIfFieldEquals("_source", "history")),
-                     withReplacedRules(dateParam(unusableRoomDateParamKeys[2], "include_begin_date_colon"),
-                                       showIfFieldEquals("_source", "history")),
-                     withReplacedRules(dateParam(unusableRoomDateParamKeys[3], "include_end_date_colon"),
-                                       showIfFieldEquals("_source", "history")),
+                     createUnusableRoomDateParam("begin", "begin_date"), createUnusableRoomDateParam("end", "end_date"),
+                     createUnusableRoomDateParam("inbegin", "include_begin_date_colon"),
+                     createUnusableRoomDateParam("inend", "include_end_date_colon"),
                      withFallback(
                          codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, CodesOfAllHotels), {})},
-          .completeValues = useBusinessDateAsReportPeriod}},
+          .completeValues = useBusinessDateForCurrentState}},
         {"EditRoomStatusDialog", {{codeParam("floor", "floor_colon", "floor")}}},
         {"EditSuspendReportDialog",
-         {{{.key = "ARR",
-            .caption = "arr_date",
-            .createControl = dateParam("", "").createControl,
-            .initialValue = dateParam("", "", -1).initialValue,
-            .toReportValue = formatDateTime},
-           {.key = "DEP",
-            .caption = "dep_date",
-            .createControl = dateParam("", "").createControl,
-            .initialValue = dateParam("", "").initialValue,
-            .toReportValue = formatDateTime},
+         {{withReportValue(dateParam("ARR", "arr_date", -1), formatDateTime),
+           withReportValue(dateParam("DEP", "dep_date"), formatDateTime),
            translatedChoicesParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1, "SUS_TYPE_STR")},
           conditionsTitle}},
     };
@@ -509,11 +526,15 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 }
 
 // Dialogs that depend on the report's definition, or whose fields depend on each other.
-constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParamDescriptors &data)> dialogSpecFactories[] = {
-    {"EditParamDialog", dialogSpecFromDefinition},
-    {"EditRemoteDialog", externalReportDialogSpec},
-    {"EditAccountCashier", closedShiftDialogSpec},
-    {"EditCardProductionRep", memberCardRevenueDialogSpec}};
+struct ParamDialogSpecFactory
+{
+    const char *dialogName;
+    ParamDialogSpec (*createSpec)(const ReportParamDescriptors &data);
+};
+constexpr ParamDialogSpecFactory dialogSpecFactories[] = {{"EditParamDialog", dialogSpecFromDefinition},
+                                                          {"EditRemoteDialog", externalReportDialogSpec},
+                                                          {"EditAccountCashier", closedShiftDialogSpec},
+                                                          {"EditCardProductionRep", memberCardRevenueDialogSpec}};
 
 } // namespace
 
@@ -523,14 +544,15 @@ std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name,
     for (const auto &[dialogName, createSpec] : dialogSpecFactories)
         if (shortName == QLatin1String(dialogName))
             return createSpec(data);
-    const auto found = paramDialogSpecs().find(shortName);
-    return found == paramDialogSpecs().end() ? std::nullopt : std::optional(*found);
+    if (!paramDialogSpecs().contains(shortName))
+        return std::nullopt;
+    return paramDialogSpecs()[shortName];
 }
 
 QStringList ReportDialogRegistry::names()
 {
     auto names = paramDialogSpecs().keys();
-    for (const auto &spec : dialogSpecFactories)
-        names << QString::fromLatin1(spec.first);
+    for (const auto &factory : dialogSpecFactories)
+        names << QString::fromLatin1(factory.dialogName);
     return names;
 }

@@ -80,7 +80,8 @@ SuggestSource codeListSource(const QString &list, CodeListScope scope, const QSt
     if (scope == CodesOfCurrentHotel)
         return createServerListSource(list, condition);
     return [list](const SuggestedRecordsCallback &answer) {
-        FCommonFacadeService::listBySyslistMeta.forHotel({Num(), Num()})(list, {}, answer);
+        const HotelIds allHotels{Num(), Num()};
+        FCommonFacadeService::listBySyslistMeta.forHotel(allHotels)(list, {}, answer);
     };
 }
 
@@ -162,11 +163,13 @@ ParamField userParam(const char *key, const char *caption, const char *nameKey, 
 ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue allShifts,
                       InitialShift initialShift)
 {
-    ParamField param{.key = key, .caption = caption, .createControl = [=] {
-                         return new SuggestDataInput(SuggestCodeLabel, [=] {
-                             return QVariantList{QVariantMap{{"code", "0"}, {"label", Language::text(allText)}}} +
-                                    StaticVar::cashiers();
-                         });
+    static constexpr auto allShiftsCode = "0";
+    const auto createShiftChoices = [allText] {
+        const QVariantMap allShiftsChoice{{"code", allShiftsCode}, {"label", Language::text(allText)}};
+        return QVariantList{allShiftsChoice} + StaticVar::cashiers();
+    };
+    ParamField param{.key = key, .caption = caption, .createControl = [createShiftChoices] {
+                         return new SuggestDataInput(SuggestCodeLabel, createShiftChoices);
                      }};
     if (initialShift == CurrentShift)
         param.initialValue = [] {
@@ -174,13 +177,15 @@ ParamField shiftParam(const char *key, const char *caption, const char *allText,
             return currentShift > 0 ? QString::number(currentShift) : QString();
         };
     if (allShifts == EmptyValue)
-        param.toReportValue = [](const QVariant &shift) { return shift == QVariant("0") ? QStringLiteral("") : shift; };
+        param.toReportValue = [](const QVariant &shift) {
+            return shift == QVariant(allShiftsCode) ? QStringLiteral("") : shift;
+        };
     return param;
 }
 
 ParamField transactionCodeParam(const char *key, const char *caption, HiddenCodes hiddenCodes)
 {
-    const LocalDBUtil::TransactionCodeFilter filter{.includesHidden = hiddenCodes != WithoutHiddenCodes};
+    const LocalDBUtil::TransactionCodeFilter filter{.includesHidden = hiddenCodes == WithHiddenCodes};
     return {.key = key, .caption = caption, .createControl = [=] {
                 return new SuggestDataInput(SuggestCodeDescript.copyAcceptingUnlistedCodes(), [=] {
                     return LocalDBUtil::getCodeTransactionCharge(filter) + LocalDBUtil::getCodeTransactionPay(filter);
@@ -188,41 +193,55 @@ ParamField transactionCodeParam(const char *key, const char *caption, HiddenCode
             }};
 }
 
-ParamField hotelChoiceParam(const char *key, const char *caption, const char *list, const char *nameKey)
+static void fetchHotelChoices(HotelChoice choice, const SuggestedRecordsCallback &answer)
 {
-    const bool sendsHotelCode = qstrcmp(list, "activeHotelList") == 0;
+    HotelIds ids;
+    const char *list = "activeHotelIdList";
+    if (choice == CodeOfActiveHotel) {
+        list = "activeHotelList";
+    } else if (choice == IdOfGroupHotel) {
+        list = "hotelGroupHelp";
+        ids.hotel = 0; // the hotel group as a whole
+    }
+    FCommonFacadeService::listBySyslistMeta.forHotel(ids)(list, {}, answer);
+}
+
+ParamField hotelChoiceParam(const char *key, const char *caption, HotelChoice choice, const char *nameKey)
+{
     const auto isSingleHotelLogin = [] { return UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL; };
-    return {.key = key,
-            .caption = caption,
-            .createControl =
-                [=] {
-                    auto *field = new SuggestDataInput(
-                        SuggestCodeDescript.copyAcceptingUnlistedCodes(), [=](const SuggestedRecordsCallback &answer) {
-                            HotelIds ids;
-                            if (qstrcmp(list, "hotelGroupHelp") == 0)
-                                ids.hotel = 0;
-                            FCommonFacadeService::listBySyslistMeta.forHotel(ids)(list, {}, answer);
-                        });
-                    setLocked(field, "login", isSingleHotelLogin());
-                    return field;
-                },
-            .initialValue =
-                [=] {
-                    if (!isSingleHotelLogin())
-                        return QString();
-                    return sendsHotelCode ? UserManager::getHotelCode() : UserManager::getHotelId().toString();
-                },
-            .descriptionParamKey = nameKey,
-            .initialCodeDescription =
-                [] {
-                    return LanguageUtil::isChinese() ? UserManager::getHotelDescript()
-                                                     : UserManager::getHotelDescriptEn();
-                }};
+    return {
+        .key = key,
+        .caption = caption,
+        .createControl =
+            [=] {
+                auto *field = new SuggestDataInput(
+                    SuggestCodeDescript.copyAcceptingUnlistedCodes(),
+                    [choice](const SuggestedRecordsCallback &answer) { fetchHotelChoices(choice, answer); });
+                setLocked(field, "login", isSingleHotelLogin());
+                return field;
+            },
+        .initialValue =
+            [=] {
+                if (!isSingleHotelLogin())
+                    return QString();
+                return choice == CodeOfActiveHotel ? UserManager::getHotelCode() : UserManager::getHotelId().toString();
+            },
+        .descriptionParamKey = nameKey,
+        .initialCodeDescription =
+            [] {
+                return LanguageUtil::isChinese() ? UserManager::getHotelDescript() : UserManager::getHotelDescriptEn();
+            }};
 }
 
 ParamField withReplacedRules(ParamField param, const FieldRules &rules)
 {
     param.rules = rules;
+    return param;
+}
+
+ParamField withReportValue(ParamField param, const std::function<QVariant(const QVariant &value)> &toReportValue)
+{
+    param.toReportValue = toReportValue;
     return param;
 }
 
@@ -234,8 +253,8 @@ ParamField omitIfEmpty(ParamField param)
 
 ParamField sendDateWithoutTime(ParamField param)
 {
-    param.toReportValue = [](const QVariant &date) -> QVariant { return DateUtils::cutDateTime(date.toDateTime()); };
-    return omitIfEmpty(param);
+    return omitIfEmpty(withReportValue(std::move(param),
+                                       [](const QVariant &date) { return DateUtils::cutDateTime(date.toDateTime()); }));
 }
 
 ParamField sendAllChoiceAsEmptyText(ParamField param)
@@ -268,9 +287,9 @@ FieldRules limitedDateRangeRules(const char *beginKey)
         const auto from = form.value(beginKey).toDateTime(), to = end.toDateTime();
         if (!from.isValid() || !to.isValid())
             return QStringLiteral("card_select_dateBegin");
-        const auto limit = SysOptionUtil::getStringSysOptionByCatalogAndItem("system", "repDateLimit", "30");
-        const bool isTooLong = DateUtils::dayDifference(from, to) > int(limit.toDouble());
-        return isTooLong ? Language::text("report_range_limit", limit) : QString();
+        const auto maxDays = SysOptionUtil::getStringSysOptionByCatalogAndItem("system", "repDateLimit", "30");
+        const bool isTooLong = DateUtils::dayDifference(from, to) > int(maxDays.toDouble());
+        return isTooLong ? Language::text("report_range_limit", maxDays) : QString();
     }};
 }
 

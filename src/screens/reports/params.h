@@ -27,8 +27,9 @@ ParamField companyProfileParam(const char *key, const char *caption);
 // The user selects one of several translated texts. `listText` is the key of a JSON list in the language files. Each of
 // its items has a `code`, and a text that is called `label` or `descript`. `initialIndex` is the index of the
 // preselected item.
-ParamField translatedChoicesParam(const char *key, const char *caption, const char *listText, int initialIndex = -1,
-                                  const char *nameKey = nullptr);
+constexpr int NoInitialChoice = -1;
+ParamField translatedChoicesParam(const char *key, const char *caption, const char *listText,
+                                  int initialIndex = NoInitialChoice, const char *nameKey = nullptr);
 // A fixed set of choices, one of which is always selected.
 ParamField choiceBoxParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices);
 
@@ -42,11 +43,13 @@ ParamField shiftParam(const char *key, const char *caption, const char *allText,
                       InitialShift initialShift = NoShift);
 enum HiddenCodes { WithoutHiddenCodes, WithHiddenCodes };
 ParamField transactionCodeParam(const char *key, const char *caption, HiddenCodes hiddenCodes = WithoutHiddenCodes);
-// Lets users with access to several hotels select one. It depends on `list` whether the value is the hotel's code or
-// its id.
-ParamField hotelChoiceParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr);
+// Lets users with access to several hotels select one. The report gets the id or the code of the hotel.
+enum HotelChoice { IdOfActiveHotel, CodeOfActiveHotel, IdOfGroupHotel };
+ParamField hotelChoiceParam(const char *key, const char *caption, HotelChoice choice, const char *nameKey = nullptr);
 
 ParamField withReplacedRules(ParamField param, const FieldRules &rules);
+// Sends the result of `toReportValue` instead of the field's value.
+ParamField withReportValue(ParamField param, const std::function<QVariant(const QVariant &value)> &toReportValue);
 ParamField omitIfEmpty(ParamField param);
 ParamField sendDateWithoutTime(ParamField param);
 // If the user selects "ALL", sends an empty text.
