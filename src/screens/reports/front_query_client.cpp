@@ -34,6 +34,7 @@ namespace {
 enum FrontQueryPage { FolioPage, OutletBillsPage }; // in the order of the tabs
 constexpr int pageSize = 30;
 const QString allOutlets = QStringLiteral("all");
+constexpr auto outletLinkType = "ta_code"; // for PosInterfaceMap
 
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
@@ -50,7 +51,8 @@ void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
     auto fields = query.fields;
     if (fields["outlet"] == allOutlets)
         fields.remove("outlet");
-    if (!fields.contains("isRange"))
+    const bool isForSingleDay = !fields.contains("isRange");
+    if (isForSingleDay)
         fields["day"] = fields.take("dateBegin");
     ListQuery billQuery;
     billQuery.condition = FolioQuery::outletBillsSqlCondition(fields);
@@ -62,6 +64,7 @@ QVariant lineRemark(const QVariant &line)
     return lineReasonAndRemarkText(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
 }
 
+// The captions "Paid" and "Charged" both stand for the sum of all bills.
 ListSummaryDefinition createBillTotalSummary(const char *caption)
 {
     return createSumSummary(caption, [](const QVariant &row) { return Money(value(row, "fee").toDouble()); });
@@ -112,8 +115,7 @@ QWidget *FrontQueryClient::createFolioPage()
     setStyleClass(queryBtn, "primary");
     connect(queryBtn, &QPushButton::clicked, this, [this, queryBtn] {
         constexpr bool isModal = false;
-        searchPanel->open(queryBtn, {this, [this](const QVariantMap &conditions) { searchFolioLines(conditions); }},
-                          isModal);
+        searchPanel->open(queryBtn, {this, &FrontQueryClient::searchFolioLines}, isModal);
     });
     auto *actions = new SelectedRowActions(
         dg,
@@ -159,21 +161,28 @@ QWidget *FrontQueryClient::createOutletBillsPage()
               {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
          .rowCountTextKey = "bills_counted",
          .summaries = {createBillTotalSummary("front_query_paid"), createBillTotalSummary("front_query_charged")}});
+    posDg->addDetailsPane(createDishList(), "pd.menu_id = ?");
+    auto *searchFields = posDg->searchBar->fields;
+    searchFields->lock("one day", true);
+    connect(isRangeBox, &QCheckBox::toggled, this, [=](bool isRange) {
+        searchFields->lock("one day", !isRange);
+        QDateTime lastDay;
+        if (isRange && firstDayField->selectedDate().isValid())
+            lastDay = firstDayField->selectedDate().addDays(1);
+        lastDayField->setSelectedDate(lastDay);
+    });
+    return posDg;
+}
+
+ListView *FrontQueryClient::createDishList()
+{
     auto *dishList = new ListView({.source = "posDishQueryList",
                                    .columns = {{"descript|descript_en", "goods", 140},
                                                {"num", "count_gridColumn_vy_now_pay_acc", 60},
                                                createAmountColumn("fee", "amount", 80),
                                                {"accnt", "accounts", 70}}});
-    posDg->addDetailsPane(dishList, "pd.menu_id = ?");
     connect(dishList->grid, &Grid::rowActivated, this, &FrontQueryClient::openAccountChargedForDish);
-    auto *searchFields = posDg->searchBar->fields;
-    searchFields->lock("one day", true);
-    connect(isRangeBox, &QCheckBox::toggled, this, [=](bool isOn) {
-        searchFields->lock("one day", !isOn);
-        const auto day = firstDayField->selectedDate();
-        lastDayField->setSelectedDate(isOn && day.isValid() ? day.addDays(1) : QDateTime());
-    });
-    return posDg;
+    return dishList;
 }
 
 void FrontQueryClient::opened()
@@ -181,7 +190,8 @@ void FrontQueryClient::opened()
     const LookupScope lookupScope(contextWhileOpen()); // runs the requests without blocking the user's input
     FUserAuthFacadeService::listUser(
         {contextWhileOpen(), [this](const QList<User> &users) { searchPanel->userList = users; }});
-    if (!dg->isLoaded())
+    const bool hasResult = dg->isLoaded();
+    if (!hasResult)
         showFolioLineTotals({});
     tabs->setFocus();
 }
@@ -194,17 +204,22 @@ void FrontQueryClient::resetOutletBillSearch()
     posDg->searchBar->reset();
     const LookupScope lookupScope(contextWhileOpen());
     PosInterfaceMap outletFilter;
-    outletFilter.linkType = "ta_code";
+    outletFilter.linkType = outletLinkType;
     PosInterfaceQuellanFacadeService::infoOfPosInterfaceMap2(
         outletFilter,
-        {contextWhileOpen(), [this, allOutletsChoice = outletFilter](QList<PosInterfaceMap> outlets) mutable {
-             allOutletsChoice.code = allOutlets;
-             allOutletsChoice.descript = "全部";
-             allOutletsChoice.descriptEn = "All";
-             outlets.prepend(allOutletsChoice);
-             outletInput->setSuggestedRecords(SuggestedRecords(outlets).rows);
-             outletInput->setText(allOutlets);
-         }});
+        {contextWhileOpen(), [this](const QList<PosInterfaceMap> &outlets) { showOutletChoices(outlets); }});
+}
+
+void FrontQueryClient::showOutletChoices(QList<PosInterfaceMap> outlets)
+{
+    PosInterfaceMap allOutletsChoice;
+    allOutletsChoice.linkType = outletLinkType;
+    allOutletsChoice.code = allOutlets;
+    allOutletsChoice.descript = "全部";
+    allOutletsChoice.descriptEn = "All";
+    outlets.prepend(allOutletsChoice);
+    outletInput->setSuggestedRecords(SuggestedRecords(outlets).rows);
+    outletInput->setText(allOutlets);
 }
 
 void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
@@ -217,22 +232,25 @@ void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
     dg->search(lineQuery);
     dg->setFocus();
     AccountDto totalsQuery;
-    totalsQuery.accnt = FolioQuery::folioLineTotalsSql(conditions);
-    AccountSubFacadeService::listByCode(totalsQuery,
-                                        {contextWhileOpen(), latestTotalsRequest([this](const QVariantList &rows) {
-                                             showFolioLineTotals(rows.value(0, QVariantList{0}).toList());
-                                         })});
+    totalsQuery.accnt = FolioQuery::folioLineTotalsSql(conditions); // the server expects the statement in this field
+    const auto showTotals = latestTotalsRequest([this](const QVariantList &rows) {
+        const QVariantList noLines{0};
+        showFolioLineTotals(rows.value(0, noLines).toList());
+    });
+    AccountSubFacadeService::listByCode(totalsQuery, {contextWhileOpen(), showTotals});
 }
 
 void FrontQueryClient::showFolioLineTotals(const QVariantList &newTotals)
 {
     folioLineTotals = newTotals;
-    const auto amountInColumn = [this](int column) {
-        return Money(folioLineTotals.value(column).toDouble()).toString();
+    const auto amountText = [this](FolioLineTotal total) {
+        return Money(folioLineTotals.value(total).toDouble()).toString();
     };
-    lblTotal->setText(folioLineTotals.isEmpty() ? QString()
-                                                : Language::text("front_query_sum", folioLineTotals.first().toInt(),
-                                                                 amountInColumn(1), amountInColumn(2)));
+    QString text;
+    if (!folioLineTotals.isEmpty())
+        text = Language::text("front_query_sum", folioLineTotals[LineCount].toInt(), amountText(TotalCharge),
+                              amountText(TotalPayment));
+    lblTotal->setText(text);
 }
 
 void FrontQueryClient::openStayOfLine(const QVariant &line)
@@ -240,7 +258,8 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
     const Num stayId = value(line, "masterId").toDouble();
     if (stayId.orZero() <= 0)
         return;
-    openStay(stayId, fieldText(line, "his") == u"T" ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
+    const bool isArchived = fieldText(line, "his") == u"T";
+    openStay(stayId, isArchived ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
 }
 
 // Opens the window that shows to which account the dish was charged.
@@ -254,11 +273,12 @@ void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
         {PaymentKind::ReceivableAccount, ListPosMenuAccntCT::Receivable},
         {PaymentKind::StoredValue, ListPosMenuAccntCT::CardMoney},
         {PaymentKind::Points, ListPosMenuAccntCT::CardPoints}};
-    chargedAccountLinesWindow->ctType = accountKindByPayment.value(paymentKindByPostingCategory(*transaction));
-    if (chargedAccountLinesWindow->ctType.isEmpty()) {
+    const auto accountKind = accountKindByPayment.value(paymentKindByPostingCategory(*transaction));
+    if (accountKind.isEmpty()) {
         TheAlert::show(Language::text("front_query_other_account", transaction->descript));
         return;
     }
+    chargedAccountLinesWindow->ctType = accountKind;
     chargedAccountLinesWindow->accnt = fieldText(dish, "accnt");
     chargedAccountLinesWindow->accntId = fieldText(dish, "link_accnt_id");
     chargedAccountLinesWindow->bizDate =

@@ -7,6 +7,7 @@ class ListPosMenuAccntCT;
 class ListView;
 class QLabel;
 class SuggestDataInput;
+struct PosInterfaceMap;
 class Tabs;
 
 // The screen on which users search the charges and payments of all folios, and the bills of outlets such as
@@ -23,7 +24,9 @@ public:
 private:
     QWidget *createFolioPage();
     QWidget *createOutletBillsPage();
+    ListView *createDishList();
     void resetOutletBillSearch();
+    void showOutletChoices(QList<PosInterfaceMap> outlets);
     void searchFolioLines(const QVariantMap &conditions);
     void showFolioLineTotals(const QVariantList &newTotals);
     void openStayOfLine(const QVariant &line);
@@ -31,12 +34,13 @@ private:
 
     Tabs *tabs;
     FrontQueryConditionWnd *searchPanel;
-    ListView *dg;
+    ListView *dg; // the charges and payments that match the query
     QLabel *lblTotal;
-    QVariantList folioLineTotals; // number, charges and payments of all lines that match the query
+    enum FolioLineTotal { LineCount, TotalCharge, TotalPayment };
+    QVariantList folioLineTotals; // a value for each FolioLineTotal; empty if there was no query
     StaleReplyFilter latestTotalsRequest;
 
     SuggestDataInput *outletInput;
-    ListView *posDg;
+    ListView *posDg; // the bills of the outlets
     ListPosMenuAccntCT *chargedAccountLinesWindow;
 };

@@ -47,15 +47,9 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"isOpen", "status",
                 new ChoiceBox({{"", "all"}, {"1", "front_query_unsettled"}, {"0", "front_query_settled"}})},
                {"grpAccnt", "front_query_group", new QLineEdit}});
-    const auto returnEnteredConditions = [this] {
-        const auto returnConditions = [this](const QVariantMap &, const QVariantMap &conditions) {
-            closeWithResult(conditions);
-        };
-        FieldTable::submit<QVariantMap>({fields}, {this, returnConditions});
-    };
     for (const auto *name : searchFieldNames)
         if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
-            connect(line, &QLineEdit::returnPressed, this, returnEnteredConditions);
+            connect(line, &QLineEdit::returnPressed, this, &FrontQueryConditionWnd::returnEnteredConditions);
     const auto setDatesToBusinessDate = [=] {
         firstDayField->syncWithBusinessDate();
         lastDayField->syncWithBusinessDate();
@@ -65,9 +59,17 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
         setDatesToBusinessDate();
         setInitialFocus();
     });
-    const auto buttons = createOkCancelButtons(returnEnteredConditions);
+    const auto buttons = createOkCancelButtons([this] { returnEnteredConditions(); });
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, resetBtn);
     Column{fields->form(2), buttons}.attachTo(content());
     content()->setMinimumWidth(Theme::size(560));
     setDatesToBusinessDate();
+}
+
+void FrontQueryConditionWnd::returnEnteredConditions()
+{
+    const auto closeWithConditions = [this](const QVariantMap & /*previous*/, const QVariantMap &entered) {
+        closeWithResult(entered);
+    };
+    FieldTable::submit<QVariantMap>({fields}, {this, closeWithConditions});
 }

@@ -14,5 +14,7 @@ public:
     QList<User> userList;
 
 private:
+    void returnEnteredConditions();
+
     FieldTable *fields;
 };

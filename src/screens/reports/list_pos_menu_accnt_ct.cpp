@@ -48,6 +48,17 @@ QVariantMap cardEntryToFolioLine(const QVariant &entry)
             {"name", value(entry, "card_no")}};
 }
 
+template <class Entry>
+QVariantList linesOfDay(const QList<Entry> &entries, const QDate &day, const char *dateField,
+                        QVariantMap (*toFolioLine)(const Entry &entry))
+{
+    QVariantList lines;
+    for (const auto &entry : entries)
+        if (value(QVariant::fromValue(entry), dateField).toDateTime().date() == day)
+            lines.append(toFolioLine(entry));
+    return lines;
+}
+
 } // namespace
 
 ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
@@ -93,22 +104,18 @@ void ListPosMenuAccntCT::fetchLinesOfChargedAccount(const ListCallback &show)
         return AccountFacadeService::findByCondition(
             FolioQuery::folioLinesSqlCondition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
             "compositeAccoutQuery_f", 0, maxAccountLinesPerDay, show);
-    const auto showLinesOfBillDay = [this, show](const auto &entries, const char *dateField, auto toLine) {
-        QVariantList lines;
-        for (const auto &entry : entries)
-            if (value(QVariant::fromValue(entry), dateField).toDateTime().date() == bizDate.date())
-                lines.append(toLine(entry));
-        show(lines);
+    if (ctType == Receivable) {
+        const auto showLines = [this, show](const QList<ArAccount> &entries) {
+            show(linesOfDay(entries, bizDate.date(), "bizDate", receivableToFolioLine));
+        };
+        return ArAccountFacade::findArAccountByAccnt(accnt, {contextWhileOpen(), showLines});
+    }
+    const auto showLines = [this, show](const QVariantList &entries) {
+        show(linesOfDay(entries, bizDate.date(), "biz_date", cardEntryToFolioLine));
     };
-    if (ctType == Receivable)
-        return ArAccountFacade::findArAccountByAccnt(accnt, {contextWhileOpen(), [=](const QList<ArAccount> &entries) {
-                                                                 showLinesOfBillDay(entries, "bizDate",
-                                                                                    receivableToFolioLine);
-                                                             }});
     const bool isForPoints = ctType == CardPoints;
     FCommonFacadeService::listBySyslistMeta(
         isForPoints ? "ListCardPoint_f" : "ListCardAccount_f",
         bindSqlValues(isForPoints ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
-        {contextWhileOpen(),
-         [=](const QVariantList &entries) { showLinesOfBillDay(entries, "biz_date", cardEntryToFolioLine); }});
+        {contextWhileOpen(), showLines});
 }

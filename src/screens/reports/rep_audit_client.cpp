@@ -22,7 +22,9 @@ const char *auditStateText(const QVariant &row)
     const auto state = value(row, "repAudit").toString();
     if (state == QLatin1String(passedAuditStateCode))
         return "audit_pass";
-    return state == QLatin1String(failedAuditStateCode) ? "audit_not_pass" : "ar_weishenhe";
+    if (state == QLatin1String(failedAuditStateCode))
+        return "audit_not_pass";
+    return "ar_weishenhe"; // not audited yet
 }
 
 // Returns the ids of all reports that haven't passed the audit yet. Each id is followed by a comma.
@@ -37,29 +39,33 @@ QString joinIdsWithoutPassedAudit(const QVariantList &rows)
 
 void openReportsAuditForm(const QVariantList &rows, const CompletionHandler &done)
 {
+    const auto saveVerdict = [ids = joinIdsWithoutPassedAudit(rows)](const QVariantMap &formValues,
+                                                                     const CompletionHandler &saved) {
+        RepAuditFacadeService::updateRepAuditByIds(ids, formValues["verdict"].toString(),
+                                                   formValues["remark"].toString(), saved);
+    };
     auto *dialog = new FormDialog(
         "rmk", QVariantMap{{"verdict", passedAuditStateCode}, {"remark", ""}},
         {{"verdict", "shenhe_lable",
           new ChoiceBox({{passedAuditStateCode, "audit_pass"}, {failedAuditStateCode, "audit_not_pass"}})},
          {"remark", "rmk", new TextAreaCanEnter}},
-        [ids = joinIdsWithoutPassedAudit(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
-            RepAuditFacadeService::updateRepAuditByIds(ids, formValues["verdict"].toString(),
-                                                       formValues["remark"].toString(), audited);
-        });
+        saveVerdict);
     dialog->open(done);
+}
+
+void fetchReportsToAudit(const ListQuery &query, const ListCallback &answer)
+{
+    auto filter = query.record<RepAudit>();
+    filter.hotelGroupId = UserManager::getHotelGroupId();
+    filter.hotelId = UserManager::getHotelId();
+    RepAuditFacadeService::listReport(filter, answer);
 }
 
 } // namespace
 
 RepAuditClient::RepAuditClient()
     : ListScreen(
-          {.source =
-               [](const ListQuery &query, const ListCallback &answer) {
-                   auto filter = query.record<RepAudit>();
-                   filter.hotelGroupId = UserManager::getHotelGroupId();
-                   filter.hotelId = UserManager::getHotelId();
-                   RepAuditFacadeService::listReport(filter, answer);
-               },
+          {.source = fetchReportsToAudit,
            .columns = {{"repDescript|repDescriptEn", "report", 220},
                        {.field = "repAudit",
                         .title = "status",

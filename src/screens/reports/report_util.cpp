@@ -34,9 +34,9 @@ void promptAndPreview(const ReportCenter &report, const RunParameters &options)
     const auto parameterDefinition = parameterDialogSettings(report);
     if (parameterDefinition && parameterDefinition->parameters.isEmpty())
         return openReportViewer(report, options, {});
-    const auto dialogSpec = parameterDefinition ? ReportDialogRegistry::lookup(parameterDefinition->dialogClass,
-                                                                               parameterDefinition->parameters)
-                                                : std::nullopt;
+    std::optional<ParamDialogSpec> dialogSpec;
+    if (parameterDefinition)
+        dialogSpec = ReportDialogRegistry::lookup(parameterDefinition->dialogClass, parameterDefinition->parameters);
     if (!dialogSpec) {
         TheAlert::show(Language::text("arg_input_win_mb_no_succ_load"));
         return;
@@ -60,19 +60,19 @@ void previewReportCenter(const ReportCenter &report, const RunParameters &option
 {
     if (report.repDefine.trimmed().isEmpty())
         return;
-    UserAuthFacadeService::findUserAuthReport(
-        report, "1",
-        {UserManager::sessionContext(),
-         [=] {
-             if (options.paramMap)
-                 openReportViewer(report, options, *options.paramMap);
-             else
-                 promptAndPreview(report, options);
-         }},
-        {UserManager::sessionContext(), [](const Fault &fault) {
-             if (fault.kind != Fault::NoSession)
-                 TheAlert::show(StringUtils::ifEmpty(fault.faultDetail, faultText(fault)), Language::warningAlert());
-         }});
+    const auto preview = [=] {
+        if (options.paramMap)
+            openReportViewer(report, options, *options.paramMap);
+        else
+            promptAndPreview(report, options);
+    };
+    const auto showRefusal = [](const Fault &fault) {
+        if (fault.kind != Fault::NoSession)
+            TheAlert::show(StringUtils::ifEmpty(fault.faultDetail, faultText(fault)), Language::warningAlert());
+    };
+    constexpr auto always1 = "1";
+    UserAuthFacadeService::findUserAuthReport(report, always1, {UserManager::sessionContext(), preview},
+                                              {UserManager::sessionContext(), showRefusal});
 }
 
 void previewReportByCode(const QString &code, const RunParameters &options)
@@ -109,18 +109,18 @@ void exportReport(QWidget *parent, const ReportCenter &report)
 
 void parseReport(QWidget *parent, const Callback<ReportCenter> &parsed)
 {
-    FileUtil::openSingleWndForUpload(
-        parent,
-        {parent,
-         [parsed](const QString &path) {
-             QFile file(path);
-             const bool isFileOpen = file.open(QFile::ReadOnly);
-             if (const auto report = definitionFromXml(file.readAll()); isFileOpen && report)
-                 parsed(*report);
-             else
-                 TheAlert::show(Language::text("report_file_form_illeg"), Language::warningAlert());
-         }},
-        {Language::text("varo_report_file") + " (*.xml)", "*"}, Language::text("choise_varo_report_file"));
+    const auto parseFile = [parsed](const QString &path) {
+        QFile file(path);
+        const bool isFileOpen = file.open(QFile::ReadOnly);
+        const auto report = definitionFromXml(file.readAll());
+        if (isFileOpen && report)
+            parsed(*report);
+        else
+            TheAlert::show(Language::text("report_file_form_illeg"), Language::warningAlert());
+    };
+    FileUtil::openSingleWndForUpload(parent, {parent, parseFile},
+                                     {Language::text("varo_report_file") + " (*.xml)", "*"},
+                                     Language::text("choise_varo_report_file"));
 }
 
 } // namespace ReportUtil

@@ -12,7 +12,7 @@ struct RunParameters
 {
     std::optional<Num> hotelId{};          // if unset, the current hotel
     std::optional<QVariantMap> paramMap{}; // if set, the report runs with these parameters, without a dialog
-    QString listMetaCode{}, filterSql{};
+    QString listMetaCode{}, filterSql{};   // the code of a list on the server, and an SQL condition for it
 };
 
 void previewReportByCode(const QString &code, const RunParameters &options = {});

@@ -14,6 +14,19 @@
 #include "ui/report/printer_util.h"
 #include "ui/theme/theme.h"
 
+static void fetchReportPages(const ReportRequest &report, const ReportDocument::PageRange &pages,
+                             const ReportView::PagesXmlCallback &answer)
+{
+    const auto answerWithXml = [answer](ROResult reply) {
+        CompressedUtil::tryDecompressROResult(reply);
+        answer(reply.result.toString());
+    };
+    const HotelIds hotel(UserManager::getHotelGroupId(), report.hotelId);
+    ReportFacadeService::getXmlReportByHotelId.forHotel(hotel)(report.reportCode, report.listMetaCode, report.filterSql,
+                                                               report.paramMap, pages.first, pages.last,
+                                                               {answer, answerWithXml});
+}
+
 ReportViewerClient::ReportViewerClient()
     : exportBtn(createPushButton("export", this, [this] { openFormatMenu(); }))
 {
@@ -35,31 +48,20 @@ void ReportViewerClient::dealWithData(const QVariant &data)
 void ReportViewerClient::opened()
 {
     exportBtn->setVisible(UserManager::hasRights("rep!out,rep!sa"));
-    reportView->open(
-        [reportRequest = displayedRequest](const ReportDocument::PageRange &pages,
-                                           const ReportView::PagesXmlCallback &answer) {
-            const HotelIds hotel(UserManager::getHotelGroupId(), reportRequest.hotelId);
-            ReportFacadeService::getXmlReportByHotelId.forHotel(hotel)(
-                reportRequest.reportCode, reportRequest.listMetaCode, reportRequest.filterSql, reportRequest.paramMap,
-                pages.first, pages.last, {answer, [answer](ROResult result) {
-                                              CompressedUtil::tryDecompressROResult(result);
-                                              answer(result.result.toString());
-                                          }});
-        },
-        PageZoom::fromHotelOption(optionValue("system", "report_scaling")));
+    reportView->open(std::bind_front(fetchReportPages, displayedRequest),
+                     PageZoom::fromHotelOption(optionValue("system", "report_scaling")));
     reportView->setFocus(Qt::OtherFocusReason);
 }
 
 void ReportViewerClient::printReport(ReportView::PagesToPrint pages)
 {
     if (PrinterUtil::isInAppPrint()) {
-        reportView->print(displayedRequest.reportDescript, 1,
-                          {this,
-                           [](bool isPrinted) {
-                               if (!isPrinted)
-                                   TheAlert::show(Language::text("print_faild", Language::text("printer_missing")));
-                           }},
-                          pages);
+        const auto showFailure = [](bool isPrinted) {
+            if (!isPrinted)
+                TheAlert::show(Language::text("print_faild", Language::text("printer_missing")));
+        };
+        constexpr int copies = 1;
+        reportView->print(displayedRequest.reportDescript, copies, {this, showFailure}, pages);
         return;
     }
     auto parameters = displayedRequest.paramMap.toMap();
@@ -93,14 +95,16 @@ void ReportViewerClient::openFormatMenu()
 
 void ReportViewerClient::exportAs(const QString &format, const QString &suffix)
 {
-    ReportFacadeService::exportToFileByHotelId.forHotel({UserManager::getHotelGroupId(), displayedRequest.hotelId})(
+    const auto saveFile = [this, name = displayedRequest.reportDescript + u'.' + suffix](ROResult file) {
+        CompressedUtil::tryDecompressROResult(file);
+        const auto content = file.result.toByteArray();
+        if (content.isEmpty())
+            TheAlert::show(Language::text("data_exception_quit"));
+        else
+            FileUtil::saveFileAs(this, name, content);
+    };
+    const HotelIds hotel(UserManager::getHotelGroupId(), displayedRequest.hotelId);
+    ReportFacadeService::exportToFileByHotelId.forHotel(hotel)(
         format, displayedRequest.reportCode, displayedRequest.listMetaCode, displayedRequest.filterSql,
-        displayedRequest.paramMap,
-        {this, [this, name = displayedRequest.reportDescript + u'.' + suffix](ROResult file) {
-             CompressedUtil::tryDecompressROResult(file);
-             if (const auto content = file.result.toByteArray(); !content.isEmpty())
-                 FileUtil::saveFileAs(this, name, content);
-             else
-                 TheAlert::show(Language::text("data_exception_quit"));
-         }});
+        displayedRequest.paramMap, {this, saveFile});
 }

@@ -20,6 +20,12 @@
 
 namespace {
 
+// The payment service knows these payments, but the hotel's system (PMS, property management system) doesn't.
+const ChoiceBox::Choices unpostedStatusChoices{{"NOT_IN_PMS", "scan_log_not_posted"},
+                                               {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
+                                               {"FREEZE_NOT_IN_PMS", "scan_log_hold_not_posted"},
+                                               {"UNFREEZE_NOT_IN_PMS", "scan_log_release_not_posted"}};
+
 void fetchReceivableAccountOfPayment(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
 {
     const HotelIds hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
@@ -31,13 +37,12 @@ void fetchStayOfPayment(const QVariant &row, const Callback<std::optional<Master
     MasterFacadeService::findMasterBaseByMasterBaseId(Num(value(row, "masterId").toDouble()).toString(), found);
 }
 
+void showMissingAccount() { TheAlert::show(Language::text("scan_log_no_account"), TheAlert::noTitle); }
+
 } // namespace
 
 ScanPayLogWnd::ScanPayLogWnd()
-    : scanStatus(new ChoiceBox({{"NOT_IN_PMS", "scan_log_not_posted"},
-                                {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
-                                {"FREEZE_NOT_IN_PMS", "scan_log_hold_not_posted"},
-                                {"UNFREEZE_NOT_IN_PMS", "scan_log_release_not_posted"}}))
+    : scanStatus(new ChoiceBox(unpostedStatusChoices))
     , scanChannel(new ChoiceBox(ScanPayUtils::providerChoices(&ScanPayUtils::Provider::scanLogTextKey)))
     , accntType(new ChoiceBox({{AccntType::Receivable, "scan_log_receivable"}, {AccntType::Folio, "scan_log_desk"}}))
     , dateStart(new DateField)
@@ -82,82 +87,97 @@ void ScanPayLogWnd::opened()
 
 void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCallback &show)
 {
-    const auto postedPayment = std::exchange(lastPostedPayment, {});
-    const auto searchedDay = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
-    if (const auto error = ScanLog::periodError(searchedDay("from"), searchedDay("to")); !error.isEmpty()) {
-        TheAlert::show(error, TheAlert::noTitle);
+    // The result of a posting is shown only once, after the first request that follows it.
+    const auto postedPayment = lastPostedPayment;
+    lastPostedPayment = {};
+    const auto firstDay = query.fields["from"].toDateTime().date(), lastDay = query.fields["to"].toDateTime().date();
+    const auto periodError = ScanLog::periodError(firstDay, lastDay);
+    if (!periodError.isEmpty()) {
+        TheAlert::show(periodError, TheAlert::noTitle);
         return;
     }
-    const auto from = searchedDay("from").startOfDay(), end = searchedDay("to").addDays(1).startOfDay();
+    const auto from = firstDay.startOfDay(), end = lastDay.addDays(1).startOfDay();
     const auto status = query.fields["status"].toString();
     const Callback<QVariantList> showPayments{contextWhileOpen(), [=](const QVariantList &rows) {
                                                   show(rows);
                                                   if (postedPayment.isValid())
                                                       TheAlert::show(ScanLog::postingResultText(postedPayment, rows),
-                                                                     {});
+                                                                     TheAlert::noTitle);
                                               }};
-    if (status.contains("FREEZE")) {
+    const bool isSearchForHolds = status.contains("FREEZE"); // also "UNFREEZE"
+    if (isSearchForHolds) {
         // The user searches for amounts that were held or released. Only Alipay can hold amounts, and only for guests'
         // folios, so the other two filters are set to these values.
         accntType->setValue(AccntType::Folio);
         scanChannel->setValue("ALIPAY");
         return AccreditFacadeService::findAlipayAuthLog(from, end, status, selectAccnt, showPayments);
     }
+    const auto accountType = fromType == allAccountTypes ? query.fields["accntType"].toString() : fromType;
     ScanPayFacadeService::listScanPayLogDto(from, end, query.fields["channel"].toString(), status, selectAccnt,
-                                            fromType == u"ALL" ? query.fields["accntType"].toString() : fromType,
-                                            showPayments);
+                                            accountType, showPayments);
 }
 
 void ScanPayLogWnd::checkAccountAndPostPayment(const QVariant &row)
 {
-    if (ScanLog::permissionToPostMissingPhonePayment(row).isEmpty() || ScanLog::accountTypeText(row).isEmpty())
+    const bool canBePosted = !ScanLog::permissionToPostMissingPhonePayment(row).isEmpty();
+    const bool hasKnownAccountType = !ScanLog::accountTypeText(row).isEmpty();
+    if (!canBePosted || !hasKnownAccountType)
         return;
-    const Callback<QString> handleResult{contextWhileOpen(), [this, row](const QString &error) {
-                                             if (!error.isEmpty()) {
-                                                 TheAlert::show(error, TheAlert::noTitle);
-                                                 return;
-                                             }
-                                             lastPostedPayment = row;
-                                             paymentListView->reload();
-                                         }};
-    const Callback<> postMissingPayment{
+    const Callback<QString> handleResult{contextWhileOpen(),
+                                         [this, row](const QString &error) { handlePostingResult(row, error); }};
+    const Callback<> postPayment{
         contextWhileOpen(),
         [=] { ScanLog::postMissingPhonePayment(row, handleResult, createFaultMessageCallback(qApp)); }};
-    const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), TheAlert::noTitle); };
+    const auto postIfAccountExists = [postPayment](const QList<ArAccountDto> &accounts) {
+        if (accounts.isEmpty())
+            showMissingAccount();
+        else
+            postPayment();
+    };
+    const auto postIfStayExists = [postPayment](const std::optional<MasterBase> &stay) {
+        if (!stay)
+            showMissingAccount();
+        else if (stay->sta == StaySta::CHECKED_OUT)
+            TheAlert::confirm(Language::text("scan_log_has_left"), postPayment);
+        else
+            postPayment();
+    };
     if (value(row, "accntType").toString() == AccntType::Receivable)
-        return fetchReceivableAccountOfPayment(row, {contextWhileOpen(), [=](const QList<ArAccountDto> &accounts) {
-                                                         if (accounts.isEmpty())
-                                                             showMissingAccount();
-                                                         else
-                                                             postMissingPayment();
-                                                     }});
-    fetchStayOfPayment(row, {contextWhileOpen(), [=](const std::optional<MasterBase> &stay) {
-                                 if (!stay)
-                                     return showMissingAccount();
-                                 if (stay->sta != StaySta::CHECKED_OUT)
-                                     return postMissingPayment();
-                                 TheAlert::confirm(Language::text("scan_log_has_left"), postMissingPayment);
-                             }});
+        fetchReceivableAccountOfPayment(row, {contextWhileOpen(), postIfAccountExists});
+    else
+        fetchStayOfPayment(row, {contextWhileOpen(), postIfStayExists});
+}
+
+void ScanPayLogWnd::handlePostingResult(const QVariant &row, const QString &error)
+{
+    if (!error.isEmpty()) {
+        TheAlert::show(error, TheAlert::noTitle);
+        return;
+    }
+    lastPostedPayment = row;
+    paymentListView->reload();
 }
 
 void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
 {
     if (ScanLog::accountTypeText(row).isEmpty())
         return;
+    const auto openReceivableAccount = [](const QList<ArAccountDto> &accounts) {
+        if (accounts.isEmpty())
+            TheAlert::show(Language::text("scan_log_no_receivable"), TheAlert::noTitle);
+        else if (!Views::hasScreen(StaticConst::CLIENT_ARACCOUNT))
+            showMissingFeatureMessage("ar_manage_model");
+        else
+            Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(accounts.first()));
+    };
+    const auto openCurrentOrArchivedStay = [row](const std::optional<MasterBase> &stay) {
+        if (stay)
+            openStay(stay->id);
+        else
+            openStay(value(row, "accnt").toDouble(), StayScreenChoice::ArchivedStay);
+    };
     if (value(row, "accntType").toString() == AccntType::Receivable)
-        return fetchReceivableAccountOfPayment(
-            row, {contextWhileOpen(), [](const QList<ArAccountDto> &accounts) {
-                      if (accounts.isEmpty())
-                          TheAlert::show(Language::text("scan_log_no_receivable"), TheAlert::noTitle);
-                      else if (!Views::hasScreen(StaticConst::CLIENT_ARACCOUNT))
-                          showMissingFeatureMessage("ar_manage_model");
-                      else
-                          Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(accounts.first()));
-                  }});
-    fetchStayOfPayment(row, {contextWhileOpen(), [row](const std::optional<MasterBase> &stay) {
-                                 if (stay)
-                                     openStay(stay->id);
-                                 else
-                                     openStay(value(row, "accnt").toDouble(), StayScreenChoice::ArchivedStay);
-                             }});
+        fetchReceivableAccountOfPayment(row, {contextWhileOpen(), openReceivableAccount});
+    else
+        fetchStayOfPayment(row, {contextWhileOpen(), openCurrentOrArchivedStay});
 }

@@ -20,12 +20,14 @@ public:
     void opened() override;
 
     // If this is an AccntType, lists only payments for such accounts, regardless of the user's selection.
-    QString fromType = "ALL";
-    QString selectAccnt; // if set, lists only this account
+    static constexpr QLatin1String allAccountTypes{"ALL"};
+    QString fromType = allAccountTypes;
+    QString selectAccnt; // the number of an account; if set, lists only the payments for it
 
 private:
     void fetchUnpostedPayments(const ListQuery &query, const ListCallback &show);
     void checkAccountAndPostPayment(const QVariant &row);
+    void handlePostingResult(const QVariant &row, const QString &error);
     void openAccountOfPayment(const QVariant &row);
 
     QVariant lastPostedPayment; // the payment that the user has just posted, until the result is shown
