@@ -14,6 +14,7 @@
 namespace {
 
 constexpr const char *locallyFilteredFields[] = {"rmno", "guestName", "createUser"};
+constexpr int madeCard = 1, cancelledCard = -1; // values of DoorcardLog::num
 
 QString doorCardTypeText(const DoorcardLog &entry)
 {
@@ -29,10 +30,13 @@ QString doorCardTypeText(const DoorcardLog &entry)
 // The server filters only by day and stay; the other conditions are checked here.
 bool matchesLogSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
 {
-    for (const auto *field : locallyFilteredFields)
-        if (const auto text = searchFields.value(field).toString();
-            !text.isEmpty() && value(QVariant::fromValue(entry), field).toString() != text)
+    for (const auto *field : locallyFilteredFields) {
+        const auto searchedText = searchFields.value(field).toString();
+        const auto entryText = value(QVariant::fromValue(entry), field).toString();
+        if (!searchedText.isEmpty() && entryText != searchedText)
             return false;
+    }
+    // The user can enter the number of a card type or a part of its name.
     const auto cardType = searchFields.value("cardType").toString();
     bool isNumber = false;
     const int cardTypeNumber = cardType.toInt(&isNumber);
@@ -40,36 +44,28 @@ bool matchesLogSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
                     : doorCardTypeText(entry).contains(cardType, Qt::CaseInsensitive);
 }
 
-// Adds `perMadeCard` for each card that was made, and `perCancelledCard` for each one that was cancelled.
-ListSummaryDefinition createCardCountSummaryDefinition(const char *caption, int perMadeCard, int perCancelledCard)
+int countLogRows(const QVariantList &rows, int num)
 {
-    return {caption, [=](const QVariantList &rows) {
-                int sum = 0;
-                for (const auto &row : rows) {
-                    const int num = value(row, "num").toInt();
-                    if (num == 1)
-                        sum += perMadeCard;
-                    else if (num == -1)
-                        sum += perCancelledCard;
-                }
-                return sum;
-            }};
+    return int(std::ranges::count_if(rows, [num](const QVariant &row) { return value(row, "num").toInt() == num; }));
 }
+
+int countMadeCards(const QVariantList &rows) { return countLogRows(rows, madeCard); }
+int countCancelledCards(const QVariantList &rows) { return countLogRows(rows, cancelledCard); }
+int countRemainingCards(const QVariantList &rows) { return countMadeCards(rows) - countCancelledCards(rows); }
 
 ListView *createDoorCardLogList(const QString &stay)
 {
     auto *dayField = new DateField;
     dayField->syncWithBusinessDate();
     const auto fetchEntries = [stay](const ListQuery &query, const ListCallback &show) {
-        DoorcardLog example;
-        example.bizDate = query.fields.value("bizDate").toDateTime();
-        example.accnt = stay;
-        DoorcardFacadeService::doorcardLogRead(
-            example,
-            {UserManager::sessionContext(), [=](QList<DoorcardLog> entries) {
-                 entries.removeIf([&](const DoorcardLog &entry) { return !matchesLogSearch(entry, query.fields); });
-                 show(toVariantRows(entries));
-             }});
+        DoorcardLog searchCriteria;
+        searchCriteria.bizDate = query.fields.value("bizDate").toDateTime();
+        searchCriteria.accnt = stay;
+        const auto showMatchingEntries = [query, show](QList<DoorcardLog> entries) {
+            entries.removeIf([&](const DoorcardLog &entry) { return !matchesLogSearch(entry, query.fields); });
+            show(toVariantRows(entries));
+        };
+        DoorcardFacadeService::doorcardLogRead(searchCriteria, {UserManager::sessionContext(), showMatchingEntries});
     };
     const QString timeFormat = "YY/MM/DD JJ:NN";
     const auto operationText = [](const QVariant &row) {
@@ -92,9 +88,9 @@ ListView *createDoorCardLogList(const QString &stay)
                                     {"write_card_type_gridColumn", new QLineEdit, "cardType"},
                                     {"door_card_log_user", new QLineEdit, "createUser"}},
                          .rowCountTextKey = "list_counted",
-                         .summaries = {createCardCountSummaryDefinition("door_card_made", 1, 0),
-                                       createCardCountSummaryDefinition("door_card_log_back", 0, 1),
-                                       createCardCountSummaryDefinition("door_card_log_net", 1, -1)}});
+                         .summaries = {{"door_card_made", countMadeCards},
+                                       {"door_card_log_back", countCancelledCards},
+                                       {"door_card_log_net", countRemainingCards}}});
 }
 
 // Creates the button that clears the search fields. The selected day stays, and the list doesn't change until the next

@@ -33,45 +33,49 @@ bool isSelectedStaysScope(const DoorCardScope &stay) { return stay.kind == DoorC
 
 // Returns a callback that receives the existing cards of the room's guests, and passes `card` to `loaded`. If the room
 // has cards already, this card is made as a copy, because a new card would invalidate them.
-CardsCallback passAsCopyIfRoomHasCards(DoorcardMakeDto card, const CardsCallback &loaded)
+CardsCallback passAsCopyIfRoomHasCards(const DoorcardMakeDto &card, const CardsCallback &loaded)
 {
-    return {UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &guests) mutable {
-                if (std::ranges::any_of(guests, [&](const DoorcardMakeDto &guest) {
-                        return guest.rmno == card.rmno && guest.num.orZero() != 0;
-                    }))
-                    card.cardType = false;
-                loaded({card});
-            }};
+    const auto passCard = [card, loaded](const QList<DoorcardMakeDto> &guests) {
+        const bool hasRoomCards = std::ranges::any_of(
+            guests, [&](const DoorcardMakeDto &guest) { return guest.rmno == card.rmno && guest.num.orZero() != 0; });
+        auto cardToMake = card;
+        if (hasRoomCards)
+            cardToMake.cardType = false;
+        loaded({cardToMake});
+    };
+    return {UserManager::sessionContext(), passCard};
 }
 
 void fetchCardToMakeForRoom(const DoorCardScope &stay, const CardsCallback &loaded)
 {
-    sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), [=](Num cardCount) {
-                                                DoorcardMakeDto card;
-                                                card.id = stay.id;
-                                                card.rmno = stay.rmno;
-                                                card.name = stay.name;
-                                                card.arr = stay.arr;
-                                                card.dep = stay.dep;
-                                                card.linkId = stay.linkId;
-                                                card.rsvId = stay.groupId;
-                                                card.adult = stay.adult;
-                                                card.num = cardCount.orZero();
-                                                masterIdRead(stay.id, passAsCopyIfRoomHasCards(card, loaded));
-                                            }});
+    const auto createCard = [stay, loaded](Num existingCardCount) {
+        DoorcardMakeDto card;
+        card.id = stay.id;
+        card.rmno = stay.rmno;
+        card.name = stay.name;
+        card.arr = stay.arr;
+        card.dep = stay.dep;
+        card.linkId = stay.linkId;
+        card.rsvId = stay.groupId;
+        card.adult = stay.adult;
+        card.num = existingCardCount.orZero();
+        masterIdRead(stay.id, passAsCopyIfRoomHasCards(card, loaded));
+    };
+    sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), createCard});
 }
 
 void fetchCardForDirectEncoder(const DoorCardScope &stay, const CardsCallback &loaded)
 {
-    getMasterMakeCardDto(stay.id.toString(),
-                         {UserManager::sessionContext(), [=](const std::optional<DoorcardMakeDto> &card) {
-                              if (card)
-                                  getLiveMakeCardDto(stay.id.toString(), passAsCopyIfRoomHasCards(*card, loaded));
-                              else
-                                  loaded({});
-                          }});
+    const auto passCard = [stay, loaded](const std::optional<DoorcardMakeDto> &card) {
+        if (card)
+            getLiveMakeCardDto(stay.id.toString(), passAsCopyIfRoomHasCards(*card, loaded));
+        else
+            loaded({});
+    };
+    getMasterMakeCardDto(stay.id.toString(), {UserManager::sessionContext(), passCard});
 }
 
+// Fetches one row for each room, for the tab on which every guest of a room gets a card.
 void fetchCardRowsMergedByRoom(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     const CardsCallback mergeCardsOfGuests{
@@ -120,24 +124,26 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
              .fetchCardsToMake = fetchCardRowsMergedByRoom,
              .makesOneCardPerPerson = true},
         };
-    return tabs + QList<DoorCardTab>{
-                      {.caption = "door_card_reserved",
-                       .isAvailable = isReservationScope,
-                       .fetchCardsToMake =
-                           [=](const DoorCardScope &stay, const CardsCallback &loaded) {
-                               if (usesDirectEncoder)
-                                   getResrvMakeCardDto(stay.id.toString(), StaySta::RESERVED, loaded);
-                               else
-                                   rsvDoorcardRead(stay.id.toString(), loaded);
-                           },
-                       .isForCheckedInGuests = false},
-                      {"door_card_arrived", isReservationScope,
-                       [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                           getResrvMakeCardDto(stay.id.toString(), StaySta::IN_HOUSE, loaded);
-                       }},
-                      {"door_card_chosen", isSelectedStaysScope,
-                       [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                           getBatchMakeCardDto(stay.idsOfSelectedStays, loaded);
-                       }},
-                  };
+    const auto fetchCardsOfExpectedGuests = [usesDirectEncoder](const DoorCardScope &stay,
+                                                                const CardsCallback &loaded) {
+        if (usesDirectEncoder)
+            getResrvMakeCardDto(stay.id.toString(), StaySta::RESERVED, loaded);
+        else
+            rsvDoorcardRead(stay.id.toString(), loaded);
+    };
+    tabs += QList<DoorCardTab>{
+        {.caption = "door_card_reserved",
+         .isAvailable = isReservationScope,
+         .fetchCardsToMake = fetchCardsOfExpectedGuests,
+         .isForCheckedInGuests = false},
+        {"door_card_arrived", isReservationScope,
+         [](const DoorCardScope &stay, const CardsCallback &loaded) {
+             getResrvMakeCardDto(stay.id.toString(), StaySta::IN_HOUSE, loaded);
+         }},
+        {"door_card_chosen", isSelectedStaysScope,
+         [](const DoorCardScope &stay, const CardsCallback &loaded) {
+             getBatchMakeCardDto(stay.idsOfSelectedStays, loaded);
+         }},
+    };
+    return tabs;
 }

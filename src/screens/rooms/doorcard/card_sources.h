@@ -11,7 +11,8 @@ struct DoorCardScope
     enum Kind { SingleStay, Reservation, SelectedStays };
 
     Kind kind = SingleStay;
-    Num id, groupId, linkId;
+    Num id, groupId;
+    Num linkId; // the same for all stays whose rooms are linked
     QString rmno, name;
     QDateTime arr, dep;
     int adult = 1;

@@ -24,15 +24,27 @@
 
 namespace {
 
-// Creates a column for the begin or, with `isEnd`, the end of a card's validity. The end can't be after the departure.
-GridColumn createValidityStartOrEndColumn(const char *field, const char *title, bool isEnd = false)
+DoubleDateField *createValidityField(QWidget *parent)
 {
-    GridColumn column{field, title, 135, GridColumn::Text, DateUtils::dateAndTimeMask};
-    column.createEditor = [isEnd](QWidget *parent, const QVariant &row) {
-        auto *field = new DoubleDateField(parent);
-        field->setFormatString(DateUtils::dateAndTimeMask);
-        if (isEnd)
-            field->selectableRange = {value(row, "arr").toDate(), value(row, "masterDep").toDate()};
+    auto *field = new DoubleDateField(parent);
+    field->setFormatString(DateUtils::dateAndTimeMask);
+    return field;
+}
+
+GridColumn createValidityStartColumn()
+{
+    GridColumn column{"arr", "door_card_begin_date", 135, GridColumn::Text, DateUtils::dateAndTimeMask};
+    column.createEditor = [](QWidget *parent, const QVariant &) { return createValidityField(parent); };
+    return column;
+}
+
+// The user can't select a day after the departure.
+GridColumn createValidityEndColumn()
+{
+    GridColumn column{"dep", "door_card_end_date", 135, GridColumn::Text, DateUtils::dateAndTimeMask};
+    column.createEditor = [](QWidget *parent, const QVariant &row) {
+        auto *field = createValidityField(parent);
+        field->selectableRange = {value(row, "arr").toDate(), value(row, "masterDep").toDate()};
         return field;
     };
     return column;
@@ -45,11 +57,13 @@ GridColumn createNightsColumn()
             }};
 }
 
+// A limit of 0 means that the number of cards is unlimited.
 GridColumn createCardsToMakeColumn(int limit)
 {
     GridColumn column{"adult", "card_count_gridColumn", 60};
     column.createEditor = [limit](QWidget *parent, const QVariant &) {
-        auto *field = new CusNumericStepper(1, limit > 0 ? limit : 99, parent);
+        const int maxCards = limit > 0 ? limit : 99;
+        auto *field = new CusNumericStepper(1, maxCards, parent);
         field->setButtonSymbols(QSpinBox::NoButtons); // the column is too narrow for the buttons
         return field;
     };
@@ -74,11 +88,12 @@ void bindLabelToEncoderBusyState(QLabel *encoderStateLabel, DoorCardManager *man
 
 using CardTimesCallback = std::function<void(const DoorcardMakeDto &card)>;
 
-auto createCardTimesSubmitHandler(const char *error, const CardTimesCallback &applyTimes)
+// Returns the function that handles the OK button of a form for the times of a card.
+auto createCardTimesSubmitHandler(const char *endBeforeStartError, const CardTimesCallback &applyTimes)
 {
     return [=](const DoorcardMakeDto &card, const CompletionHandler &done) {
         if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
-            TheAlert::show(Language::text(error));
+            TheAlert::show(Language::text(endBeforeStartError));
             return;
         }
         done();
@@ -96,18 +111,19 @@ QPushButton *createAddHoursButton(const char *caption, DateTimeField *field, int
 
 QString encoderDescription(const DoorCardManager *manager)
 {
-    return manager->encoder.directConnectionAddress ? Language::text("door_card_encoder", manager->encoderName,
-                                                                     manager->encoder.directConnectionAddress->host)
-                                                    : QString();
+    const auto &address = manager->encoder.directConnectionAddress;
+    return address ? Language::text("door_card_encoder", manager->encoderName, address->host) : QString();
 }
 
-// Returns how long the cards are valid before the arrival and after the departure.
+// Returns a text that says how long the cards are valid before the arrival and after the departure.
 QString extraValidityText(const DoorCardSettings &rules)
 {
     const int minutesBefore = rules.validMinutesBeforeArrival.value_or(0),
               minutesAfter = rules.validMinutesAfterDeparture.value_or(0);
+    if (!minutesBefore && !minutesAfter)
+        return {};
     if (!minutesBefore)
-        return minutesAfter ? Language::text("remark_text2", minutesAfter) : QString();
+        return Language::text("remark_text2", minutesAfter);
     const auto textBefore =
         Language::text("compare_with_reg_form") + QString::number(minutesBefore) + Language::text("minute");
     return minutesAfter ? Language::text("remark_text1", textBefore, minutesAfter) : textBefore;
@@ -120,51 +136,102 @@ DoorCardManager::Answer answerForPressedButton(TheAlert::Button pressed)
     return pressed == TheAlert::NO ? DoorCardManager::No : DoorCardManager::Cancel;
 }
 
+void showDoorCardPrompt(const DoorCardManager::Prompt &prompt, const DoorCardManager::UserAnswerHandler &handleAnswer)
+{
+    const std::pair<TheAlert::Button, QString> buttonLabels[] = {
+        {TheAlert::YES, prompt.yesLabel}, {TheAlert::NO, prompt.noLabel}, {TheAlert::CANCEL, prompt.cancelLabel}};
+    TheAlert::Buttons buttons;
+    for (const auto &[button, label] : buttonLabels)
+        if (!label.isEmpty())
+            buttons |= button;
+    const bool isQuestion = bool(buttons); // a message has only an OK button
+    const auto passAnswer = [handleAnswer](TheAlert::Button pressed) { handleAnswer(answerForPressedButton(pressed)); };
+    TheAlert::show(prompt.text, prompt.title, isQuestion ? buttons : TheAlert::OK, nullptr,
+                   {UserManager::sessionContext(), passAnswer},
+                   {.defaultButtonFlag = isQuestion ? TheAlert::YES : TheAlert::OK,
+                    .cancelLabel = prompt.cancelLabel,
+                    .yesLabel = prompt.yesLabel,
+                    .noLabel = prompt.noLabel});
+}
+
+void askForCardOwner(const QList<DoorcardReadMasterDto> &guests,
+                     const std::function<void(const DoorcardReadMasterDto &)> &handleGuest)
+{
+    auto *wnd = new DoorCardOwnerWindow(Language::text("door_card_choose_guest", guests[0].rmno), {},
+                                        {{"okLabel", handleGuest}});
+    wnd->open();
+    wnd->show(toVariantRows(guests));
+}
+
+QTime doorCardTimeFromOption(const char *item, QTime defaultTime)
+{
+    const auto time = QTime::fromString(SysOptionUtil::getSysOptionByCatalogItem("interface", item), "HH:mm");
+    return time.isValid() ? time : defaultTime;
+}
+
+// Returns a card for a room without a stay. By default, it is valid from today until tomorrow evening.
+DoorcardMakeDto createTemporaryCard(const QString &rmno)
+{
+    const auto today = DateUtils::localTime().date();
+    DoorcardMakeDto card;
+    card.rmno = rmno;
+    card.id = card.linkId = card.rsvId = 0;
+    card.name = Language::text("temporary_write_card");
+    card.arr = dateTimeAt(today, doorCardTimeFromOption("change_arr_time", QTime(0, 0)));
+    card.dep = dateTimeAt(today.addDays(1), doorCardTimeFromOption("change_dep_time", QTime(18, 0)));
+    return card;
+}
+
+void makeTemporaryCard(const DoorcardMakeDto &card)
+{
+    auto *manager = DoorCardManager::instance();
+    manager->loadSettingsAndFindEncoder(
+        {manager, [manager, card] { manager->makeCards({card}, {.source = DoorcardMakeDto::QuickCardScreen}); }});
+}
+
+// Returns the room numbers and end times of the selected cards that would already have expired.
+QStringList listExpiredCards(const QList<DoorcardMakeDto> &rows)
+{
+    const auto serverNow = DateUtils::serverTime();
+    QStringList expiredCards;
+    for (const auto &row : rows) {
+        const bool isExpired = row.dep.isValid() && row.dep <= serverNow;
+        if (row.selected && isExpired)
+            expiredCards << row.rmno + "  " + DateUtils::format(row.dep, DateUtils::dateAndTimeMask);
+    }
+    expiredCards.removeDuplicates();
+    return expiredCards;
+}
+
+// Finds the row of the guest who has lost the card. If it isn't in the list, takes the first row of the room.
+QList<DoorcardMakeDto>::iterator findReplacementRow(QList<DoorcardMakeDto> &rows, const DoorcardMakeDto &lostCard)
+{
+    const auto rowOfGuest = std::ranges::find_if(
+        rows, [&](const DoorcardMakeDto &row) { return row.id == lostCard.id && row.rmno == lostCard.rmno; });
+    return rowOfGuest != rows.end() ? rowOfGuest : std::ranges::find(rows, lostCard.rmno, &DoorcardMakeDto::rmno);
+}
+
 } // namespace
 
 void installDoorCardPromptHandlers()
 {
-    DoorCardManager::showMessageOrQuestion = [](const DoorCardManager::Prompt &question,
-                                                const DoorCardManager::UserAnswerHandler &handleAnswer) {
-        const std::pair<TheAlert::Button, QString> buttonLabels[] = {{TheAlert::YES, question.yesLabel},
-                                                                     {TheAlert::NO, question.noLabel},
-                                                                     {TheAlert::CANCEL, question.cancelLabel}};
-        TheAlert::Buttons buttons;
-        for (const auto &[button, label] : buttonLabels)
-            if (!label.isEmpty())
-                buttons |= button;
-        TheAlert::show(question.text, question.title, buttons ? buttons : TheAlert::OK, nullptr,
-                       {UserManager::sessionContext(),
-                        [handleAnswer](TheAlert::Button pressed) { handleAnswer(answerForPressedButton(pressed)); }},
-                       {.defaultButtonFlag = buttons ? TheAlert::YES : TheAlert::OK,
-                        .cancelLabel = question.cancelLabel,
-                        .yesLabel = question.yesLabel,
-                        .noLabel = question.noLabel});
-    };
-    DoorCardManager::askForCardOwner = [](const QList<DoorcardReadMasterDto> &guests, const auto &handleGuest) {
-        auto *wnd = new DoorCardOwnerWindow(Language::text("door_card_choose_guest", guests[0].rmno), {},
-                                            {{"okLabel", handleGuest}});
-        wnd->open();
-        wnd->show(toVariantRows(guests));
-    };
+    DoorCardManager::showMessageOrQuestion = showDoorCardPrompt;
+    DoorCardManager::askForCardOwner = askForCardOwner;
 }
 
-void DoorCardMake::openForStay(const FMasterDto &stay, bool makesRoomCardAtOnce)
+void DoorCardMake::openForStay(const FMasterDto &stay, OpeningMode mode)
 {
     if (!UserManager::checkAuthAndAlert("door!make"))
         return;
+    const auto openWindow = [mode](const std::optional<FMasterDto> &current) {
+        if (current)
+            (new DoorCardMake(DoorCardScope::fromStay(*current), mode))->open();
+        else
+            TheAlert::show(Language::text("stay_gone"));
+    };
     // Loads the stay first. If the user has entered another room without saving it, the card must open the saved room.
     auto *login = UserManager::sessionContext();
-    StayDesk::load(stay.masterBase.id,
-                   {login,
-                    [makesRoomCardAtOnce](const std::optional<FMasterDto> &current) {
-                        if (!current) {
-                            TheAlert::show(Language::text("stay_gone"));
-                            return;
-                        }
-                        (new DoorCardMake(DoorCardScope::fromStay(*current), makesRoomCardAtOnce))->open();
-                    }},
-                   createFaultMessageCallback(login));
+    StayDesk::load(stay.masterBase.id, {login, openWindow}, createFaultMessageCallback(login));
 }
 
 void DoorCardMake::openForStays(const QList<Num> &stays)
@@ -174,14 +241,14 @@ void DoorCardMake::openForStays(const QList<Num> &stays)
     for (const auto &stay : stays)
         scope.idsOfSelectedStays.append(stay.toString());
     if (UserManager::checkAuthAndAlert("door!make"))
-        (new DoorCardMake(scope, false))->open();
+        (new DoorCardMake(scope, SelectCards))->open();
 }
 
-DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtOnce)
+DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, OpeningMode mode)
     : AbstractWnd("door_card_make")
     , includedStays(cardScope)
     , cardManager(DoorCardManager::instance())
-    , makesCardAtOnce(makesRoomCardAtOnce)
+    , makesCardAtOnce(mode == MakeRoomCardAtOnce)
     , tabButtons(new SingleChoiceButtonBar)
     , cardGrid(new Grid)
     , extraValidityMinutesLabel(new QLabel)
@@ -192,51 +259,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
         modifyShownCards([](DoorcardMakeDto &row) { row.selected = !row.selected; });
     }))
 {
-    auto *markDoorCard = createPushButton("door_card_make", this, [this] { makeSelectedCards(AdditionalCards); });
-    bindShortcut(markDoorCard, Qt::ALT | Qt::Key_M);
-    setStyleClass(markDoorCard, "primary");
-    quitBtn = markDoorCard;
-    const QList<Action<CardActionContext>> table{
-        {.caption = "door_card_refresh",
-         .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsRefreshingExistingCards; },
-         .execute = [this] { makeSelectedCards(ExistingCards); }},
-        {.caption = "door_card_read",
-         .shortcut = 'R',
-         .execute =
-             [this] {
-                 if (!cardManager->isBusy())
-                     cardManager->readCard({contextWhileOpen(),
-                                            [this](const DoorCardOwner &owner) { showOwnerOfReadCard(owner, this); }});
-             }},
-        {.caption = "door_card_cancel",
-         .shortcut = 'X',
-         .execute =
-             [this](const CardActionContext &context) {
-                 if (!cardManager->isBusy())
-                     cardManager->cancelCard(context.card);
-             }},
-        {.caption = "door_card_lost",
-         .shortcut = 'L',
-         .permission =
-             [](const CardActionContext &context) {
-                 return QString(context.cardSettings.usesEncoderWithoutGateway ? "" : "sys!noDoorcard");
-             },
-         .allowsSupervisorOverride = true,
-         .affectedRecords =
-             [](const CardActionContext &context) {
-                 return CheckUserAuth::AffectedRecords{context.card ? context.card->id.toString() : QString(),
-                                                       context.card ? context.card->name : QString()};
-             },
-         .execute = [this](const CardActionContext &context) { cardManager->cancelLostCard(context.card); }},
-        {.caption = "temporary_write_card",
-         .shortcut = 'T',
-         .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsCardsWithoutGuest; },
-         .execute = [] { quickdoorcardMake(); }},
-        {.caption = "door_card_log",
-         .execute = [this] { (new DoorcardLogDiolog(this->includedStays.id.toString()))->open(); }}};
-    cardActions = new ContextActionList<CardActionContext>(this, table, [this] {
-        return CardActionContext{cardManager->cardSettings, selectedCard()};
-    });
+    createCardActions();
     connect(lateDepartureButton, &QPushButton::clicked, this, [this] {
         modifyShownCards([this](DoorcardMakeDto &row) {
             row.dep = dateTimeAt(row.dep.date(), cardManager->cardSettings.lateDepartureTime);
@@ -248,6 +271,11 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     connect(tabButtons, &SingleChoiceButtonBar::changedByUser, this, &DoorCardMake::switchToTab);
     connect(cardGrid, &Grid::edited, this, &DoorCardMake::markOtherCardsOfRoomAsCopies, Qt::QueuedConnection);
     bindLabelToEncoderBusyState(encoderBusyLabel, cardManager);
+
+    auto *markDoorCard = createPushButton("door_card_make", this, [this] { makeSelectedCards(AdditionalCards); });
+    bindShortcut(markDoorCard, Qt::ALT | Qt::Key_M);
+    setStyleClass(markDoorCard, "primary");
+    quitBtn = markDoorCard;
     Column{Row{noMargin, tabButtons, stretch, roomAndCardCountsLabel}, cardGrid,
            Row{noMargin, extraValidityMinutesLabel, stretch, encoderBusyLabel, invertChoice,
                createPushButton("door_card_times", this, [this] { openValidityForm(); }), lateDepartureButton},
@@ -256,6 +284,55 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
                {new ActionBar(cardActions), 1},
                createPushButton("close_label", this, [this] { dismiss(); })}}
         .attachTo(content());
+}
+
+void DoorCardMake::createCardActions()
+{
+    const auto canRefreshCards = [](const CardActionContext &context) {
+        return context.cardSettings.allowsRefreshingExistingCards;
+    };
+    const auto cancelCardOnEncoder = [this](const CardActionContext &context) {
+        if (!cardManager->isBusy())
+            cardManager->cancelCard(context.card);
+    };
+    const auto lostCardPermission = [](const CardActionContext &context) {
+        return QString(context.cardSettings.usesEncoderWithoutGateway ? "" : "sys!noDoorcard");
+    };
+    const auto guestOfSelectedCard = [](const CardActionContext &context) {
+        return CheckUserAuth::AffectedRecords{context.card ? context.card->id.toString() : QString(),
+                                              context.card ? context.card->name : QString()};
+    };
+    const auto canMakeTemporaryCard = [](const CardActionContext &context) {
+        return context.cardSettings.allowsCardsWithoutGuest;
+    };
+    const QList<Action<CardActionContext>> table{
+        {.caption = "door_card_refresh",
+         .isShown = canRefreshCards,
+         .execute = [this] { makeSelectedCards(ExistingCards); }},
+        {.caption = "door_card_read", .shortcut = 'R', .execute = [this] { readCardAndShowOwner(); }},
+        {.caption = "door_card_cancel", .shortcut = 'X', .execute = cancelCardOnEncoder},
+        {.caption = "door_card_lost",
+         .shortcut = 'L',
+         .permission = lostCardPermission,
+         .allowsSupervisorOverride = true,
+         .affectedRecords = guestOfSelectedCard,
+         .execute = [this](const CardActionContext &context) { cardManager->cancelLostCard(context.card); }},
+        {.caption = "temporary_write_card",
+         .shortcut = 'T',
+         .isShown = canMakeTemporaryCard,
+         .execute = [] { quickdoorcardMake(); }},
+        {.caption = "door_card_log",
+         .execute = [this] { (new DoorcardLogDiolog(includedStays.id.toString()))->open(); }}};
+    cardActions = new ContextActionList<CardActionContext>(this, table, [this] {
+        return CardActionContext{cardManager->cardSettings, selectedCard()};
+    });
+}
+
+void DoorCardMake::readCardAndShowOwner()
+{
+    if (!cardManager->isBusy())
+        cardManager->readCard(
+            {contextWhileOpen(), [this](const DoorCardOwner &owner) { showOwnerOfReadCard(owner, this); }});
 }
 
 void DoorCardMake::opened()
@@ -284,16 +361,26 @@ void DoorCardMake::showAvailableTabs()
     const int initialTab = preselectsSharers ? std::max(0, int(captions.indexOf("door_card_sharers"))) : 0;
     tabButtons->setSelectedIndex(initialTab);
     switchToTab(initialTab);
+    connectCardManager();
+}
+
+void DoorCardMake::connectCardManager()
+{
     connect(cardManager, &DoorCardManager::guestCardCountChangedBy, this, &DoorCardMake::updateRowsAfterCardChange);
     connect(cardManager, &DoorCardManager::guestCardCountChangedTo, this, &DoorCardMake::updateCardCountOfGuest);
     connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::setReplacementCardTypeToNew);
     connect(cardManager, &DoorCardManager::guestRoomChangeDetected, this, &DoorCardMake::reloadAllTabs);
-    connect(cardManager, &DoorCardManager::roomCardCancelled, this, [this](const QString &rmno) {
-        for (const auto &row : cardsInGrid())
-            if (row.rmno == rmno)
-                DoorcardFacadeService::sumDoorcardByaccnt(
-                    row.id, rmno, {this, [this, id = row.id](Num made) { updateCardCountOfGuest(id, made); }});
-    });
+    connect(cardManager, &DoorCardManager::roomCardCancelled, this, &DoorCardMake::fetchCardCountsOfRoom);
+}
+
+void DoorCardMake::fetchCardCountsOfRoom(const QString &rmno)
+{
+    for (const auto &row : cardsInGrid()) {
+        if (row.rmno != rmno)
+            continue;
+        const auto updateCount = [this, stayId = row.id](Num cardCount) { updateCardCountOfGuest(stayId, cardCount); };
+        DoorcardFacadeService::sumDoorcardByaccnt(row.id, rmno, {this, updateCount});
+    }
 }
 
 void DoorCardMake::storeEditsOfCurrentTab()
@@ -320,19 +407,21 @@ void DoorCardMake::switchToTab(int index)
     QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::CheckBox},
                               {"rmno", "room_no", 80},
                               {"name", "guest_name", 130},
-                              createValidityStartOrEndColumn("arr", "door_card_begin_date"),
+                              createValidityStartColumn(),
                               createNightsColumn(),
-                              createValidityStartOrEndColumn("dep", "door_card_end_date", true),
+                              createValidityEndColumn(),
                               {"cardType", "door_card_locks_out", 115, GridColumn::CheckBox},
                               {"num", "door_card_made", 60}};
     if (tab.makesOneCardPerPerson)
         columns.append(createCardsToMakeColumn(cardManager->cardSettings.maxCardsPerCheckedInGuest));
     cardGrid->setColumns(columns);
     showLoadedCardsOfCurrentTab();
-    if (!tab.cardsToMake)
-        tab.fetchCardsToMake(includedStays, {this, [=, this](const QList<DoorcardMakeDto> &loaded) {
-                                                 prepareAndShowFetchedCards(index, loaded);
-                                             }});
+    if (tab.cardsToMake)
+        return;
+    const auto showCards = [this, index](const QList<DoorcardMakeDto> &loaded) {
+        prepareAndShowFetchedCards(index, loaded);
+    };
+    tab.fetchCardsToMake(includedStays, {this, showCards});
 }
 
 void DoorCardMake::prepareAndShowFetchedCards(int index, const QList<DoorcardMakeDto> &loaded)
@@ -340,15 +429,15 @@ void DoorCardMake::prepareAndShowFetchedCards(int index, const QList<DoorcardMak
     auto preparedCards = loaded;
     setValidityAndCardType(preparedCards, cardManager->cardSettings, DateUtils::serverTime(),
                            cardManager->roomsWithLostCard());
-    copyValidityStartFromOriginalCards(preparedCards, cardManager->cardSettings,
-                                       {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
-                                            availableTabs[index].cardsToMake = preparedCards;
-                                            showLoadedCardsOfCurrentTab();
-                                            if (!makesCardAtOnce)
-                                                return;
-                                            makesCardAtOnce = false;
-                                            makeSelectedCards(AdditionalCards);
-                                        }});
+    const auto showCards = [this, index](const QList<DoorcardMakeDto> &cards) {
+        availableTabs[index].cardsToMake = cards;
+        showLoadedCardsOfCurrentTab();
+        if (!makesCardAtOnce)
+            return;
+        makesCardAtOnce = false;
+        makeSelectedCards(AdditionalCards);
+    };
+    copyValidityStartFromOriginalCards(preparedCards, cardManager->cardSettings, {this, showCards});
 }
 
 QList<DoorcardMakeDto> DoorCardMake::cardsInGrid() const { return cardGrid->rows<DoorcardMakeDto>(); }
@@ -383,7 +472,8 @@ void DoorCardMake::markOtherCardsOfRoomAsCopies(int row, const QByteArray &field
 void DoorCardMake::modifyShownCards(const std::function<void(DoorcardMakeDto &row)> &change)
 {
     auto rows = cardsInGrid();
-    std::for_each(rows.begin(), rows.end(), change);
+    for (auto &row : rows)
+        change(row);
     setCards(rows);
 }
 
@@ -402,19 +492,19 @@ void DoorCardMake::modifyCardsOnAllTabs(const std::function<void(const DoorCardT
 // guest stays selected, because the user may want to make another card.
 void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards)
 {
-    const bool isNewCard = card.cardType;
+    const bool isNewCard = card.cardType, isCardMade = addedCards > 0;
     const bool hasMaximumNumber = addedCards == 0; // so no card was made
     modifyCardsOnAllTabs([&](const DoorCardTab &tab, DoorcardMakeDto &row) {
         if (row.rmno != card.rmno)
             return;
-        if (addedCards > 0 && (isNewCard || row.id == card.id))
+        if (isCardMade && (isNewCard || row.id == card.id))
             row.cardType = false;
         if (row.id != card.id)
             return;
         row.num = qMax(0.0, row.num.orZero() + addedCards);
         const bool deselectsFinishedRows =
             tab.promptsForEachCard && !cardManager->cardSettings.usesEncoderWithoutGateway;
-        if (hasMaximumNumber || (addedCards > 0 && deselectsFinishedRows))
+        if (hasMaximumNumber || (isCardMade && deselectsFinishedRows))
             row.selected = false;
     });
 }
@@ -436,15 +526,12 @@ void DoorCardMake::setReplacementCardTypeToNew(const DoorcardMakeDto &card)
         if (!tab.cardsToMake)
             continue;
         auto &cardRows = *tab.cardsToMake;
-        auto replacementRow = std::ranges::find_if(
-            cardRows, [&](const DoorcardMakeDto &row) { return row.id == card.id && row.rmno == card.rmno; });
-        if (replacementRow == cardRows.end())
-            replacementRow = std::ranges::find(cardRows, card.rmno, &DoorcardMakeDto::rmno);
+        const auto replacementRow = findReplacementRow(cardRows, card);
         if (replacementRow == cardRows.end())
             continue;
         replacementRow->cardType = true;
-        turnOtherCardsOfRoomIntoCopies(cardRows, int(replacementRow - cardRows.begin()), cardManager->cardSettings,
-                                       DateUtils::serverTime());
+        const int rowIndex = int(replacementRow - cardRows.begin());
+        turnOtherCardsOfRoomIntoCopies(cardRows, rowIndex, cardManager->cardSettings, DateUtils::serverTime());
     }
     showLoadedCardsOfCurrentTab();
 }
@@ -458,14 +545,12 @@ void DoorCardMake::reloadAllTabs()
     };
     if (includedStays.kind == DoorCardScope::SelectedStays)
         return reloadCurrentTab();
-    StayDesk::load(includedStays.id,
-                   {this,
-                    [this, reloadCurrentTab](const std::optional<FMasterDto> &current) {
-                        if (current)
-                            includedStays = DoorCardScope::fromStay(*current);
-                        reloadCurrentTab();
-                    }},
-                   createFaultMessageCallback(this));
+    const auto updateStayAndReload = [this, reloadCurrentTab](const std::optional<FMasterDto> &current) {
+        if (current)
+            includedStays = DoorCardScope::fromStay(*current);
+        reloadCurrentTab();
+    };
+    StayDesk::load(includedStays.id, {this, updateStayAndReload}, createFaultMessageCallback(this));
 }
 
 void DoorCardMake::makeSelectedCards(CardsToWrite cards)
@@ -484,12 +569,7 @@ void DoorCardMake::makeSelectedCards(CardsToWrite cards)
         .makesCardForEachGuest = tab.makesOneCardPerPerson,
         .increasesGuestCardCount = cards == AdditionalCards,
         .source = tab.isForCheckedInGuests ? DoorcardMakeDto::StayScreen : DoorcardMakeDto::BeforeCheckInScreen};
-    const auto serverNow = DateUtils::serverTime();
-    QStringList expiredCards;
-    for (const auto &row : rows)
-        if (row.selected && row.dep.isValid() && row.dep <= serverNow)
-            expiredCards << row.rmno + "  " + DateUtils::format(row.dep, DateUtils::dateAndTimeMask);
-    expiredCards.removeDuplicates();
+    const auto expiredCards = listExpiredCards(rows);
     if (expiredCards.isEmpty())
         return cardManager->makeCards(rows, options);
     TheAlert::confirmDefaultNo(TheAlert::formatQuestionWithNames(Language::text("door_card_ended"), expiredCards),
@@ -500,17 +580,6 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
 {
     if (!UserManager::checkAuthAndAlert("door!make"))
         return;
-    const auto timeFromOption = [](const char *item, QTime defaultTime) {
-        const auto time = QTime::fromString(SysOptionUtil::getSysOptionByCatalogItem("interface", item), "HH:mm");
-        return time.isValid() ? time : defaultTime;
-    };
-    const auto today = DateUtils::localTime().date();
-    DoorcardMakeDto card;
-    card.rmno = rmno;
-    card.id = card.linkId = card.rsvId = 0;
-    card.name = Language::text("temporary_write_card");
-    card.arr = dateTimeAt(today, timeFromOption("change_arr_time", QTime(0, 0)));
-    card.dep = dateTimeAt(today.addDays(1), timeFromOption("change_dep_time", QTime(18, 0)));
     auto *begin = new DateTimeField, *end = new DateTimeField;
     const auto keepEndAfterBegin = [=] {
         const auto day = begin->selectedDate().date();
@@ -519,14 +588,8 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
             end->setSelectedDate(dateTimeAt(day.addDays(1), end->selectedDate().time()));
     };
     begin->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
-    end->ddf->selectableRange.rangeStart = today;
-    const auto makeTemporaryCard = [](const DoorcardMakeDto &card) {
-        auto *doorCardManager = DoorCardManager::instance();
-        doorCardManager->loadSettingsAndFindEncoder(
-            {doorCardManager,
-             [=] { doorCardManager->makeCards({card}, {.source = DoorcardMakeDto::QuickCardScreen}); }});
-    };
-    (new FormDialog("temporary_write_card", card,
+    end->ddf->selectableRange.rangeStart = DateUtils::localTime().date();
+    (new FormDialog("temporary_write_card", createTemporaryCard(rmno),
                     {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
                      {"arr",
                       "door_card_begin_date",

@@ -16,18 +16,21 @@ class DoorCardMake : public AbstractWnd
     Q_OBJECT
 
 public:
-    // Opens the window if the user has the right to make cards. With `makesRoomCardAtOnce`, the card of the room is
-    // made immediately.
-    static void openForStay(const FMasterDto &stay, bool makesRoomCardAtOnce = false);
+    enum OpeningMode { SelectCards, MakeRoomCardAtOnce };
+    // Opens the window if the user has the right to make cards.
+    static void openForStay(const FMasterDto &stay, OpeningMode mode = SelectCards);
     static void openForStays(const QList<Num> &stays);
     // Makes a card for a room without a stay.
     static void quickdoorcardMake(const QString &rmno = {});
 
 private:
-    DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtOnce);
+    DoorCardMake(const DoorCardScope &cardScope, OpeningMode mode);
     bool isExpectedByUser() const override { return UserActionId::current().isLatest(); }
     void opened() override;
+    void createCardActions();
+    void readCardAndShowOwner();
     void showAvailableTabs();
+    void connectCardManager();
     void switchToTab(int index);
     void prepareAndShowFetchedCards(int index, const QList<DoorcardMakeDto> &loaded);
     void storeEditsOfCurrentTab();
@@ -37,6 +40,7 @@ private:
     void modifyShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
     void modifyCardsOnAllTabs(const std::function<void(const DoorCardTab &tab, DoorcardMakeDto &row)> &change);
     void updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards);
+    void fetchCardCountsOfRoom(const QString &rmno);
     void updateCardCountOfGuest(Num stayId, Num cardCount);
     void setReplacementCardTypeToNew(const DoorcardMakeDto &card);
     void reloadAllTabs();

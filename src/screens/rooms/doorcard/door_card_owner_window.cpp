@@ -74,43 +74,55 @@ void DoorCardOwnerWindow::runGuestAction(const GuestAction &action)
 
 void DoorCardOwnerWindow::setInitialFocus() { possibleCardOwnersGrid->setFocus(Qt::PopupFocusReason); }
 
+static void requestRoomCheck(const DoorcardReadMasterDto &guest)
+{
+    RoomCheckReportFacadeService::addRoomCheck(
+        {RoomCheck::forDeparture(guest.rmno, guest.id.toDouble())},
+        {UserManager::sessionContext(), [] { TheAlert::show(Language::text("door_card_check_sent")); }});
+}
+
+// Shows the guest that the encoder has reported. If it only knows the room, shows all guests of the room.
+static void fetchAndShowPossibleOwners(const DoorCardOwner &owner, DoorCardOwnerWindow *ownerWindow)
+{
+    const auto showGuest = [ownerWindow](const std::optional<DoorcardReadMasterDto> &guest) {
+        ownerWindow->show(guest ? QVariantList{QVariant::fromValue(*guest)} : QVariantList());
+    };
+    const auto showGuests = [ownerWindow](const QList<DoorcardReadMasterDto> &guests) {
+        ownerWindow->show(toVariantRows(guests));
+    };
+    const auto showStays = [ownerWindow, rmno = owner.rmno](QVariantList stays) {
+        for (auto &stay : stays) {
+            setValue(stay, "id", value(stay, "masterId"));
+            setValue(stay, "rmno", rmno);
+        }
+        ownerWindow->show(stays);
+    };
+    const bool isStayKnown = owner.stayId.toLongLong() > 0;
+    if (isStayKnown)
+        getCardReadMasterByAccnt(owner.stayId, {ownerWindow, showGuest});
+    else if (DoorCardManager::instance()->encoder.link() == EncoderLink::WithoutGateway)
+        getCardReadMasterByRmno(owner.rmno, {ownerWindow, showGuests});
+    else
+        FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {ownerWindow, showStays});
+}
+
 void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *reader)
 {
-    const auto openStayAndCloseReader = [reader = QPointer(reader)](const QLatin1String &step) {
-        return [=](const DoorcardReadMasterDto &guest) {
-            if (reader)
-                reader->dismiss();
-            openStay(guest.id.toDouble(), StayScreenChoice::Automatic, step);
-        };
+    const auto openStayStep = [reader = QPointer(reader)](const DoorcardReadMasterDto &guest,
+                                                          const QLatin1String &step) {
+        if (reader)
+            reader->dismiss();
+        openStay(guest.id.toDouble(), StayScreenChoice::Automatic, step);
+    };
+    const auto openFolio = [=](const DoorcardReadMasterDto &guest) { openStayStep(guest, StaticConst::MASTER_STEP6); };
+    const auto openStayForm = [=](const DoorcardReadMasterDto &guest) {
+        openStayStep(guest, StaticConst::MASTER_STEP5);
     };
     auto *ownerWindow = new DoorCardOwnerWindow(
         Language::text("door_card_read_title"), DoorCardManager::validityText(owner.rmno, owner.begin, owner.end),
-        {{"account_handle", openStayAndCloseReader(StaticConst::MASTER_STEP6)},
-         {"door_card_open_stay", openStayAndCloseReader(StaticConst::MASTER_STEP5)},
-         {.caption = "door_card_check_room",
-          .handleGuest =
-              [](const DoorcardReadMasterDto &guest) {
-                  RoomCheckReportFacadeService::addRoomCheck(
-                      {RoomCheck::forDeparture(guest.rmno, guest.id.toDouble())},
-                      {UserManager::sessionContext(), [] { TheAlert::show(Language::text("door_card_check_sent")); }});
-              },
-          .keepsOpen = true}});
+        {{"account_handle", openFolio},
+         {"door_card_open_stay", openStayForm},
+         {.caption = "door_card_check_room", .handleGuest = requestRoomCheck, .keepsOpen = true}});
     ownerWindow->open();
-    if (owner.stayId.toLongLong() > 0)
-        getCardReadMasterByAccnt(
-            owner.stayId, {ownerWindow, [ownerWindow](const std::optional<DoorcardReadMasterDto> &guest) {
-                               ownerWindow->show(guest ? QVariantList{QVariant::fromValue(*guest)} : QVariantList());
-                           }});
-    else if (DoorCardManager::instance()->encoder.link() == EncoderLink::WithoutGateway)
-        getCardReadMasterByRmno(owner.rmno, {ownerWindow, [ownerWindow](const QList<DoorcardReadMasterDto> &guests) {
-                                                 ownerWindow->show(toVariantRows(guests));
-                                             }});
-    else
-        FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {ownerWindow, [=](QVariantList stays) {
-                                                                    for (auto &stay : stays) {
-                                                                        setValue(stay, "id", value(stay, "masterId"));
-                                                                        setValue(stay, "rmno", owner.rmno);
-                                                                    }
-                                                                    ownerWindow->show(stays);
-                                                                }});
+    fetchAndShowPossibleOwners(owner, ownerWindow);
 }

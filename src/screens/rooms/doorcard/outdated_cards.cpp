@@ -33,11 +33,10 @@ void updateCardNotice(const OutdatedCard &card)
 {
     auto &cards = cardsWithDisplayedNotices();
     QStringList changedReasons{card.reason};
-    cards.removeIf([&](const OutdatedCard &other) {
+    for (const auto &other : std::as_const(cards))
         if (other.guestId == card.guestId)
             changedReasons << other.reason;
-        return other.guestId == card.guestId;
-    });
+    cards.removeIf([&](const OutdatedCard &other) { return other.guestId == card.guestId; });
     if (!card.reason.isEmpty())
         cards << card;
     changedReasons.removeDuplicates();
@@ -64,11 +63,13 @@ void updateCardNotice(const OutdatedCard &card)
 void dismissNoticesWithoutCards()
 {
     const IgnoreFailuresScope backgroundCallScope;
-    for (const auto &card : cardsWithDisplayedNotices())
-        sumDoorcardByaccnt(card.guestId, card.rmno, {UserManager::sessionContext(), [guest = card.guestId](Num cards) {
-                                                         if (cards.orZero() < 1)
-                                                             OutdatedCards::dismissNoticesOfGuests({guest});
-                                                     }});
+    for (const auto &card : cardsWithDisplayedNotices()) {
+        const auto dismissIfNoCardIsLeft = [guest = card.guestId](Num cardCount) {
+            if (cardCount.orZero() < 1)
+                OutdatedCards::dismissNoticesOfGuests({guest});
+        };
+        sumDoorcardByaccnt(card.guestId, card.rmno, {UserManager::sessionContext(), dismissIfNoCardIsLeft});
+    }
 }
 
 // Updates the notices when a card is written or cancelled. The signals come from the manager, because the door card
@@ -95,15 +96,44 @@ void updateEarlyCardExpiryNotice(const OutdatedCard &card, const QDateTime &dep)
     query.hotelGroupId = UserManager::getHotelGroupId().toString();
     query.hotelId = UserManager::getHotelId().toString();
     query.accnt = card.guestId.toString();
-    const auto removeReasonIfValid = [=](const std::optional<DoorcardBusiness> &cardData) {
+    const auto updateNotice = [card, dep](const std::optional<DoorcardBusiness> &cardData) {
         const bool isValidUntilDeparture = cardData && cardData->end.isValid() && cardData->end >= dep;
-        updateCardNotice({card.guestId, card.guestName, card.rmno,
-                          isValidUntilDeparture ? QString() : Language::text("door_card_ends_early")});
+        const auto reason = isValidUntilDeparture ? QString() : Language::text("door_card_ends_early");
+        updateCardNotice({card.guestId, card.guestName, card.rmno, reason});
     };
     auto *session = UserManager::sessionContext();
     const IgnoreFailuresScope backgroundCallScope;
-    getDoorcardBusinessByEntity(query, {session, removeReasonIfValid},
-                                {session, [removeReasonIfValid](const Fault &) { removeReasonIfValid({}); }});
+    getDoorcardBusinessByEntity(query, {session, updateNotice},
+                                {session, [updateNotice](const Fault &) { updateNotice({}); }});
+}
+
+// Updates the notice about a guest after the stay was saved.
+void updateNoticeOfGuest(const FMasterDto &previousGuest, const FMasterDto &guest)
+{
+    const auto &previousBase = previousGuest.masterBase, &base = guest.masterBase;
+    if (previousBase.rmno.isEmpty() || base.rmno.isEmpty())
+        return;
+    const auto &noticedCards = cardsWithDisplayedNotices();
+    const auto card = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);
+    const bool hasNotice = card != noticedCards.end(), hasMoved = base.rmno != previousBase.rmno;
+    const auto addedSeconds = previousBase.dep.secsTo(base.dep);
+    // After a later departure, the card may expire too early. An earlier departure may only end an existing notice.
+    const bool isExpiryAffected = addedSeconds > 0 || (addedSeconds < 0 && hasNotice);
+    if (!hasMoved && !isExpiryAffected)
+        return;
+    const auto cardRoom = hasNotice ? card->rmno : previousBase.rmno;
+    const auto updateNotice = [cardRoom, guestName = guest.roomAndGuestName(), id = base.id, rmno = base.rmno,
+                               dep = base.dep](Num cardCount) {
+        OutdatedCard card{id, guestName, cardRoom};
+        const bool hasCard = cardCount.orZero() > 0;
+        if (hasCard && cardRoom == rmno)
+            return updateEarlyCardExpiryNotice(card, dep);
+        if (hasCard)
+            card.reason = Language::text("door_card_opens_old", cardRoom, rmno);
+        updateCardNotice(card);
+    };
+    const IgnoreFailuresScope backgroundCallScope;
+    sumDoorcardByaccnt(base.id, cardRoom, {UserManager::sessionContext(), updateNotice});
 }
 
 } // namespace
@@ -112,34 +142,9 @@ void OutdatedCards::updateNoticesAfterStayChange(const FMasterDto &before, const
 {
     updateNoticesOnCardChanges();
     auto previousStay = before;
-    for (const auto &guest : QList{current} + current.masterLiveList) {
-        const auto &base = guest.masterBase;
-        const auto *previousGuest = StayDesk::findGuestInStay(previousStay, base.id);
-        if (!previousGuest || previousGuest->masterBase.rmno.isEmpty() || base.rmno.isEmpty())
-            continue;
-        const auto &noticedCards = cardsWithDisplayedNotices();
-        const auto card = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);
-        const bool hasOutdatedNotice = card != noticedCards.end(),
-                   hasMoved = base.rmno != previousGuest->masterBase.rmno;
-        const auto addedSeconds = previousGuest->masterBase.dep.secsTo(base.dep);
-        // After a later departure, the card may expire too early. An earlier departure may only end an existing notice.
-        const bool isExpiryAffected = addedSeconds > 0 || (addedSeconds < 0 && hasOutdatedNotice);
-        if (!hasMoved && !isExpiryAffected)
-            continue;
-        const auto cardRoom = hasOutdatedNotice ? card->rmno : previousGuest->masterBase.rmno;
-        const auto updateOutdatedReason = [=, guestName = guest.roomAndGuestName(), id = base.id, rmno = base.rmno,
-                                           dep = base.dep](Num cards) {
-            OutdatedCard card{id, guestName, cardRoom};
-            const bool hasCard = cards.orZero() > 0;
-            if (hasCard && cardRoom == rmno)
-                return updateEarlyCardExpiryNotice(card, dep);
-            if (hasCard)
-                card.reason = Language::text("door_card_opens_old", cardRoom, rmno);
-            updateCardNotice(card);
-        };
-        const IgnoreFailuresScope backgroundCallScope;
-        sumDoorcardByaccnt(base.id, cardRoom, {UserManager::sessionContext(), updateOutdatedReason});
-    }
+    for (const auto &guest : QList{current} + current.masterLiveList)
+        if (const auto *previousGuest = StayDesk::findGuestInStay(previousStay, guest.masterBase.id))
+            updateNoticeOfGuest(*previousGuest, guest);
 }
 
 void OutdatedCards::dismissNoticesOfGuests(const QList<Num> &guests)

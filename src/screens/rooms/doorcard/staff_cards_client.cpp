@@ -18,6 +18,7 @@ using namespace DoorcardFacadeService;
 
 namespace {
 
+constexpr int fiveMinutes = 5 * 60;
 enum StaffCardType { Manager, LockTime, LockSetting }; // in the order of staffCardKinds
 
 QList<FormField> createEncoderFields()
@@ -32,6 +33,12 @@ QList<FormField> createPeriodAndEncoderFields()
                {"begin", "door_card_begin_date", new DateTimeField, {.check = required("staff_card_begin_missing")}},
                {"end", "door_card_end_date", new DateTimeField, {.check = required("staff_card_end_missing")}}} +
            createEncoderFields();
+}
+
+void fetchStaffCardRules(int cardType, const Callback<std::optional<DoorcardConfig>> &found)
+{
+    const auto alwaysF = QStringLiteral("F");
+    findDoorcardConfigByType(staffCardKinds[cardType].settingsCode, alwaysF, found);
 }
 
 QString successTitle(EncoderReply::Operation operation)
@@ -52,6 +59,15 @@ DoorcardMakeClient::DoorcardMakeClient()
     for (const auto &card : staffCardKinds)
         cardTypeCaptions.append(card.caption);
     cardTypeButtons = new SingleChoiceButtonBar(cardTypeCaptions);
+    createForms();
+    connect(cardTypeButtons, &SingleChoiceButtonBar::changedByUser, this, &DoorcardMakeClient::selectCardType);
+    connect(cardTypeButtons, &SingleChoiceButtonBar::selectionFinished, this, &DoorcardMakeClient::focusCurrentForm);
+    Column{Row{noMargin, cardTypeButtons, stretch, madeCardCountLabel}, cardForms, createOperationButtons(), stretch}
+        .attachTo(this);
+}
+
+void DoorcardMakeClient::createForms()
+{
     const auto createTextField = [](const char *field, const char *caption, const char *missing) {
         return FormField{field, caption, new QLineEdit, {.check = required(missing)}};
     };
@@ -71,7 +87,11 @@ DoorcardMakeClient::DoorcardMakeClient()
         Column{noMargin, table->form(2), stretch}.attachTo(cardPage);
         cardForms->addWidget(cardPage);
     }
+    cardForms->setMaximumWidth(Theme::size(720));
+}
 
+QLayout *DoorcardMakeClient::createOperationButtons()
+{
     Row actions{noMargin};
     const std::pair<const char *, QLatin1String> operations[] = {{"door_card_make", DoorCardOperation::Write},
                                                                  {"door_card_read", DoorCardOperation::Read},
@@ -82,16 +102,14 @@ DoorcardMakeClient::DoorcardMakeClient()
                                {contextWhileOpen(), [=, this] { validateAndSendToEncoder(operation); }});
         });
         actions->addWidget(button);
-        if (!defaultButton()) {
+        const bool isFirstButton = !defaultButton();
+        if (isFirstButton) {
             setStyleClass(button, "primary");
             setDefaultButton(button);
         }
     }
     actions->addStretch();
-    cardForms->setMaximumWidth(Theme::size(720));
-    connect(cardTypeButtons, &SingleChoiceButtonBar::changedByUser, this, &DoorcardMakeClient::selectCardType);
-    connect(cardTypeButtons, &SingleChoiceButtonBar::selectionFinished, this, &DoorcardMakeClient::focusCurrentForm);
-    Column{Row{noMargin, cardTypeButtons, stretch, madeCardCountLabel}, cardForms, actions, stretch}.attachTo(this);
+    return actions;
 }
 
 void DoorcardMakeClient::opened()
@@ -111,9 +129,8 @@ void DoorcardMakeClient::opened()
 // Focuses the first field that isn't prefilled.
 void DoorcardMakeClient::focusCurrentForm()
 {
-    fieldsByCardType[selectedCardType]
-        ->control(selectedCardType == LockSetting ? "rmno" : "port")
-        ->setFocus(Qt::TabFocusReason);
+    const auto *firstEmptyField = selectedCardType == LockSetting ? "rmno" : "port";
+    fieldsByCardType[selectedCardType]->control(firstEmptyField)->setFocus(Qt::TabFocusReason);
 }
 
 void DoorcardMakeClient::selectCardType(int index)
@@ -123,14 +140,20 @@ void DoorcardMakeClient::selectCardType(int index)
     madeCardCountLabel->clear();
     const auto now = DateUtils::localTime();
     if (selectedCardType == LockTime)
-        showCardPeriod({now, now.addSecs(5 * 60)});
+        showCardPeriod({now, now.addSecs(fiveMinutes)});
+    const auto applyRules = [this](const std::optional<DoorcardConfig> &rules) {
+        if (selectedCardType == Manager) // the user may have selected another type meanwhile
+            applyManagerCardRules(rules);
+    };
     if (selectedCardType == Manager)
-        findDoorcardConfigByType(
-            staffCardKinds[selectedCardType].settingsCode, "F",
-            {contextWhileOpen(), latestRulesRequest([this](const std::optional<DoorcardConfig> &rules) {
-                 if (selectedCardType == Manager)
-                     applyManagerCardRules(rules);
-             })});
+        fetchStaffCardRules(Manager, {contextWhileOpen(), latestRulesRequest(applyRules)});
+}
+
+// Prepares the form for the next card.
+void DoorcardMakeClient::updatePeriodAndCardCount()
+{
+    if (selectedCardType != LockSetting)
+        selectCardType(selectedCardType);
 }
 
 void DoorcardMakeClient::applyManagerCardRules(const std::optional<DoorcardConfig> &rules)
@@ -156,15 +179,15 @@ void DoorcardMakeClient::fetchLockOfRoom()
     const auto rmno = lockFields->text("rmno");
     if (rmno.isEmpty())
         return latestRoomLockRequest.discardPending();
-    getDoorcardMapDtoByRmno(
-        rmno, {contextWhileOpen(), latestRoomLockRequest([=, this](const std::optional<DoorcardMapDto> &found) {
-                   if (!found)
-                       return showMissingRoomLockError();
-                   lockOfEnteredRoom = found;
-                   lockFields->set("buildingName", found->buildingName);
-                   lockFields->set("floorName", found->floorName);
-                   lockFields->set("lockNo", found->lockNo);
-               })});
+    const auto showLock = [this, lockFields](const std::optional<DoorcardMapDto> &found) {
+        if (!found)
+            return showMissingRoomLockError();
+        lockOfEnteredRoom = found;
+        lockFields->set("buildingName", found->buildingName);
+        lockFields->set("floorName", found->floorName);
+        lockFields->set("lockNo", found->lockNo);
+    };
+    getDoorcardMapDtoByRmno(rmno, {contextWhileOpen(), latestRoomLockRequest(showLock)});
 }
 
 void DoorcardMakeClient::showMissingRoomLockError()
@@ -177,30 +200,30 @@ void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
     auto *cardFields = fieldsByCardType[selectedCardType];
     if (selectedCardType == LockSetting && !lockOfEnteredRoom)
         return showMissingRoomLockError();
-    if (selectedCardType != LockSetting &&
-        cardFields->value("end").toDateTime() <= cardFields->value("begin").toDateTime()) {
+    const bool hasPeriod = selectedCardType != LockSetting;
+    if (hasPeriod && cardFields->value("end").toDateTime() <= cardFields->value("begin").toDateTime()) {
         rejectField(cardFields->control("end"), "staff_card_times_error");
         return;
     }
-    findDoorcardConfigByType(
-        staffCardKinds[selectedCardType].settingsCode, "F",
-        {contextWhileOpen(), [=, this, requestedType = selectedCardType](const std::optional<DoorcardConfig> &rules) {
-             if (requestedType != selectedCardType)
-                 return;
-             if (!rules)
-                 TheAlert::show(Language::text("staff_card_no_rules"));
-             else if (operation == DoorCardOperation::Write && !canMakeMoreStaffCards(*rules))
-                 TheAlert::show(Language::text("staff_card_limit", rules->makeNum), Language::text("write_card_error"));
-             else
-                 sendCardCommandToEncoder(operation, *rules);
-         }});
+    const auto checkRulesAndSend = [this, operation,
+                                    requestedType = selectedCardType](const std::optional<DoorcardConfig> &rules) {
+        if (requestedType != selectedCardType)
+            return;
+        if (!rules)
+            TheAlert::show(Language::text("staff_card_no_rules"));
+        else if (operation == DoorCardOperation::Write && !canMakeMoreStaffCards(*rules))
+            TheAlert::show(Language::text("staff_card_limit", rules->makeNum), Language::text("write_card_error"));
+        else
+            sendCardCommandToEncoder(operation, *rules);
+    };
+    fetchStaffCardRules(selectedCardType, {contextWhileOpen(), checkRulesAndSend});
 }
 
 void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, const DoorcardConfig &rules)
 {
     const auto *cardFields = fieldsByCardType[selectedCardType];
     const auto card = staffCardKinds[selectedCardType];
-    DoorCardData encoderJob{.cardType = "1"}; // a new card
+    DoorCardData encoderJob{.cardType = "1"}; // the encoder's code for a new card
     if (selectedCardType == LockSetting) {
         encoderJob.rmno = cardFields->text("rmno");
         encoderJob.lockNo = cardFields->text("lockNo");
@@ -213,22 +236,20 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
     }
     const StaffDoorCard specialCard{card.encoderCode, cardFields->text("port"), cardFields->text("no"),
                                     rules.doorcardType};
+    // The card is counted and logged even if the encoder replies after the screen was closed.
     const auto handleReply = [card, rules, self = QPointer(this)](const EncoderReply &reply) {
         if (!reply.isDone) {
             if (!reply.errorText.isEmpty())
                 TheAlert::show(reply.errorText);
             return;
         }
-        const auto title = successTitle(reply.operation);
-        logStaffCardOperation(card, rules, reply,
-                              {UserManager::sessionContext(), [=] {
-                                   TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
-                                   if (self && self->openFlag() && self->selectedCardType != LockSetting &&
-                                       reply.operation != EncoderReply::ReadCard)
-                                       self->selectCardType(self->selectedCardType);
-                               }});
+        const auto showSuccess = [self, reply, title = successTitle(reply.operation)] {
+            TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
+            if (self && self->openFlag() && reply.operation != EncoderReply::ReadCard)
+                self->updatePeriodAndCardCount();
+        };
+        logStaffCardOperation(card, rules, reply, {UserManager::sessionContext(), showSuccess});
     };
-    // The card is counted and logged even if the encoder replies after the screen was closed.
     DoorCardManager::instance()->encoder.sendCommand(IntSocketUtil::doorCard(operation, encoderJob, specialCard),
                                                      EncoderLink::StaffCardGateway, handleReply, handleReply);
 }

@@ -20,7 +20,10 @@ public:
     void opened() override;
 
 private:
-    void selectCardType(int kind);
+    void createForms();
+    QLayout *createOperationButtons();
+    void selectCardType(int index);
+    void updatePeriodAndCardCount();
     void focusCurrentForm();
     void showCardPeriod(const CardValidity &period);
     void applyManagerCardRules(const std::optional<DoorcardConfig> &rules);
@@ -29,7 +32,7 @@ private:
     void validateAndSendToEncoder(const QString &operation);
     void sendCardCommandToEncoder(const QString &operation, const DoorcardConfig &rules);
 
-    int selectedCardType = 0;
+    int selectedCardType = 0; // an index of staffCardKinds
     FieldTable *fieldsByCardType[std::size(staffCardKinds)];
     SingleChoiceButtonBar *cardTypeButtons;
     QStackedWidget *cardForms;

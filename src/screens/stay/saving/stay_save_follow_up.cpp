@@ -189,10 +189,7 @@ static void askToMakeDoorCard(const FMasterDto &stay)
     auto *login = UserManager::sessionContext();
     const auto name = stay.roomAndGuestName();
     const auto question = name + u'\n' + Language::text("make_door_card_tip");
-    const auto makeDoorCard = [stay] {
-        const bool makesRoomCardAtOnce = true;
-        DoorCardMake::openForStay(stay, makesRoomCardAtOnce);
-    };
+    const auto makeDoorCard = [stay] { DoorCardMake::openForStay(stay, DoorCardMake::MakeRoomCardAtOnce); };
     const auto askInNotice = [=] {
         NoticeBar::showNotice("doorCard" + name, question, {{"yesLabel", {login, makeDoorCard}}, {"noLabel"}});
     };
