@@ -59,11 +59,7 @@ struct ArticleCatalogueScreen : ListScreen<>
                       {.caption = "delete_label",
                        .icon = "delete",
                        .permission = "act!articledel",
-                       .refusalReason =
-                           [](const QVariant &row) {
-                               return value(row, "is_group") == QVariant("T") ? QString("article_del_group")
-                                                                              : noRowSelectedError(row);
-                           },
+                       .refusalReason = articleDeletionError,
                        .question = "del_true_info",
                        .execute = articleRecordStore.createRowAction(CodeArticleFacadeService::deleteCodeArticle)},
                       createReturnToHomeScreenAction()},
@@ -81,6 +77,12 @@ private:
         return std::ranges::any_of(std::array{"code", "descript", "descript_en"}, [&](const char *field) {
             return value(row, field).toString().contains(searchText, Qt::CaseInsensitive);
         });
+    }
+
+    static QString articleDeletionError(const QVariant &row)
+    {
+        const bool belongsToHotelGroup = value(row, "is_group") == QVariant("T");
+        return belongsToHotelGroup ? "article_del_group" : noRowSelectedError(row);
     }
 
     static void addArticle(const CompletionHandler &done)
@@ -138,16 +140,8 @@ struct StockReceiptListScreen : ListScreen<>
                      {{.caption = "add_label",
                        .icon = "add",
                        .permission = "act!articlereceiptadd",
-                       .refusalReason =
-                           [](const QVariant &) { return UserManager::getHotelId() > 0 ? "" : "article_notAllowAdd"; },
-                       .execute =
-                           [](const CompletionHandler &done) {
-                               ArticleReceiptDto receipt;
-                               receipt.articleReceiptMaster = createRecordWithHotelIds<ArticleReceiptMaster>();
-                               receipt.articleReceiptMaster.storageDate = DateUtils::bizDate;
-                               receipt.articleReceiptMaster.bizDate = DateUtils::bizDate;
-                               openStockReceiptForm(receipt, done);
-                           }},
+                       .refusalReason = noHotelSelectedError,
+                       .execute = addStockReceipt},
                       {.caption = "modify_label",
                        .icon = "edit",
                        .refusalReason = noRowSelectedError,
@@ -170,6 +164,21 @@ struct StockReceiptListScreen : ListScreen<>
     }
 
 private:
+    // The user can also be logged in to the hotel group, which has no stock of its own.
+    static QString noHotelSelectedError(const QVariant &)
+    {
+        return UserManager::getHotelId() > 0 ? "" : "article_notAllowAdd";
+    }
+
+    static void addStockReceipt(const CompletionHandler &done)
+    {
+        ArticleReceiptDto receipt;
+        receipt.articleReceiptMaster = createRecordWithHotelIds<ArticleReceiptMaster>();
+        receipt.articleReceiptMaster.storageDate = DateUtils::bizDate;
+        receipt.articleReceiptMaster.bizDate = DateUtils::bizDate;
+        openStockReceiptForm(receipt, done);
+    }
+
     static QString receiptDeletionError(const QVariant &row)
     {
         const bool isFromToday = DateUtils::dateEquals(value(row, "bizDate").toDateTime(), DateUtils::bizDate);

@@ -43,7 +43,8 @@ QVariant roomStatusChangeText(const QVariant &row)
         const auto changeDescription = MivoUtil::codeBaseCodeToDescript(roomStatusChangeCatalogueCode, code);
         return changeDescription.isEmpty() ? code : changeDescription;
     }
-    if (text("staOld") != RoomSta::DIRTY || text("staNew") != RoomSta::CLEAN)
+    const bool isCleaned = text("staOld") == RoomSta::DIRTY && text("staNew") == RoomSta::CLEAN;
+    if (!isCleaned)
         return {};
     if (text("staOccOld") == RoomOccupancy::VACANT)
         return Language::text("house_keep_sta_chg_1");
@@ -78,12 +79,7 @@ struct CleaningLogListScreen : ListScreen<>
 {
     CleaningLogListScreen()
         : ListScreen(
-              {.source =
-                   [](const ListQuery &query, const ListCallback &answer) {
-                       FCommonFacadeService::listBySyslistMeta("house_keeping_log_f",
-                                                               query.record<HouseKeepingSearchDto>().toSqlCondition(),
-                                                               createColumnRenamingCallback(answer));
-                   },
+              {.source = fetchLogEntries,
                .columns = {{"rmno", "room_no", 80},
                            {.title = "house_keep_sta_chg", .width = 150, .text = roomStatusChangeText},
                            {"houseKeeper", "house_keeper", 110},
@@ -108,29 +104,41 @@ struct CleaningLogListScreen : ListScreen<>
                 .isEnabled = &QVariant::isValid,
                 .refusalReason =
                     [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours_delete"; },
-                .execute =
-                    [](const QVariant &row, const CompletionHandler &done) {
-                        auto entry = createRecordWithHotelIds<HouseKeepingLog>();
-                        entry.id = value(row, "id").toDouble();
-                        entry.type = enteredByUser;
-                        HouseKeepingLogFacadeService::deleteHouseKeepingLog(entry, done);
-                    },
+                .execute = deleteLogEntry,
                 .successMessage = "delete_successs"},
                createReturnToHomeScreenAction()},
               "modify_label")
     {
         list->setFocusProxy(list->grid); // a focused search field would open its list above the rows
-        connect(list, &ListView::displayedRowsChanged, this, [this] {
-            Money totalScore = 0;
-            const auto rows = list->grid->rows();
-            for (const auto &row : rows)
-                totalScore += value(row, "score").toDouble();
-            list->showTextBelowList(Language::text("house_total", rows.size(), totalScore));
-        });
+        connect(list, &ListView::displayedRowsChanged, this, &CleaningLogListScreen::showTotalScore);
     }
 
 private:
+    static void fetchLogEntries(const ListQuery &query, const ListCallback &answer)
+    {
+        FCommonFacadeService::listBySyslistMeta("house_keeping_log_f",
+                                                query.record<HouseKeepingSearchDto>().toSqlCondition(),
+                                                createColumnRenamingCallback(answer));
+    }
+
+    void showTotalScore()
+    {
+        Money totalScore = 0;
+        const auto rows = list->grid->rows();
+        for (const auto &row : rows)
+            totalScore += value(row, "score").toDouble();
+        list->showTextBelowList(Language::text("house_total", rows.size(), totalScore));
+    }
+
     static bool isManualEntry(const QVariant &row) { return value(row, "type") == QVariant(enteredByUser); }
+
+    static void deleteLogEntry(const QVariant &row, const CompletionHandler &done)
+    {
+        auto entry = createRecordWithHotelIds<HouseKeepingLog>();
+        entry.id = value(row, "id").toDouble();
+        entry.type = enteredByUser;
+        HouseKeepingLogFacadeService::deleteHouseKeepingLog(entry, done);
+    }
 
     static void openLogEntryForm(HouseKeepingLog entry, const CompletionHandler &done)
     {
@@ -177,25 +185,28 @@ private:
         return sex.isEmpty() ? QString() : Language::text(sex == StaticConst::SEX_FEMALE ? "woman" : "man");
     }
 
+    // Loads and edits the department and the job by which the program recognises housekeepers.
     static void openHousekeeperDefinitionSetting(const CompletionHandler &done)
     {
-        auto *login = UserManager::sessionContext();
-        HousekeeperDeptAndJob::fetchFromHotelSettings(
-            {login, [done](const HousekeeperDeptAndJob &current) {
-                 (new FormDialog(
-                      "house_keeper", QVariantMap{{"dept", current.dept}, {"job", current.job}},
-                      {{"dept", "house_keep_cur_dept",
-                        new SuggestDataInput(SuggestCodeDescript, FUserAuthFacadeService::listUserDept),
-                        FieldRules{.check = required("choise_true_par_code"),
-                                   .unknownCodeError = "choise_true_par_code"}},
-                       {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
-                        FieldRules{.check = required("house_chose_job"), .unknownCodeError = "house_chose_job"}}},
-                      [](const QVariantMap &input, const CompletionHandler &saved) {
-                          const HousekeeperDeptAndJob department{input["dept"].toString(), input["job"].toString()};
-                          department.saveToHotelSettings(saved);
-                      }))
-                     ->open(done);
-             }});
+        const auto openForm = [done](const HousekeeperDeptAndJob &current) { openDeptAndJobForm(current, done); };
+        HousekeeperDeptAndJob::fetchFromHotelSettings({UserManager::sessionContext(), openForm});
+    }
+
+    static void openDeptAndJobForm(const HousekeeperDeptAndJob &current, const CompletionHandler &done)
+    {
+        const auto saveSetting = [](const QVariantMap &input, const CompletionHandler &saved) {
+            const HousekeeperDeptAndJob newSetting{input["dept"].toString(), input["job"].toString()};
+            newSetting.saveToHotelSettings(saved);
+        };
+        auto *dialog = new FormDialog(
+            "house_keeper", QVariantMap{{"dept", current.dept}, {"job", current.job}},
+            {{"dept", "house_keep_cur_dept",
+              new SuggestDataInput(SuggestCodeDescript, FUserAuthFacadeService::listUserDept),
+              FieldRules{.check = required("choise_true_par_code"), .unknownCodeError = "choise_true_par_code"}},
+             {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
+              FieldRules{.check = required("house_chose_job"), .unknownCodeError = "house_chose_job"}}},
+            saveSetting);
+        dialog->open(done);
     }
 };
 
@@ -203,11 +214,7 @@ struct CleaningScoreRuleListScreen : ListScreen<>
 {
     CleaningScoreRuleListScreen()
         : ListScreen(
-              {.source =
-                   [](const ListCallback &answer) {
-                       FCommonFacadeService::listBySyslistMeta("list_house_keeping_scores", {},
-                                                               createColumnRenamingCallback(answer));
-                   },
+              {.source = fetchScoreRules,
                .columns = {{"rmtype", "house_keep_rmtype", 90},
                            {.title = "house_keep_sta_chg", .width = 170, .text = roomStatusChangeText},
                            createCleaningScoreColumn("baseScore", "house_keep_score", 80),
@@ -222,16 +229,22 @@ struct CleaningScoreRuleListScreen : ListScreen<>
                 .icon = "delete",
                 .isEnabled = &QVariant::isValid,
                 .permission = "hs!clean!para",
-                .execute =
-                    [](const QVariant &row, const CompletionHandler &done) {
-                        HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById(value(row, "id").toDouble(),
-                                                                                      done);
-                    }},
+                .execute = deleteScoreRule},
                createReturnToHomeScreenAction()},
               "modify_label")
     {}
 
 private:
+    static void fetchScoreRules(const ListCallback &answer)
+    {
+        FCommonFacadeService::listBySyslistMeta("list_house_keeping_scores", {}, createColumnRenamingCallback(answer));
+    }
+
+    static void deleteScoreRule(const QVariant &row, const CompletionHandler &done)
+    {
+        HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById(value(row, "id").toDouble(), done);
+    }
+
     static void addScoreRule(const CompletionHandler &done)
     {
         auto rule = createRecordWithHotelIds<HouseKeepingScores>();

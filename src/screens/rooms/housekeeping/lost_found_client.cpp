@@ -25,28 +25,41 @@ struct ItemOwnerFieldNames
     const char *name, *idNo, *mobile;
 };
 
+void searchGuestsByName(const QString &input, const SuggestedRecordsCallback &answer)
+{
+    constexpr int minNameLength = 2;
+    if (input.trimmed().size() < minNameLength)
+        return answer(QVariantList());
+    GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(input.trimmed()), answer);
+}
+
+// Fills a field with a value of the selected guest. If the guest has none, clears the field, unless the user has edited
+// it since the previous guest was selected.
+void fillFieldFromGuest(FieldTable *form, const char *field, const QString &guestValue,
+                        const QString &previousGuestValue)
+{
+    const bool isFromPreviousGuest = !previousGuestValue.isEmpty() && form->text(field) == previousGuestValue;
+    if (!guestValue.isEmpty() || isFromPreviousGuest)
+        form->set(field, guestValue);
+}
+
 // Creates the field for the owner's name, which offers the names of guests. Selecting a guest fills the other fields.
-// Another name clears them again, unless the user has edited them. `form` points to the variable for the form, because
-// the form is created later than its fields.
+// `form` points to the variable for the form, because the form is created later than its fields.
 FormField createItemOwnerNameField(const ItemOwnerFieldNames &owner, FieldTable *const *form)
 {
-    auto *nameInput =
-        new SuggestDataInput(SuggestScanNamePanel, [](const QString &input, const SuggestedRecordsCallback &answer) {
-            if (input.trimmed().size() < 2)
-                return answer(QVariantList());
-            GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(input.trimmed()), answer);
-        });
+    auto *nameInput = new SuggestDataInput(SuggestScanNamePanel, searchGuestsByName);
     nameInput->showWhenFocusIn = false;
-    return {owner.name, "lost_name", nameInput, FieldRules{.onEdited = [=, selectedGuest = QVariant()]() mutable {
-                const auto previousGuest = std::exchange(selectedGuest, nameInput->selectedItem());
-                for (const auto &[field, guestField] : {std::pair{owner.idNo, "idNo"}, {owner.mobile, "mobile"}}) {
-                    const auto previousValue = value(previousGuest, guestField).toString(),
-                               newValue = value(selectedGuest, guestField).toString();
-                    const bool isFromPreviousGuest = !previousValue.isEmpty() && (*form)->text(field) == previousValue;
-                    if (!newValue.isEmpty() || isFromPreviousGuest)
-                        (*form)->set(field, newValue);
-                }
-            }}};
+    const auto fillOwnerFields = [=, selectedGuest = QVariant()]() mutable {
+        const auto previousGuest = selectedGuest;
+        selectedGuest = nameInput->selectedItem();
+        const auto fillField = [&](const char *field, const char *guestField) {
+            fillFieldFromGuest(*form, field, value(selectedGuest, guestField).toString(),
+                               value(previousGuest, guestField).toString());
+        };
+        fillField(owner.idNo, "idNo");
+        fillField(owner.mobile, "mobile");
+    };
+    return {owner.name, "lost_name", nameInput, FieldRules{.onEdited = fillOwnerFields}};
 }
 
 // Whether the server's list contains the settled cases.
@@ -88,41 +101,45 @@ ListView::Table createLostFoundTableDefinition(const char *list, const QList<Gri
 // Offers to print a receipt, which the owner of the item signs.
 void offerToPrintReceipt(Num id)
 {
-    TheAlert::confirm(Language::text("lost_print_receipt"), {UserManager::sessionContext(), [id] {
-                                                                 BillUtil::print({.code = "LOST_GOODS_GET_BILL",
-                                                                                  .printedRecordId = id.toString(),
-                                                                                  .parameters = {{"ID", id.toString()}},
-                                                                                  .language = "C"});
-                                                             }});
+    const auto printReceipt = [id] {
+        BillUtil::print({.code = "LOST_GOODS_GET_BILL",
+                         .printedRecordId = id.toString(),
+                         .parameters = {{"ID", id.toString()}},
+                         .language = "C"});
+    };
+    TheAlert::confirm(Language::text("lost_print_receipt"), {UserManager::sessionContext(), printReceipt});
 }
 
 template <class T>
 RecordStore<T> createLostFoundStore(const char *list, const std::function<void(Num id)> &onSaved = {})
 {
     const auto findCurrentItem = [list](const T &record, const Callback<std::optional<T>> &current) {
-        LostAndFoundFacadeService::listBySyslistMeta(
-            list, 1, 1, bindSqlValues(u"id = ?", {record.id.toDouble()}),
-            {UserManager::sessionContext(), [current](const Container &page) {
-                 current(page.results.isEmpty()
-                             ? std::nullopt
-                             : std::optional(T::fromListRow(convertRowKeysToFieldNames(page.results.first()))));
-             }});
+        const auto passFirstRow = [current](const Container &page) {
+            if (page.results.isEmpty())
+                current(std::nullopt);
+            else
+                current(T::fromListRow(convertRowKeysToFieldNames(page.results.first())));
+        };
+        constexpr int firstPage = 1, rowsPerPage = 1;
+        LostAndFoundFacadeService::listBySyslistMeta(list, firstPage, rowsPerPage,
+                                                     bindSqlValues(u"id = ?", {record.id.toDouble()}),
+                                                     {UserManager::sessionContext(), passFirstRow});
     };
     const auto saveItem = [list, onSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {
-        const auto showSavedItem = [=](Num id) {
+        const auto reportSaved = [=](Num id) {
             saved(item);
             if (onSaved)
                 onSaved(id);
         };
+        const auto handleSavedItem = [=](const std::optional<LostAndFoundDto> &savedItem) {
+            reportSaved(savedItem && savedItem->swreg ? savedItem->swreg->id : item.id);
+        };
         auto *login = UserManager::sessionContext();
         if (isHistoryList(list))
             saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::fromRecord(item),
-                                               {login, [=] { showSavedItem(item.id); }});
+                                               {login, [=] { reportSaved(item.id); }});
         else
-            updateLostAndFoundDto(LostAndFoundDto::fromRecord(item),
-                                  {login, [=](const std::optional<LostAndFoundDto> &savedItem) {
-                                       showSavedItem(savedItem && savedItem->swreg ? savedItem->swreg->id : item.id);
-                                   }});
+            updateLostAndFoundDto(LostAndFoundDto::fromRecord(item), {login, handleSavedItem});
     };
     return {
         .find = findCurrentItem,

@@ -43,6 +43,7 @@ ChoiceBox::Choices rentalStateChoices()
 void openStayOfBorrower(Num stay)
 {
     auto *login = UserManager::sessionContext();
+    // A stay that isn't found is in the archive.
     const auto openPastStay = [stay] { openStay(stay, StayScreenChoice::ArchivedStay); };
     const auto openFoundStay = [=](const std::optional<FMasterDto> &found) {
         if (found)
@@ -57,8 +58,8 @@ void openStayOfBorrower(Num stay)
 // item and time.
 void markRentedItemAsReturned(const QVariant &row, const CompletionHandler &done)
 {
-    const auto returnMatchingItem = [row, done](const QVariantList &pairs) {
-        for (const auto &pair : pairs) {
+    const auto returnMatchingItem = [row, done](const QVariantList &rentalsWithItem) {
+        for (const auto &pair : rentalsWithItem) {
             auto rental = toRecord<Rental>(pair.toList().value(0));
             const auto item = pair.toList().value(1);
             const bool isSameRental =
@@ -193,8 +194,9 @@ private:
             if (item.contains("price"))
                 item["price"] = Money(item["price"].toDouble()).toString();
             const bool isNew = before.isEmpty();
+            const QString initialItemState = "R";
             if (isNew && kind == Item)
-                item["sta"] = "R"; // the initial state of an item
+                item["sta"] = initialItemState;
             operateRental(isNew ? "add" : "update", kind, item, saved);
         };
         const auto findCurrentEntry = [=](const QVariantMap &record,
@@ -202,19 +204,19 @@ private:
             const auto returnCurrent = [=](const Container &rows) {
                 current(rows.results.isEmpty() ? std::nullopt : std::optional(rowToFormValues(rows.results.first())));
             };
-            table.source({.condition = bindSqlValues(QString(table.recordIdSqlCondition), {record["id"]}),
-                          .page = 1,
-                          .pageSize = 1},
-                         Callback<Container>{UserManager::sessionContext(), returnCurrent});
+            const ListQuery query{.condition = bindSqlValues(QString(table.recordIdSqlCondition), {record["id"]}),
+                                  .page = 1,
+                                  .pageSize = 1};
+            table.source(query, Callback<Container>{UserManager::sessionContext(), returnCurrent});
         };
-        auto *dialog =
-            new FormDialog(row.isValid() ? table.editTitle : table.newEntryTitle, rowToFormValues(row), fields,
-                           RecordStore<QVariantMap>{
-                               .find = findCurrentEntry,
-                               .add = [saveCatalogueEntry](const QVariantMap &item,
-                                                           const auto &saved) { saveCatalogueEntry(item, {}, saved); },
-                               .update = saveCatalogueEntry});
-        dialog->fields->lock("saved", row.isValid());
+        const auto addEntry = [saveCatalogueEntry](const QVariantMap &item, const auto &saved) {
+            saveCatalogueEntry(item, {}, saved);
+        };
+        const bool isExistingEntry = row.isValid();
+        auto *dialog = new FormDialog(
+            isExistingEntry ? table.editTitle : table.newEntryTitle, rowToFormValues(row), fields,
+            RecordStore<QVariantMap>{.find = findCurrentEntry, .add = addEntry, .update = saveCatalogueEntry});
+        dialog->fields->lock("saved", isExistingEntry);
         dialog->open(done);
     }
 };

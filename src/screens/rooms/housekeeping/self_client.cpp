@@ -35,16 +35,18 @@ void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
     const auto day = query.fields.value("day", today).toDateTime();
     const bool showsOnlyPending = DateUtils::dateEquals(day, today) && query.fields.contains("pending");
     const auto emptyFilter = QStringLiteral("");
-    const Callback<Container> addRowNumbers{answer, [show = Callback<Container>(answer)](Container page) {
-                                                for (int i = 0; i < page.results.size(); ++i) {
-                                                    auto row = toMap(page.results[i]);
-                                                    row["rowNo"] = i + 1;
-                                                    page.results[i] = row;
-                                                }
-                                                show(page);
-                                            }};
-    findSelfService(emptyFilter, emptyFilter, showsOnlyPending ? QString(pendingRequest) : emptyFilter,
-                    DateUtils::shortDate(day), query.pageSize * (query.page - 1), query.pageSize, addRowNumbers);
+    const auto stateFilter = showsOnlyPending ? QString(pendingRequest) : emptyFilter;
+    const int firstRow = query.pageSize * (query.page - 1);
+    const auto addRowNumbers = [show = Callback<Container>(answer)](Container page) {
+        for (int i = 0; i < page.results.size(); ++i) {
+            auto row = toMap(page.results[i]);
+            row["rowNo"] = i + 1;
+            page.results[i] = row;
+        }
+        show(page);
+    };
+    findSelfService(emptyFilter, emptyFilter, stateFilter, DateUtils::shortDate(day), firstRow, query.pageSize,
+                    Callback<Container>{answer, addRowNumbers});
 }
 
 QVariant requestTypeText(const QVariant &row)
@@ -58,10 +60,11 @@ QVariant requestTypeText(const QVariant &row)
 // Returns an icon that blinks while the request is pending.
 QIcon pendingRequestIcon(const QVariant &row)
 {
-    const bool isBrightPhase = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
-    return isGuestRequestPending(row)
-               ? createColourSquareIcon(Theme::colour(isBrightPhase ? Theme::WarningPale : Theme::Warning))
-               : QIcon();
+    if (!isGuestRequestPending(row))
+        return {};
+    const auto blinkPhase = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count();
+    const bool isBright = blinkPhase % 2 == 1;
+    return createColourSquareIcon(Theme::colour(isBright ? Theme::WarningPale : Theme::Warning));
 }
 
 QList<SearchFieldDefinition> createSearchFields()
@@ -80,34 +83,48 @@ QList<SearchFieldDefinition> createSearchFields()
             {nullptr, new CheckBoxX("queue_refresh")}};
 }
 
+bool isReservedGuestCheckIn(const QVariant &row)
+{
+    return fieldText(row, "type") == checkInRequest && fieldText(row, "masterSta") == StaySta::RESERVED;
+}
+
+QString missingRoomError(const QVariant &row)
+{
+    const auto rmno = fieldText(row, "rmno");
+    // The server can send "#" and the stay's number instead of a room.
+    const bool isRoomAssigned = !rmno.isEmpty() && !rmno.contains(u'#');
+    return isRoomAssigned ? "" : "choised_data_no_rouhouse_need_inlive_note";
+}
+
+// Transfers the reservation's deposit to the guest, like a check-in at the front desk.
+void checkInGuestAndTransferDeposit(const QVariant &row, const CompletionHandler &done)
+{
+    const auto transferDeposit = [](const std::optional<FMasterDto> &reservation) {
+        if (reservation)
+            transferDepositAfterCheckIn(*reservation, "wjb_or_book_master_valid_account");
+    };
+    CheckIns::checkInReservedStays(value(row, "resrvId").toDouble(),
+                                   {{fieldText(row, "masterId"), fieldText(row, "rmno"), fieldText(row, "name")}},
+                                   done.withReplyHandler(transferDeposit), done);
+}
+
+QString notPendingError(const QVariant &row)
+{
+    if (!row.isValid())
+        return "self_none_chosen";
+    return isGuestRequestPending(row) ? "" : "self_not_pending";
+}
+
 QList<Action<QVariant>> createGuestRequestActions()
 {
     return {
         {.caption = "inlive_model",
          .icon = "walkIn",
-         .isEnabled =
-             [](const QVariant &row) {
-                 return fieldText(row, "type") == checkInRequest && fieldText(row, "masterSta") == StaySta::RESERVED;
-             },
+         .isEnabled = isReservedGuestCheckIn,
          .permission = "recept!fit!ci",
-         .refusalReason =
-             [](const QVariant &row) {
-                 const auto rmno = fieldText(row, "rmno");
-                 return rmno.isEmpty() || rmno.contains(u'#') ? "choised_data_no_rouhouse_need_inlive_note" : "";
-             },
+         .refusalReason = missingRoomError,
          .question = "yes_need_choise_note_inlive",
-         .execute =
-             [](const QVariant &row, const CompletionHandler &done) {
-                 // Transfers the reservation's deposit to the guest, like a check-in at the front desk.
-                 CheckIns::checkInReservedStays(
-                     value(row, "resrvId").toDouble(),
-                     {{fieldText(row, "masterId"), fieldText(row, "rmno"), fieldText(row, "name")}},
-                     done.withReplyHandler([](const std::optional<FMasterDto> &reservation) {
-                         if (reservation)
-                             transferDepositAfterCheckIn(*reservation, "wjb_or_book_master_valid_account");
-                     }),
-                     done);
-             }},
+         .execute = checkInGuestAndTransferDeposit},
         {.caption = "self_account",
          .icon = "bill",
          .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_acc_deal"; },
@@ -121,12 +138,7 @@ QList<Action<QVariant>> createGuestRequestActions()
          .execute = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "resrvId").toDouble()); }},
         {.caption = "self_done",
          .icon = "done",
-         .refusalReason =
-             [](const QVariant &row) {
-                 if (!row.isValid())
-                     return "self_none_chosen";
-                 return isGuestRequestPending(row) ? "" : "self_not_pending";
-             },
+         .refusalReason = notPendingError,
          .question = "self_done_question",
          .execute =
              [](const QVariant &row, const CompletionHandler &done) {
@@ -161,13 +173,7 @@ SelfClient::SelfClient()
                  createGuestRequestActions(), "self_reservation")
     // This check box is the only field without a name.
     , autoRefreshCheckBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
-    , requestPollingTask(defaultPollingSeconds, [this] {
-        const auto today = DateUtils::bizDate.value();
-        if (!DateUtils::dateEquals(list->query().fields.value("day", today).toDateTime(), today))
-            return;
-        const IgnoreFailuresScope backgroundCallScope;
-        list->reload();
-    })
+    , requestPollingTask(defaultPollingSeconds, [this] { reloadListOfToday(); })
 {
     list->setFocusProxy(list->grid);
     connect(&blinkTimer, &QTimer::timeout, list->grid, [this] { list->grid->viewport()->update(); });
@@ -178,6 +184,16 @@ SelfClient::SelfClient()
         else
             requestPollingTask.stop();
     });
+}
+
+void SelfClient::reloadListOfToday()
+{
+    const auto today = DateUtils::bizDate.value();
+    const auto shownDay = list->query().fields.value("day", today).toDateTime();
+    if (!DateUtils::dateEquals(shownDay, today))
+        return;
+    const IgnoreFailuresScope backgroundCallScope;
+    list->reload();
 }
 
 void SelfClient::opened()

@@ -22,6 +22,8 @@ public:
     }
 
 private:
+    void reloadListOfToday();
+
     QAbstractButton *const autoRefreshCheckBox;
     PeriodicTask requestPollingTask;
     QTimer blinkTimer; // repaints the status icons, which blink

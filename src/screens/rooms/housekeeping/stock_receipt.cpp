@@ -47,10 +47,12 @@ public:
                 addEnteredLine();
         });
         connect(removeLineButton, &QPushButton::clicked, this, [this] {
-            if (const int row = grid->currentIndex().row(); row >= 0) {
-                grid->model()->removeRow(row);
-                isModified = true;
-            }
+            const int row = grid->currentIndex().row();
+            const bool isRowSelected = row >= 0;
+            if (!isRowSelected)
+                return;
+            grid->model()->removeRow(row);
+            isModified = true;
         });
         connect(grid, &Grid::edited, this, [this] { isModified = true; });
         new UnsavedChanges(this,
@@ -96,11 +98,30 @@ private:
             rejectField(field, text);
             return text;
         };
-        const auto selectedArticle = article->selectedItem<CodeArticle>();
-        if (selectedArticle.code.isEmpty())
+        auto line = createLineFromFields();
+        if (line.articleCode.isEmpty())
             return showFieldError(article, "article_receipt_code_true");
-        if (!(num->value() > 0))
+        const bool isQuantityValid = num->value() > 0;
+        if (!isQuantityValid)
             return showFieldError(num, "sale_no_quantity_here");
+        const int existingRow = grid->model()->findRowWithSameKey(QVariant::fromValue(line));
+        if (existingRow >= 0) {
+            const auto existingLine = toRecord<ArticleReceiptDetail>(grid->model()->row(existingRow));
+            const Money existingPrice(existingLine.price.orZero());
+            if (existingPrice != Money(line.price.orZero()))
+                return showFieldError(price, Language::text("article_receipt_price", existingPrice));
+            line.num = num->value() + existingLine.num.orZero();
+            grid->model()->removeRow(existingRow);
+        }
+        grid->model()->addRow(QVariant::fromValue(line));
+        isModified = true;
+        clearFieldsForNextLine();
+        return {};
+    }
+
+    ArticleReceiptDetail createLineFromFields() const
+    {
+        const auto selectedArticle = article->selectedItem<CodeArticle>();
         auto line = createRecordWithHotelIds<ArticleReceiptDetail>();
         line.articleCode = selectedArticle.code;
         line.descript = selectedArticle.descript;
@@ -109,22 +130,16 @@ private:
         line.taCode = selectedArticle.taCode;
         line.num = num->value();
         line.price = price->value();
-        if (const int existingRow = grid->model()->findRowWithSameKey(QVariant::fromValue(line)); existingRow >= 0) {
-            const auto existingLine = toRecord<ArticleReceiptDetail>(grid->model()->row(existingRow));
-            if (Money(existingLine.price.orZero()) != Money(line.price.orZero()))
-                return showFieldError(price,
-                                      Language::text("article_receipt_price", Money(existingLine.price.orZero())));
-            line.num = num->value() + existingLine.num.orZero();
-            grid->model()->removeRow(existingRow);
-        }
-        grid->model()->addRow(QVariant::fromValue(line));
-        isModified = true;
+        return line;
+    }
+
+    void clearFieldsForNextLine()
+    {
         article->setText({});
         num->setText({});
         price->setText({});
         article->setFocus(Qt::TabFocusReason);
         focusAfterAction(article->textInput);
-        return {};
     }
 
     SuggestDataInput *const article;
