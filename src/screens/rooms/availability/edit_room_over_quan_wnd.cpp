@@ -16,23 +16,26 @@ QString EditRoomOverQuanWnd::percent(double overbookedRooms, double existingRoom
     return existingRooms > 0 ? Money(overbookedRooms * 100 / existingRooms).toString() + u'%' : QStringLiteral("-");
 }
 
+static QWidget *createIntegerEditor(QWidget *parent, const QVariant &)
+{
+    return new NumericTextinput({.floatFigure = 0}, parent);
+}
+
+static QString limitAsPercentage(const QVariant &roomType)
+{
+    return EditRoomOverQuanWnd::percent(value(roomType, "overQuan").toDouble(), value(roomType, "quantity").toDouble());
+}
+
 EditRoomOverQuanWnd::EditRoomOverQuanWnd()
     : AbstractWnd("super_res_set")
-    , roomTypeGrid(
-          new Grid({{"code", "rmtype_gridColumn_vy_super_res_set", 90},
-                    {"descript|descriptEn", "descript_gridColumn_vy_super_res_set", 190},
-                    {"quantity", "roomNum_gridColumn_vy_super_res_set", 80},
-                    {.field = "overQuan",
-                     .title = "super_res_vy_super_res_set",
-                     .width = 110,
-                     .createEditor = [](QWidget *parent,
-                                        const QVariant &) { return new NumericTextinput({.floatFigure = 0}, parent); }},
-                    {.title = "percent_vy_super_res_set",
-                     .width = 90,
-                     .text =
-                         [](const QVariant &row) {
-                             return percent(value(row, "overQuan").toDouble(), value(row, "quantity").toDouble());
-                         }}}))
+    , roomTypeGrid(new Grid({{"code", "rmtype_gridColumn_vy_super_res_set", 90},
+                             {"descript|descriptEn", "descript_gridColumn_vy_super_res_set", 190},
+                             {"quantity", "roomNum_gridColumn_vy_super_res_set", 80},
+                             {.field = "overQuan",
+                              .title = "super_res_vy_super_res_set",
+                              .width = 110,
+                              .createEditor = createIntegerEditor},
+                             {.title = "percent_vy_super_res_set", .width = 90, .text = limitAsPercentage}}))
     , hotelLimitFields(new FieldTable(
           this, {{"isRoomGlobleControl", "overbooking_house", new CheckBoxX},
                  {"roomGlobleOverbookNum", "overbooking_house_rooms", new NumericTextinput({.floatFigure = 0})}}))
@@ -59,14 +62,15 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
 void EditRoomOverQuanWnd::opened()
 {
     AbstractWnd::opened();
-    RoomFacadeService::findRoomTypeRsvLimit({this, [this](const std::optional<RmtypeControlNumDto> &found) {
-                                                 if (!found)
-                                                     return;
-                                                 loadedOverbookingLimits = *found;
-                                                 roomTypeGrid->setRows(loadedOverbookingLimits.roomTypes);
-                                                 roomTypeGrid->selectRow(0);
-                                                 hotelLimitFields->show(loadedOverbookingLimits);
-                                             }});
+    const auto showLimits = [this](const std::optional<RmtypeControlNumDto> &found) {
+        if (!found)
+            return;
+        loadedOverbookingLimits = *found;
+        roomTypeGrid->setRows(loadedOverbookingLimits.roomTypes);
+        roomTypeGrid->selectRow(0);
+        hotelLimitFields->show(loadedOverbookingLimits);
+    };
+    RoomFacadeService::findRoomTypeRsvLimit({this, showLimits});
 }
 
 static int overbookingLimitForRoomType(const QList<RoomType> &types, const QString &code)
@@ -75,73 +79,94 @@ static int overbookingLimitForRoomType(const QList<RoomType> &types, const QStri
     return type == types.end() ? 0 : type->overQuan;
 }
 
-bool EditRoomOverQuanWnd::isLimitModified(const QString &type) const
+int EditRoomOverQuanWnd::enteredLimit(const QString &roomType) const
 {
-    return overbookingLimitForRoomType(roomTypeGrid->rows<RoomType>(), type) !=
-           overbookingLimitForRoomType(loadedOverbookingLimits.roomTypes, type);
+    return overbookingLimitForRoomType(roomTypeGrid->rows<RoomType>(), roomType);
+}
+
+int EditRoomOverQuanWnd::loadedLimit(const QString &roomType) const
+{
+    return overbookingLimitForRoomType(loadedOverbookingLimits.roomTypes, roomType);
+}
+
+bool EditRoomOverQuanWnd::isLimitModified(const QString &roomType) const
+{
+    return enteredLimit(roomType) != loadedLimit(roomType);
 }
 
 void EditRoomOverQuanWnd::saveOverbookingLimits()
 {
     if (loadedOverbookingLimits.roomTypes.isEmpty())
         return dismiss();
-    const auto saveEdits = [this](const FormEdits &formEdits) {
+    const auto saveEdits = [this](const FormEdits &hotelLimitEdits) {
         const bool isAnyLimitModified = std::ranges::any_of(
             loadedOverbookingLimits.roomTypes, [this](const RoomType &type) { return isLimitModified(type.code); });
-        if (formEdits.edits.isEmpty() && !isAnyLimitModified)
+        if (hotelLimitEdits.edits.isEmpty() && !isAnyLimitModified)
             dismiss();
         else
-            fetchLimitsAndMergeEdits(formEdits);
+            fetchLimitsAndMergeEdits(hotelLimitEdits);
     };
     FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, saveEdits});
 }
 
-void EditRoomOverQuanWnd::fetchLimitsAndMergeEdits(const FormEdits &formEdits)
+void EditRoomOverQuanWnd::fetchLimitsAndMergeEdits(const FormEdits &hotelLimitEdits)
 {
-    const auto merge = [this, formEdits](const std::optional<RmtypeControlNumDto> &current) {
-        const auto saveMerged = [this, formEdits](const QVariant &merged) {
-            mergeWithServerLimitsAndSave(merged.value<RmtypeControlNumDto>(), formEdits);
-        };
-        const auto mergeAgain = [this](const FormEdits &confirmed) { fetchLimitsAndMergeEdits(confirmed); };
-        if (current)
-            formEdits.mergeOrAskOnConflict(QVariant::fromValue(*current), {this, saveMerged}, {}, {this, mergeAgain});
+    // First merges the fields for the whole hotel, then the limits of the room types.
+    const auto mergeRoomTypes = [this, hotelLimitEdits](const QVariant &merged) {
+        mergeRoomTypeLimitsAndSave(merged.value<RmtypeControlNumDto>(), hotelLimitEdits);
     };
-    RoomFacadeService::findRoomTypeRsvLimit({this, merge});
+    const auto mergeAgain = [this](const FormEdits &confirmedEdits) { fetchLimitsAndMergeEdits(confirmedEdits); };
+    const auto mergeHotelLimit = [=, this](const std::optional<RmtypeControlNumDto> &serverLimits) {
+        const Callback<> onDeclined; // the user can continue in the window
+        if (serverLimits)
+            hotelLimitEdits.mergeOrAskOnConflict(QVariant::fromValue(*serverLimits), {this, mergeRoomTypes}, onDeclined,
+                                                 {this, mergeAgain});
+    };
+    RoomFacadeService::findRoomTypeRsvLimit({this, mergeHotelLimit});
 }
 
-// Saves the limits that the user has edited, and keeps all other current data. If a colleague has changed the same
-// limits meanwhile, asks the user whether to overwrite them. After that question, merges again.
-void EditRoomOverQuanWnd::mergeWithServerLimitsAndSave(const RmtypeControlNumDto &current, const FormEdits &formEdits)
+// Saves the limits that the user has edited, and keeps all other data of `serverLimits`. If a colleague has changed the
+// same limits meanwhile, asks the user whether to overwrite them. After that question, merges again.
+void EditRoomOverQuanWnd::mergeRoomTypeLimitsAndSave(const RmtypeControlNumDto &serverLimits,
+                                                     const FormEdits &hotelLimitEdits)
 {
-    auto newLimits = current, limitsAfterRefusal = current;
-    QString codes, conflicts;
-    for (qsizetype i = 0; i < current.roomTypes.size(); ++i) {
-        const auto &type = current.roomTypes[i];
-        codes += type.code + u',';
+    auto limitsWithAllEdits = serverLimits, limitsWithoutConflicts = serverLimits;
+    QString conflicts;
+    for (qsizetype i = 0; i < serverLimits.roomTypes.size(); ++i) {
+        const auto &type = serverLimits.roomTypes[i];
         if (!isLimitModified(type.code))
             continue;
-        const int loadedLimit = overbookingLimitForRoomType(loadedOverbookingLimits.roomTypes, type.code),
-                  editedLimit = overbookingLimitForRoomType(roomTypeGrid->rows<RoomType>(), type.code);
-        newLimits.roomTypes[i].overQuan = editedLimit;
-        const bool isConflict = type.overQuan != loadedLimit && type.overQuan != editedLimit;
-        if (isConflict)
+        const int newLimit = enteredLimit(type.code);
+        limitsWithAllEdits.roomTypes[i].overQuan = newLimit;
+        const bool isChangedByColleague = type.overQuan != loadedLimit(type.code);
+        if (isChangedByColleague && type.overQuan != newLimit)
             conflicts += u'\n' + type.code + ": " + QString::number(type.overQuan);
         else
-            limitsAfterRefusal.roomTypes[i].overQuan = editedLimit;
+            limitsWithoutConflicts.roomTypes[i].overQuan = newLimit;
     }
     if (conflicts.isEmpty())
-        return RoomFacadeService::updateRmtypeControlNumDto(
-            newLimits, {this, [this, codes] {
-                            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(codes, {});
-                            close();
-                        }});
-    const auto showLimits = [this, current](const RmtypeControlNumDto &limits) {
-        loadedOverbookingLimits.roomTypes = current.roomTypes;
+        return saveLimits(limitsWithAllEdits);
+    const auto showLimits = [this, serverLimits](const RmtypeControlNumDto &limits) {
+        // The user has seen the colleague's limits now, so they don't count as a conflict any more.
+        loadedOverbookingLimits.roomTypes = serverLimits.roomTypes;
         roomTypeGrid->setRows(limits.roomTypes);
     };
-    const auto mergeAgain = [=, this] {
-        showLimits(newLimits);
-        fetchLimitsAndMergeEdits(formEdits);
+    const auto overwrite = [=, this] {
+        showLimits(limitsWithAllEdits);
+        fetchLimitsAndMergeEdits(hotelLimitEdits);
     };
-    confirmOverwritingServerChanges(conflicts, {this, mergeAgain}, {this, [=] { showLimits(limitsAfterRefusal); }});
+    const auto keepColleaguesLimits = [=] { showLimits(limitsWithoutConflicts); };
+    confirmOverwritingServerChanges(conflicts, {this, overwrite}, {this, keepColleaguesLimits});
+}
+
+void EditRoomOverQuanWnd::saveLimits(const RmtypeControlNumDto &limits)
+{
+    QString roomTypes; // each code is followed by a comma
+    for (const auto &type : limits.roomTypes)
+        roomTypes += type.code + u',';
+    const auto updateAvailabilityAndClose = [this, roomTypes] {
+        RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomTypes, {});
+        close();
+    };
+    RoomFacadeService::updateRmtypeControlNumDto(limits, {this, updateAvailabilityAndClose});
 }

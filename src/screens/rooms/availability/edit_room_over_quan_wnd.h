@@ -7,7 +7,8 @@ class FieldTable;
 class Grid;
 struct FormEdits;
 
-// Edits the default overbooking limit of each room type. It applies to all days for which no other limit is set.
+// Edits the default overbooking limit ("over quantity") of each room type. It applies to all days for which no other
+// limit is set.
 class EditRoomOverQuanWnd : public AbstractWnd
 {
     Q_OBJECT
@@ -24,11 +25,15 @@ protected:
 
 private:
     void saveOverbookingLimits();
-    bool isLimitModified(const QString &type) const;
-    void fetchLimitsAndMergeEdits(const FormEdits &formEdits);
-    void mergeWithServerLimitsAndSave(const RmtypeControlNumDto &current, const FormEdits &formEdits);
+    int enteredLimit(const QString &roomType) const;
+    int loadedLimit(const QString &roomType) const;
+    bool isLimitModified(const QString &roomType) const;
+    // `hotelLimitEdits` are the user's changes in hotelLimitFields.
+    void fetchLimitsAndMergeEdits(const FormEdits &hotelLimitEdits);
+    void mergeRoomTypeLimitsAndSave(const RmtypeControlNumDto &serverLimits, const FormEdits &hotelLimitEdits);
+    void saveLimits(const RmtypeControlNumDto &limits);
 
     RmtypeControlNumDto loadedOverbookingLimits;
     Grid *roomTypeGrid;
-    FieldTable *hotelLimitFields;
+    FieldTable *hotelLimitFields; // the overbooking limit of the whole hotel, and whether it is applied
 };

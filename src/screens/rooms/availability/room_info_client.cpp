@@ -49,10 +49,8 @@ RoomInfoClient::RoomInfoClient()
     connect(startDate, &DropField::changedByUser, this, [this] { setStartDate(startDate->selectedDate().date()); });
     allowRepeatedClicks(previousWeekButton);
     allowRepeatedClicks(nextWeekButton);
-    connect(previousWeekButton, &QPushButton::clicked, this,
-            [this] { setStartDate(Availability::shiftStartByWeeks(startDate->selectedDate().date(), -1, today())); });
-    connect(nextWeekButton, &QPushButton::clicked, this,
-            [this] { setStartDate(Availability::shiftStartByWeeks(startDate->selectedDate().date(), 1, today())); });
+    connect(previousWeekButton, &QPushButton::clicked, this, [this] { shiftStartDateByWeeks(-1); });
+    connect(nextWeekButton, &QPushButton::clicked, this, [this] { shiftStartDateByWeeks(1); });
     connect(excludeOverbookingCheckBox, &QCheckBox::toggled, this, &RoomInfoClient::refresh);
     connect(Language::instance(), &Language::textsChanged, this, [this] {
         if (openFlag())
@@ -69,9 +67,16 @@ void RoomInfoClient::opened()
 
 void RoomInfoClient::handleNewBusinessDay() { setStartDate(startDate->selectedDate().date()); }
 
+void RoomInfoClient::shiftStartDateByWeeks(int weeks)
+{
+    setStartDate(Availability::shiftStartByWeeks(startDate->selectedDate().date(), weeks, today()));
+}
+
+// Shows the days from this date. If it is missing or in the past, begins today.
 void RoomInfoClient::setStartDate(const QDate &start)
 {
-    startDate->setSelectedDate(std::max(start.isValid() ? start : today(), today()).startOfDay());
+    const bool isInFuture = start.isValid() && start > today();
+    startDate->setSelectedDate((isInFuture ? start : today()).startOfDay());
     previousWeekButton->setEnabled(startDate->selectedDate().date() != today());
     refresh();
 }
@@ -81,39 +86,44 @@ void RoomInfoClient::refresh()
     RoomOccQueryDto query;
     query.startDate = startDate->selectedDate();
     query.isMinSal = excludeOverbookingCheckBox->isChecked() ? "T" : "F";
+    const auto showAnswer = [this, start = query.startDate.date()](const QVariant &answer) {
+        showAvailability(answer.toList(), start);
+    };
     const LookupScope lookupScope(this);
-    FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
-        query,
-        {contextWhileOpen(), latestAvailabilityRequest([this, start = query.startDate.date()](const QVariant &answer) {
-             QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
-             for (int day = 0; day < Availability::dayCount; ++day) {
-                 const auto field = "day" + QByteArray::number(day);
-                 columns.append({.field = field,
-                                 .title = MivoUtil::formatDateToWeekDate(start.addDays(day).startOfDay()),
-                                 .width = 86,
-                                 .icon = [field](const QVariant &row) {
-                                     const bool isOversold = value(row, field).toInt() < 0;
-                                     return isOversold ? icon("warning", Theme::Warning) : QIcon();
-                                 }});
-             }
-             availabilityGrid->setColumns(columns);
-             availabilityGrid->setRows(Availability::buildRows(answer.toList(), start));
-             if (!availabilityGrid->selectedItem().isValid())
-                 availabilityGrid->selectRow(0);
-         })});
+    FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(query,
+                                                        {contextWhileOpen(), latestAvailabilityRequest(showAnswer)});
+}
+
+void RoomInfoClient::showAvailability(const QVariantList &answer, const QDate &start)
+{
+    QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
+    for (int day = 0; day < Availability::dayCount; ++day) {
+        const auto field = "day" + QByteArray::number(day);
+        const auto oversoldIcon = [field](const QVariant &row) {
+            const bool isOversold = value(row, field).toInt() < 0;
+            return isOversold ? icon("warning", Theme::Warning) : QIcon();
+        };
+        columns.append({.field = field,
+                        .title = MivoUtil::formatDateToWeekDate(start.addDays(day).startOfDay()),
+                        .width = 86,
+                        .icon = oversoldIcon});
+    }
+    availabilityGrid->setColumns(columns);
+    availabilityGrid->setRows(Availability::buildRows(answer, start));
+    if (!availabilityGrid->selectedItem().isValid())
+        availabilityGrid->selectRow(0);
 }
 
 void RoomInfoClient::confirmAndRebuildAvailability()
 {
     const auto showResultMessage = [](const char *text) { TheAlert::show(Language::text(text)); };
-    TheAlert::confirm(Language::text("is_sure_rebuild"),
-                      {contextWhileOpen(), [this, showResultMessage] {
-                           FMasterFacadeService::rebuildResource(
-                               {this,
-                                [=, this] {
-                                    showResultMessage("rep_jour_custom_reBuild");
-                                    refresh();
-                                }},
-                               {this, [=](const Fault &) { showResultMessage("hander_failure"); }});
-                       }});
+    const auto handleSuccess = [=, this] {
+        showResultMessage("rep_jour_custom_reBuild");
+        refresh();
+    };
+    const auto handleFailure = [=](const Fault &) { showResultMessage("hander_failure"); };
+    const auto rebuild = [=, this] {
+        FMasterFacadeService::rebuildResource({this, handleSuccess}, {this, handleFailure});
+    };
+    TheAlert::confirm(Language::text("is_sure_rebuild"), {contextWhileOpen(), rebuild});
 }

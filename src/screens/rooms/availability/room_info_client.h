@@ -19,7 +19,9 @@ public:
     void handleNewBusinessDay() override;
 
 private:
+    void shiftStartDateByWeeks(int weeks);
     void setStartDate(const QDate &start);
+    void showAvailability(const QVariantList &answer, const QDate &start);
     void confirmAndRebuildAvailability();
 
     DateField *startDate;

@@ -30,6 +30,14 @@ RsvLimitQueryDto rowToOverbookingLimit(const QVariant &row)
     return limit;
 }
 
+RsvLimitQueryDto createNewLimit()
+{
+    RsvLimitQueryDto limit;
+    limit.startDate = limit.endDate = DateUtils::bizDate;
+    limit.day = WeekdayCheckBoxes::everyDayValue;
+    return limit;
+}
+
 auto *createRoomTypeInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f"));
@@ -55,15 +63,14 @@ RsvLimitClient::RsvLimitClient()
     setRefreshButtonEnabled(true);
     auto *weekdayFilterBoxes = new WeekdayCheckBoxes;
     weekdayFilterBoxes->setValue(WeekdayCheckBoxes::everyDayValue);
-    limitListView = new ListView({.source =
-                                      [this](const ListQuery &query, const Callback<Container> &show) {
-                                          auto limit = query.record<RsvLimitQueryDto>();
-                                          for (auto *field : {&limit.roomType, &limit.day})
-                                              if (field->isNull())
-                                                  *field = ""; // the server handles an empty text and null differently
-                                          RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(limit, listDefinitionId,
-                                                                                             query.page, "", show);
-                                      },
+    const auto fetchLimits = [this](const ListQuery &query, const Callback<Container> &show) {
+        auto searchCriteria = query.record<RsvLimitQueryDto>();
+        for (auto *field : {&searchCriteria.roomType, &searchCriteria.day})
+            if (field->isNull())
+                *field = ""; // the server handles an empty text and null differently
+        RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(searchCriteria, listDefinitionId, query.page, "", show);
+    };
+    limitListView = new ListView({.source = fetchLimits,
                                   .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
                                               {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
                                               {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
@@ -86,13 +93,7 @@ RsvLimitClient::RsvLimitClient()
         {{.caption = "add_label",
           .icon = "add",
           .permission = "rsv!setob",
-          .execute =
-              [this](const CompletionHandler &done) {
-                  RsvLimitQueryDto limit;
-                  limit.startDate = limit.endDate = DateUtils::bizDate;
-                  limit.day = WeekdayCheckBoxes::everyDayValue;
-                  openOverbookingLimitForm(limit, done);
-              }},
+          .execute = [this](const CompletionHandler &done) { openOverbookingLimitForm(createNewLimit(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .permission = "rsv!setob",
@@ -128,14 +129,14 @@ void RsvLimitClient::refresh()
 {
     if (listDefinitionId.hasValue())
         return limitListView->reload();
-    CodeFacadeService::getSysListMetaByCode("rsv_limit",
-                                            {contextWhileOpen(), [this](const std::optional<SysListMeta> &list) {
-                                                 if (!list)
-                                                     return;
-                                                 listDefinitionId = list->id;
-                                                 limitListView->setPageSize(list->pageSize);
-                                                 limitListView->search();
-                                             }});
+    const auto applyDefinitionAndSearch = [this](const std::optional<SysListMeta> &definition) {
+        if (!definition)
+            return;
+        listDefinitionId = definition->id;
+        limitListView->setPageSize(definition->pageSize);
+        limitListView->search();
+    };
+    CodeFacadeService::getSysListMetaByCode("rsv_limit", {contextWhileOpen(), applyDefinitionAndSearch});
 }
 
 void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
@@ -150,38 +151,34 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
     };
     connect(overbookedRoomsInput, &NumericTextinput::valueChanged, percentLabel, updatePercent);
     connect(roomTypeInput, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
+    const auto validateRoomNumber = [](const QVariant &rooms) {
+        return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
+    };
     auto limitFields = createPeriodAndRoomTypeFields(roomTypeInput);
     limitFields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", roomCountLabel, {.takesWholeRow = true}}
                 << FormField{"overBookingNum",
                              "super_res",
                              overbookedRoomsInput,
-                             {.check =
-                                  [](const QVariant &rooms) {
-                                      return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
-                                  },
-                              .emptyError = "overbooking_number_missing"}}
+                             {.check = validateRoomNumber, .emptyError = "overbooking_number_missing"}}
                 << FormField{{}, "percent", percentLabel};
-    auto *dialog = new FormDialog(
-        "availability_limits", limit, limitFields,
-        [roomTypeInput](RsvLimitQueryDto limit, const CompletionHandler &saved) {
-            limit.roomClass = value(roomTypeInput->selectedItem(), "rmclass").toString();
-            RoomFacadeService::saveOrUpdateRsvLimits(limit,
-                                                     {UserManager::sessionContext(), [type = limit.roomType, saved] {
-                                                          RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(type, {});
-                                                          saved();
-                                                      }});
-        },
-        fieldsPerRow);
+    const auto saveLimit = [roomTypeInput](RsvLimitQueryDto limit, const CompletionHandler &saved) {
+        limit.roomClass = value(roomTypeInput->selectedItem(), "rmclass").toString();
+        const auto updateAvailability = [roomType = limit.roomType, saved] {
+            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomType, {});
+            saved();
+        };
+        RoomFacadeService::saveOrUpdateRsvLimits(limit, {UserManager::sessionContext(), updateAvailability});
+    };
+    auto *dialog = new FormDialog("availability_limits", limit, limitFields, saveLimit, fieldsPerRow);
     dialog->open(done);
 }
 
 void RsvLimitClient::openOverbookingLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
-    auto *dialog = new FormDialog(
-        "qod_delete_beyondresrv", limit, createPeriodAndRoomTypeFields(createRoomTypeInput()),
-        [](const RsvLimitQueryDto &limit, const CompletionHandler &deleted) {
-            RoomFacadeService::deleteRsvLimits(limit, deleted);
-        },
-        fieldsPerRow);
+    const auto removeLimits = [](const RsvLimitQueryDto &limit, const CompletionHandler &deleted) {
+        RoomFacadeService::deleteRsvLimits(limit, deleted);
+    };
+    auto *dialog = new FormDialog("qod_delete_beyondresrv", limit, createPeriodAndRoomTypeFields(createRoomTypeInput()),
+                                  removeLimits, fieldsPerRow);
     dialog->open(done);
 }
