@@ -15,15 +15,29 @@ using namespace RoomBoard;
 
 namespace {
 
+// In the order of RoomBoard::RoomState.
 constexpr Theme::Colour defaultRoomStateColours[] = {Theme::Green,           Theme::Warning, Theme::Accent,
                                                      Theme::ReservationItem, Theme::Error,   Theme::TextMuted,
                                                      Theme::StayItem};
+constexpr int stateStripeWidth = 4; // of the stripe at the left edge of a tile, which has the colour of the state
+constexpr int tilePadding = 6;
+constexpr int maxMsBetweenDigits = 1500; // after a longer pause, typing starts a new room number
 
-QColor blendColours(const QColor &colour, const QColor &background, double share)
+// Mixes a colour with white. With a `colourShare` of 1, the colour doesn't change, and with 0, it becomes white.
+QColor mixWithWhite(const QColor &colour, double colourShare)
 {
-    const auto blend = [share](int a, int b) { return int(a * share + b * (1 - share)); };
-    return {blend(colour.red(), background.red()), blend(colour.green(), background.green()),
-            blend(colour.blue(), background.blue())};
+    const auto mix = [colourShare](int component) { return int(component * colourShare + 255 * (1 - colourShare)); };
+    return {mix(colour.red()), mix(colour.green()), mix(colour.blue())};
+}
+
+// Returns the bit of a property in the result of flagBits().
+quint32 bitOfRoomFlag(const char *code)
+{
+    const auto &flags = allRoomFlags();
+    const auto flag = std::find_if(flags.begin(), flags.end(), [code](const RoomFlag &flag) {
+        return QLatin1String(flag.code) == QLatin1String(code);
+    });
+    return quint32(1) << (flag - flags.begin());
 }
 
 QPixmap cachedRoomFlagIcon(const char *name, int size, qreal ratio)
@@ -52,7 +66,8 @@ ChartContainer::ChartContainer(QWidget *parent)
     setFocusPolicy(Qt::StrongFocus);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setMouseTracking(true);
-    verticalScrollBar()->setSingleStep(Theme::size(49) / 3); // one step of the mouse wheel scrolls three times as far
+    const int wheelStep = Theme::size(49);
+    verticalScrollBar()->setSingleStep(wheelStep / 3); // a step of the mouse wheel scrolls by three single steps
     connect(Language::instance(), &Language::textsChanged, viewport(), qOverload<>(&QWidget::update));
 }
 
@@ -73,17 +88,27 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
     const bool hasSameRooms =
         std::equal(rooms.begin(), rooms.end(), roomTiles.begin(), roomTiles.end(),
                    [](const RealTimeRoomSta &room, const Tile &tile) { return room.rmno == tile.room.rmno; });
-    if (!hasSameRooms) {
-        roomTiles.clear();
-        tileIndexByRoomNumber.clear();
-        for (const auto &room : rooms) {
-            tileIndexByRoomNumber.insert(room.rmno.toUpper(), int(roomTiles.size()));
-            roomTiles.append({room, flagBits(room)});
-        }
-        selectedRoomNumbers.removeIf([this](const QString &rmno) { return findTileOfRoom(rmno) < 0; });
-        layOutTiles();
-        return updateRoomCounts();
+    if (hasSameRooms)
+        updateChangedTiles(rooms);
+    else
+        replaceAllTiles(rooms);
+    updateRoomCounts();
+}
+
+void ChartContainer::replaceAllTiles(const QList<RealTimeRoomSta> &rooms)
+{
+    roomTiles.clear();
+    tileIndexByRoomNumber.clear();
+    for (const auto &room : rooms) {
+        tileIndexByRoomNumber.insert(room.rmno.toUpper(), int(roomTiles.size()));
+        roomTiles.append({room, flagBits(room)});
     }
+    selectedRoomNumbers.removeIf([this](const QString &rmno) { return findTileOfRoom(rmno) < 0; });
+    layOutTiles();
+}
+
+void ChartContainer::updateChangedTiles(const QList<RealTimeRoomSta> &rooms)
+{
     bool isTileVisibilityChanged = false;
     for (int i = 0; i < rooms.size(); ++i) {
         auto &tile = roomTiles[i];
@@ -98,7 +123,6 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
     }
     if (isTileVisibilityChanged)
         layOutTiles();
-    updateRoomCounts();
 }
 
 void ChartContainer::setRoomFilter(const Filter &newFilter)
@@ -110,11 +134,8 @@ void ChartContainer::setRoomFilter(const Filter &newFilter)
 void ChartContainer::updateRoomCounts()
 {
     QList<int> counts;
-    for (const auto &toggle : stateFilterButtonData()) {
-        const auto flag = std::find_if(allRoomFlags().begin(), allRoomFlags().end(), [&](const RoomFlag &flag) {
-            return QLatin1String(flag.code) == QLatin1String(toggle.code);
-        });
-        const auto bit = quint32(1) << (flag - allRoomFlags().begin());
+    for (const auto &filterButton : stateFilterButtonData()) {
+        const auto bit = bitOfRoomFlag(filterButton.code);
         counts << int(std::count_if(roomTiles.begin(), roomTiles.end(),
                                     [bit](const Tile &tile) { return tile.roomFlagBits & bit; }));
     }
@@ -137,41 +158,52 @@ void ChartContainer::updateScrollRange(int contentHeight)
 // Gives the tiles the largest size at which all rooms fit, but keeps them readable.
 void ChartContainer::layOutOverviewTiles()
 {
-    const int gap = 2, availableWidth = viewport()->width() - gap, minHeight = Theme::size(16);
+    const int gap = 2, availableWidth = viewport()->width() - gap;
+    const int minHeight = Theme::size(16), maxHeight = Theme::size(34);
     const auto visibleTileCount = std::count_if(roomTiles.begin(), roomTiles.end(), [this](const Tile &tile) {
         return roomFilter.matchesRoom(tile.room, tile.roomFlagBits);
     });
-    int height = Theme::size(34), columns = 1;
-    const auto contentHeight = [&] { return int((visibleTileCount + columns - 1) / columns) * (height + gap); };
-    for (;; --height) {
-        columns = std::max(1, availableWidth / (height * 2 + gap)); // a tile is at least twice as wide as high
-        if (height <= minHeight || contentHeight() <= viewport()->height())
-            break;
-    }
+    const auto columnCount = [=](int tileHeight) {
+        const int minWidth = tileHeight * 2;
+        return std::max(1, availableWidth / (minWidth + gap));
+    };
+    const auto contentHeight = [=](int tileHeight) {
+        const int columns = columnCount(tileHeight);
+        const int lines = int((visibleTileCount + columns - 1) / columns); // rounded up
+        return lines * (tileHeight + gap);
+    };
+    int height = maxHeight;
+    while (height > minHeight && contentHeight(height) > viewport()->height())
+        --height;
+    const int columns = columnCount(height);
     const int width = availableWidth / columns - gap;
     int index = 0;
     for (auto &tile : roomTiles) {
         tile.rect = {};
         if (!roomFilter.matchesRoom(tile.room, tile.roomFlagBits))
             continue;
-        tile.rect = {gap + index % columns * (width + gap), gap + index / columns * (height + gap), width, height};
+        const int column = index % columns, line = index / columns;
+        tile.rect = {gap + column * (width + gap), gap + line * (height + gap), width, height};
         ++index;
     }
-    updateScrollRange(contentHeight() + gap);
+    updateScrollRange(contentHeight(height) + gap);
 }
 
 // Returns how many tiles are placed side by side. If every floor has fewer rooms than would fit, the tiles become wider
 // instead, so that they can display longer names.
 int ChartContainer::tileColumnCount(int availableWidth, int gap) const
 {
-    const int minWidth = Theme::size(tileStyle.width) + gap;
-    QHash<QString, int> floors;
+    QHash<QString, int> roomCountByFloor;
     int mostRoomsPerFloor = 1;
-    for (const auto &tile : roomTiles)
-        mostRoomsPerFloor =
-            std::max(mostRoomsPerFloor, ++floors[tileStyle.isFloor == u"T" ? tile.room.floor : QString()]);
-    const int maxColumns = std::max(1, (availableWidth + gap) / std::max(1, minWidth));
-    return std::clamp(mostRoomsPerFloor, (maxColumns + 1) / 2, maxColumns);
+    for (const auto &tile : roomTiles) {
+        auto &roomCount = roomCountByFloor[isGroupedByFloor() ? tile.room.floor : QString()];
+        ++roomCount;
+        mostRoomsPerFloor = std::max(mostRoomsPerFloor, roomCount);
+    }
+    const int minWidthWithGap = std::max(1, Theme::size(tileStyle.width) + gap);
+    const int maxColumns = std::max(1, (availableWidth + gap) / minWidthWithGap);
+    const int minColumns = (maxColumns + 1) / 2; // so that the tiles become at most twice as wide
+    return std::clamp(mostRoomsPerFloor, minColumns, maxColumns);
 }
 
 // All tiles have the same width. Each floor starts a new line with a heading.
@@ -183,7 +215,6 @@ void ChartContainer::layOutTiles()
     const int gap = Theme::size(Theme::Gap) / 2, availableWidth = viewport()->width() - 2 * gap;
     const int height = Theme::size(tileStyle.height), columns = tileColumnCount(availableWidth, gap);
     const int width = (availableWidth + gap) / columns - gap;
-    const bool isGroupedByFloor = tileStyle.isFloor == u"T";
     const int headingHeight = Theme::size(Theme::RowHeight) * 3 / 4;
     int y = gap, column = 0;
     QString currentFloor;
@@ -194,11 +225,11 @@ void ChartContainer::layOutTiles()
             continue;
         }
         const auto tileFloor = tile.room.floor;
-        if (isGroupedByFloor && (!hasVisibleTiles || tileFloor != currentFloor)) {
+        const bool startsNewFloor = isGroupedByFloor() && (!hasVisibleTiles || tileFloor != currentFloor);
+        if (startsNewFloor) {
             if (hasVisibleTiles)
                 y += height + gap + Theme::size(tileStyle.floorVgap);
-            floorHeadings.append(
-                {floorNames.value(tile.room.floor, tile.room.floor), {gap, y, availableWidth, headingHeight}});
+            floorHeadings.append({floorNames.value(tileFloor, tileFloor), {gap, y, availableWidth, headingHeight}});
             y += headingHeight;
             column = 0;
             currentFloor = tileFloor;
@@ -207,7 +238,8 @@ void ChartContainer::layOutTiles()
             column = 0;
         }
         hasVisibleTiles = true;
-        tile.rect = {gap + column++ * (width + gap), y, width, height};
+        tile.rect = {gap + column * (width + gap), y, width, height};
+        ++column;
     }
     updateScrollRange(hasVisibleTiles ? y + height + gap : 0);
 }
@@ -216,65 +248,55 @@ void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &area, Roo
                                        const QString &text)
 {
     const bool isOccupied = state == OccupiedClean || state == OccupiedDirty;
-    const auto background = isOccupied ? colour : blendColours(colour, Qt::white, 0.3);
+    const auto background = isOccupied ? colour : mixWithWhite(colour, 0.3);
     painter.fillRect(area, background);
     if (state == OutOfOrder || state == OutOfService)
-        painter.fillRect(area, QBrush(blendColours(colour, Qt::white, 0.55),
-                                      state == OutOfOrder ? Qt::BDiagPattern : Qt::DiagCrossPattern));
+        painter.fillRect(
+            area, QBrush(mixWithWhite(colour, 0.55), state == OutOfOrder ? Qt::BDiagPattern : Qt::DiagCrossPattern));
     if (state == VacantDirty || state == OccupiedDirty) {
-        const int size = area.height() * 2 / 5;
+        const int cornerSize = area.height() * 2 / 5;
         const QPoint corner = area.bottomRight() + QPoint(1, 1);
         painter.setPen(Qt::NoPen);
         painter.setBrush(Theme::colour(Theme::Text));
-        painter.drawPolygon(QPolygon{corner, corner - QPoint(size, 0), corner - QPoint(0, size)});
+        painter.drawPolygon(QPolygon{corner, corner - QPoint(cornerSize, 0), corner - QPoint(0, cornerSize)});
         painter.setBrush(Qt::NoBrush);
     }
     if (text.isEmpty())
         return;
     auto font = Theme::font(Theme::Secondary, true);
-    font.setPixelSize(std::min(area.height() * 2 / 3, area.width() * 3 / 2 / std::max(5, int(text.size()))));
+    const int characterCount = std::max(5, int(text.size())); // short room numbers don't get a larger font
+    const int sizeForHeight = area.height() * 2 / 3, sizeForWidth = area.width() * 3 / 2 / characterCount;
+    font.setPixelSize(std::min(sizeForHeight, sizeForWidth));
     painter.setFont(font);
     painter.setPen(Theme::textColourOn(background));
     painter.drawText(area, Qt::AlignCenter, text);
 }
 
-void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect &area, bool isCurrent) const
+void ChartContainer::paintTileInOverview(QPainter &painter, const Tile &tile, bool isCurrent) const
 {
     const auto &room = tile.room;
     const auto state = stateOf(room);
-    const auto colour = roomStateColour(tileStyle, state);
     const bool isSelected = selectedRoomNumbers.contains(room.rmno);
-    if (isOverview) {
-        // A selected tile is filled like an occupied one, but in the colour of the selection.
-        if (isSelected)
-            paintOverviewTile(painter, area, OccupiedClean, Theme::colour(Theme::Accent), room.rmno);
-        else
-            paintOverviewTile(painter, area, state, colour, room.rmno);
-        if (isCurrent && hasFocus()) {
-            painter.setPen(QPen(Theme::colour(isSelected ? Theme::Text : Theme::Accent), Theme::size(2)));
-            painter.drawRect(area);
-        }
-        return;
+    // A selected tile is filled like an occupied one, but in the colour of the selection.
+    if (isSelected)
+        paintOverviewTile(painter, tile.rect, OccupiedClean, Theme::colour(Theme::Accent), room.rmno);
+    else
+        paintOverviewTile(painter, tile.rect, state, roomStateColour(tileStyle, state), room.rmno);
+    if (isCurrent && hasFocus()) {
+        painter.setPen(QPen(Theme::colour(isSelected ? Theme::Text : Theme::Accent), Theme::size(2)));
+        painter.drawRect(tile.rect);
     }
-    const int padding = Theme::size(6), radius = Theme::size(Theme::Radius);
+}
 
-    QPainterPath tileShape;
-    tileShape.addRoundedRect(QRectF(area).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
-    painter.fillPath(tileShape, isSelected ? blendColours(Theme::colour(Theme::Accent), Qt::white, 0.45)
-                                           : blendColours(colour, Qt::white, 0.16));
-    // Rooms out of use also have a pattern.
-    if (state == OutOfOrder || state == OutOfService)
-        painter.fillPath(tileShape, QBrush(blendColours(colour, Qt::white, 0.35), Qt::BDiagPattern));
-    painter.save();
-    painter.setClipPath(tileShape);
-    painter.fillRect(area.x(), area.y(), Theme::size(4), area.height(), colour);
-    painter.restore();
-    const bool hasThickBorder = isSelected || (isCurrent && hasFocus());
-    painter.setPen(
-        QPen(Theme::colour(hasThickBorder ? Theme::Accent : Theme::Outline), hasThickBorder ? Theme::size(2) : 1));
-    painter.drawPath(tileShape);
+// Paints three lines: the room number with the letters of the state, the guest or the room type, and the icons.
+void ChartContainer::paintTile(QPainter &painter, const Tile &tile, bool isCurrent) const
+{
+    paintTileBackground(painter, tile, isCurrent);
 
-    const QRect content = area.adjusted(Theme::size(4) + padding, Theme::size(3), -padding, -Theme::size(3));
+    const auto &room = tile.room;
+    const int padding = Theme::size(tilePadding);
+    const QRect content =
+        tile.rect.adjusted(Theme::size(stateStripeWidth) + padding, Theme::size(3), -padding, -Theme::size(3));
     auto numberFont = Theme::font(Theme::Body, true);
     numberFont.setPixelSize(Theme::size(std::clamp(tileStyle.lLblSize.toInt(), 13, 16)));
     painter.setFont(numberFont);
@@ -284,44 +306,83 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     painter.drawText(content, Qt::AlignLeft | Qt::AlignTop, room.rmno);
 
     // Letters show the state to users who can't distinguish the colours.
-    const auto badgeFont = Theme::font(Theme::Secondary, true);
-    painter.setFont(badgeFont);
-    const auto stateLetters = Language::text(stateShortNameTextKey(state));
+    painter.setFont(Theme::font(Theme::Secondary, true));
+    const auto stateLetters = Language::text(stateShortNameTextKey(stateOf(room)));
     const int badgeWidth = painter.fontMetrics().horizontalAdvance(stateLetters) + padding;
-    const int size = Theme::size(13);
+    const int iconLineHeight = Theme::size(13);
     QRect badge(content.right() - badgeWidth + 1, content.y() + Theme::size(1), badgeWidth,
                 firstLineHeight - Theme::size(2));
-    // If the room number is too long, the badge doesn't fit beside it and is moved below.
+    // If the room number is too long, the badge doesn't fit beside it and is moved below, into the line of the icons.
     const bool isBadgeBelowNumber = numberWidth + badgeWidth >= content.width();
     if (isBadgeBelowNumber)
-        badge.setRect(badge.x(), content.bottom() - size, badgeWidth, size + Theme::size(2));
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(colour);
-    painter.drawRoundedRect(badge, radius / 2.0, radius / 2.0);
-    painter.setBrush(Qt::NoBrush);
-    painter.setPen(Theme::textColourOn(colour));
-    painter.drawText(badge, Qt::AlignCenter, stateLetters);
+        badge.setRect(badge.x(), content.bottom() - iconLineHeight, badgeWidth, iconLineHeight + Theme::size(2));
+    paintStateBadge(painter, badge, stateLetters, roomStateColour(tileStyle, stateOf(room)));
 
     painter.setFont(Theme::font(Theme::Secondary));
     painter.setPen(Theme::colour(Theme::Text));
-    const auto lineHeight = painter.fontMetrics().height();
+    const auto secondLineHeight = painter.fontMetrics().height();
     const bool showsGuestName = tileStyle.isName == u"T" && !room.names.isEmpty();
     const auto shortDescription = room.abbreviated.isEmpty() ? room.rmtype : room.abbreviated;
     const auto text = showsGuestName ? room.names : shortDescription;
-    painter.drawText(QRect(content.x(), content.y() + firstLineHeight, content.width(), lineHeight),
+    painter.drawText(QRect(content.x(), content.y() + firstLineHeight, content.width(), secondLineHeight),
                      Qt::AlignLeft | Qt::AlignVCenter,
                      painter.fontMetrics().elidedText(text, Qt::ElideRight, content.width()));
 
-    const int flagIconSize = std::min(size, content.bottom() - content.y() - firstLineHeight - lineHeight + 1);
+    const int remainingHeight = content.bottom() - content.y() - firstLineHeight - secondLineHeight + 1;
+    const int iconSize = std::min(iconLineHeight, remainingHeight);
     const int iconsEnd = isBadgeBelowNumber ? badge.x() : content.right() + 1;
-    int x = content.x();
+    paintRoomFlagIcons(painter, tile.roomFlagBits,
+                       QRect(content.x(), content.bottom() - iconSize + 1, iconsEnd - content.x(), iconSize));
+}
+
+void ChartContainer::paintTileBackground(QPainter &painter, const Tile &tile, bool isCurrent) const
+{
+    const QRect &area = tile.rect;
+    const auto state = stateOf(tile.room);
+    const auto colour = roomStateColour(tileStyle, state);
+    const bool isSelected = selectedRoomNumbers.contains(tile.room.rmno);
+    const int radius = Theme::size(Theme::Radius);
+    QPainterPath tileShape;
+    tileShape.addRoundedRect(QRectF(area).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    painter.fillPath(tileShape,
+                     isSelected ? mixWithWhite(Theme::colour(Theme::Accent), 0.45) : mixWithWhite(colour, 0.16));
+    // Rooms out of use also have a pattern.
+    if (state == OutOfOrder || state == OutOfService)
+        painter.fillPath(tileShape, QBrush(mixWithWhite(colour, 0.35), Qt::BDiagPattern));
+    painter.save();
+    painter.setClipPath(tileShape);
+    painter.fillRect(area.x(), area.y(), Theme::size(stateStripeWidth), area.height(), colour);
+    painter.restore();
+    const bool hasThickBorder = isSelected || (isCurrent && hasFocus());
+    painter.setPen(
+        QPen(Theme::colour(hasThickBorder ? Theme::Accent : Theme::Outline), hasThickBorder ? Theme::size(2) : 1));
+    painter.drawPath(tileShape);
+}
+
+void ChartContainer::paintStateBadge(QPainter &painter, const QRect &badge, const QString &stateLetters,
+                                     const QColor &colour)
+{
+    const double radius = Theme::size(Theme::Radius) / 2.0;
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(colour);
+    painter.drawRoundedRect(badge, radius, radius);
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(Theme::textColourOn(colour));
+    painter.drawText(badge, Qt::AlignCenter, stateLetters);
+}
+
+// Paints as many icons as fit into the line.
+void ChartContainer::paintRoomFlagIcons(QPainter &painter, quint32 roomFlagBits, const QRect &line) const
+{
+    const int iconSize = line.height(), minIconSize = 7;
+    int x = line.x();
     quint32 bit = 1;
     for (const auto &flag : allRoomFlags()) {
-        const bool hasSpace = flagIconSize > 6 && x + flagIconSize <= iconsEnd;
-        if (tile.roomFlagBits & bit && flag.icon && hasSpace) {
-            painter.drawPixmap(x, content.bottom() - flagIconSize + 1,
-                               cachedRoomFlagIcon(flag.icon, flagIconSize, devicePixelRatioF()));
-            x += flagIconSize + Theme::size(3);
+        const bool isSet = roomFlagBits & bit;
+        const bool hasSpace = iconSize >= minIconSize && x + iconSize <= line.x() + line.width();
+        if (isSet && flag.icon && hasSpace) {
+            painter.drawPixmap(x, line.y(), cachedRoomFlagIcon(flag.icon, iconSize, devicePixelRatioF()));
+            x += iconSize + Theme::size(3);
         }
         bit <<= 1;
     }
@@ -340,13 +401,20 @@ void ChartContainer::paintEvent(QPaintEvent *event)
     for (const auto &heading : std::as_const(floorHeadings))
         if (updatedRegion.intersects(heading.rect))
             painter.drawText(heading.rect, Qt::AlignLeft | Qt::AlignVCenter, heading.text);
-    bool hasNoVisibleTiles = true;
+    bool hasVisibleTiles = false;
     for (const auto &tile : std::as_const(roomTiles)) {
-        hasNoVisibleTiles &= tile.rect.isEmpty();
-        if (!tile.rect.isEmpty() && updatedRegion.intersects(tile.rect))
-            paintTile(painter, tile, tile.rect, tile.room.rmno == focusedRoomNumber);
+        if (tile.rect.isEmpty())
+            continue;
+        hasVisibleTiles = true;
+        if (!updatedRegion.intersects(tile.rect))
+            continue;
+        const bool isCurrent = tile.room.rmno == focusedRoomNumber;
+        if (isOverview)
+            paintTileInOverview(painter, tile, isCurrent);
+        else
+            paintTile(painter, tile, isCurrent);
     }
-    if (hasNoVisibleTiles && !roomTiles.isEmpty())
+    if (!hasVisibleTiles && !roomTiles.isEmpty())
         painter.drawText(viewport()->rect().translated(0, scrollOffset), Qt::AlignCenter,
                          Language::text("board_nothing_found"));
 }
@@ -359,12 +427,16 @@ void ChartContainer::scrollContentsBy(int, int)
     Q_EMIT scrolled();
 }
 
+int ChartContainer::findFirstTile(const std::function<bool(const Tile &tile)> &matches) const
+{
+    const auto found = std::find_if(roomTiles.begin(), roomTiles.end(), matches);
+    return found == roomTiles.end() ? noTile : int(found - roomTiles.begin());
+}
+
 int ChartContainer::findTileAt(QPoint point) const
 {
     const auto position = point + QPoint(0, verticalScrollBar()->value());
-    const auto found = std::find_if(roomTiles.begin(), roomTiles.end(),
-                                    [position](const Tile &tile) { return tile.rect.contains(position); });
-    return found == roomTiles.end() ? -1 : int(found - roomTiles.begin());
+    return findFirstTile([position](const Tile &tile) { return tile.rect.contains(position); });
 }
 
 QString ChartContainer::itemIdAt(QPoint position) const
@@ -401,9 +473,9 @@ const RealTimeRoomSta *ChartContainer::findRoomByNumber(const QString &rmno) con
 QRect ChartContainer::tileRect(const QString &rmno) const
 {
     const int tile = findTileOfRoom(rmno);
-    return tile < 0 || roomTiles[tile].rect.isEmpty()
-               ? QRect()
-               : roomTiles[tile].rect.translated(0, -verticalScrollBar()->value());
+    if (tile < 0 || roomTiles[tile].rect.isEmpty())
+        return {};
+    return roomTiles[tile].rect.translated(0, -verticalScrollBar()->value());
 }
 
 void ChartContainer::setCurrentTile(int tile)
@@ -426,11 +498,15 @@ void ChartContainer::jumpToRoom(const QString &prefix)
     if (prefix.isEmpty())
         return;
     // If the text is a complete room number, only this room is meant, even if a filter hides it.
-    int found = findTileOfRoom(prefix);
-    for (int i = 0; found < 0 && i < roomTiles.size(); ++i)
-        if (!roomTiles[i].rect.isEmpty() && roomTiles[i].room.rmno.startsWith(prefix, Qt::CaseInsensitive))
-            found = i;
-    setCurrentTile(found < 0 || roomTiles[found].rect.isEmpty() ? -1 : found);
+    const int exactTile = findTileOfRoom(prefix);
+    if (exactTile >= 0) {
+        const bool isHidden = roomTiles[exactTile].rect.isEmpty();
+        setCurrentTile(isHidden ? noTile : exactTile);
+        return;
+    }
+    setCurrentTile(findFirstTile([&](const Tile &tile) {
+        return !tile.rect.isEmpty() && tile.room.rmno.startsWith(prefix, Qt::CaseInsensitive);
+    }));
 }
 
 void ChartContainer::toggleTileSelection(int tile)
@@ -482,31 +558,43 @@ void ChartContainer::leaveEvent(QEvent *)
     Q_EMIT hoveredRoomChanged({});
 }
 
-// Up and down move to the nearest tile of the next line.
+// Returns the tile that an arrow key moves to.
 int ChartContainer::findAdjacentTile(int key) const
 {
     const int currentTile = findTileOfRoom(focusedRoomNumber);
+    if (currentTile < 0 || roomTiles[currentTile].rect.isEmpty())
+        return findFirstTile([](const Tile &tile) { return tile.rect.isValid(); });
     const bool isBackwards = key == Qt::Key_Left || key == Qt::Key_Up;
     const int step = isBackwards ? -1 : 1;
-    if (currentTile < 0 || roomTiles[currentTile].rect.isEmpty()) {
-        const auto firstVisibleTile =
-            std::find_if(roomTiles.begin(), roomTiles.end(), [](const Tile &tile) { return tile.rect.isValid(); });
-        return firstVisibleTile == roomTiles.end() ? -1 : int(firstVisibleTile - roomTiles.begin());
-    }
-    const auto currentCenter = roomTiles[currentTile].rect.center();
-    int nearestTile = -1;
-    for (int i = currentTile + step; i >= 0 && i < roomTiles.size(); i += step) {
-        const auto &rect = roomTiles[i].rect;
-        if (rect.isEmpty())
-            continue;
-        if (key == Qt::Key_Left || key == Qt::Key_Right)
+    if (key == Qt::Key_Left || key == Qt::Key_Right)
+        return findNextVisibleTile(currentTile, step);
+    return findNearestTileOfNextLine(currentTile, step);
+}
+
+int ChartContainer::findNextVisibleTile(int startTile, int step) const
+{
+    for (int i = startTile + step; i >= 0 && i < roomTiles.size(); i += step)
+        if (!roomTiles[i].rect.isEmpty())
             return i;
-        if (rect.contains(rect.center().x(), currentCenter.y()))
-            continue; // in the same line
-        if (nearestTile >= 0 && rect.y() != roomTiles[nearestTile].rect.y())
+    return noTile;
+}
+
+int ChartContainer::findNearestTileOfNextLine(int startTile, int step) const
+{
+    const auto startCenter = roomTiles[startTile].rect.center();
+    const auto horizontalDistance = [&](int tile) {
+        return std::abs(roomTiles[tile].rect.center().x() - startCenter.x());
+    };
+    int nearestTile = noTile;
+    for (int i = findNextVisibleTile(startTile, step); i != noTile; i = findNextVisibleTile(i, step)) {
+        const auto &rect = roomTiles[i].rect;
+        const bool isInSameLine = rect.contains(rect.center().x(), startCenter.y());
+        if (isInSameLine)
+            continue;
+        const bool isAfterNextLine = nearestTile != noTile && rect.y() != roomTiles[nearestTile].rect.y();
+        if (isAfterNextLine)
             break;
-        if (nearestTile < 0 || std::abs(rect.center().x() - currentCenter.x()) <
-                                   std::abs(roomTiles[nearestTile].rect.center().x() - currentCenter.x()))
+        if (nearestTile == noTile || horizontalDistance(i) < horizontalDistance(nearestTile))
             nearestTile = i;
     }
     return nearestTile;
@@ -514,27 +602,44 @@ int ChartContainer::findAdjacentTile(int key) const
 
 void ChartContainer::rejectTypedRoomNumber()
 {
-    const auto number = std::exchange(typedRoomNumber, {});
+    const auto number = typedRoomNumber;
+    typedRoomNumber.clear();
+    if (number.isEmpty())
+        return;
     const auto *rejectionReason = findTileOfRoom(number) < 0 ? "room_unknown" : "board_nothing_found";
-    if (!number.isEmpty())
-        TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text(rejectionReason), number));
+    TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text(rejectionReason), number));
+}
+
+void ChartContainer::handleEnterKey(int currentTile)
+{
+    const bool hasCurrentTile = currentTile != noTile, hasSelection = !selectedRoomNumbers.isEmpty();
+    if (!hasCurrentTile && !typedRoomNumber.isEmpty())
+        return rejectTypedRoomNumber();
+    // If the user has typed a room number, Enter adds this room to the selection.
+    const bool isNewRoomTyped = !typedRoomNumber.isEmpty() && !selectedRoomNumbers.contains(focusedRoomNumber);
+    typedRoomNumber.clear();
+    if (hasCurrentTile && allowsMultiSelection && (!hasSelection || isNewRoomTyped))
+        toggleTileSelection(currentTile);
+    else if (hasCurrentTile || (allowsMultiSelection && hasSelection))
+        Q_EMIT roomActivated(focusedRoomNumber);
 }
 
 void ChartContainer::keyPressEvent(QKeyEvent *event)
 {
     const auto typedText = event->text();
-    const int currentTile = tileRect(focusedRoomNumber).isEmpty() ? -1 : findTileOfRoom(focusedRoomNumber);
-    switch (typedText == u" " ? int(Qt::Key_Space) : event->key()) {
+    const int currentTile = tileRect(focusedRoomNumber).isEmpty() ? noTile : findTileOfRoom(focusedRoomNumber);
+    const int key = typedText == u" " ? int(Qt::Key_Space) : event->key();
+    switch (key) {
     case Qt::Key_Left:
     case Qt::Key_Right:
     case Qt::Key_Up:
     case Qt::Key_Down:
         typedRoomNumber.clear();
-        if (const int next = findAdjacentTile(event->key()); next >= 0)
+        if (const int next = findAdjacentTile(key); next != noTile)
             setCurrentTile(next);
         return;
     case Qt::Key_Space:
-        if (currentTile < 0)
+        if (currentTile == noTile)
             return rejectTypedRoomNumber();
         typedRoomNumber.clear();
         return toggleTileSelection(currentTile);
@@ -544,30 +649,21 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         typedRoomNumber.chop(1);
         timeSinceLastKey.start();
         if (typedRoomNumber.isEmpty())
-            return setCurrentTile(-1);
+            return setCurrentTile(noTile);
         return jumpToRoom(typedRoomNumber);
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (currentTile < 0 && !typedRoomNumber.isEmpty())
-            return rejectTypedRoomNumber();
-        // If the user has typed a room number, Enter adds this room to the selection.
-        const bool isNewRoomTyped = !typedRoomNumber.isEmpty() && !selectedRoomNumbers.contains(focusedRoomNumber);
-        typedRoomNumber.clear();
-        if (currentTile >= 0 && allowsMultiSelection && (selectedRoomNumbers.isEmpty() || isNewRoomTyped))
-            toggleTileSelection(currentTile);
-        else if (currentTile >= 0 || (allowsMultiSelection && !selectedRoomNumbers.isEmpty()))
-            Q_EMIT roomActivated(focusedRoomNumber);
-        return;
+        return handleEnterKey(currentTile);
     }
     const bool isRoomNumberCharacter =
         !typedText.isEmpty() && (typedText[0].isLetterOrNumber() || typedText[0] == u'-');
     if (!isRoomNumberCharacter || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return QAbstractScrollArea::keyPressEvent(event);
-    // After a pause, typing starts a new number.
-    if (!timeSinceLastKey.isValid() || timeSinceLastKey.elapsed() > 1500)
+    if (!timeSinceLastKey.isValid() || timeSinceLastKey.elapsed() > maxMsBetweenDigits)
         typedRoomNumber.clear();
     timeSinceLastKey.start();
-    jumpToRoom(typedRoomNumber += typedText);
+    typedRoomNumber += typedText;
+    jumpToRoom(typedRoomNumber);
 }
 
 void ChartContainer::focusInEvent(QFocusEvent *) { repaintTile(findTileOfRoom(focusedRoomNumber)); }

@@ -80,19 +80,34 @@ private:
         QRect rect;
     };
 
+    static constexpr int noTile = -1; // instead of an index of roomTiles
+
+    void replaceAllTiles(const QList<RealTimeRoomSta> &rooms);
+    void updateChangedTiles(const QList<RealTimeRoomSta> &rooms);
     void layOutTiles();
     int tileColumnCount(int availableWidth, int gap) const;
+    bool isGroupedByFloor() const { return tileStyle.isFloor == u"T"; }
     void layOutOverviewTiles();
     void updateScrollRange(int contentHeight);
     void updateRoomCounts();
     void toggleTileSelection(int tile);
-    void setCurrentTile(int tile); // negative for none
+    void setCurrentTile(int tile);
     void rejectTypedRoomNumber();
+    void handleEnterKey(int currentTile);
+    int findFirstTile(const std::function<bool(const Tile &tile)> &matches) const;
     int findTileAt(QPoint point) const;
     int findAdjacentTile(int key) const;
-    int findTileOfRoom(const QString &rmno) const { return tileIndexByRoomNumber.value(rmno.toUpper(), -1); }
+    // `step` is 1 to search forwards, and -1 to search backwards.
+    int findNextVisibleTile(int startTile, int step) const;
+    int findNearestTileOfNextLine(int startTile, int step) const;
+    int findTileOfRoom(const QString &rmno) const { return tileIndexByRoomNumber.value(rmno.toUpper(), noTile); }
     void repaintTile(int tile);
-    void paintTile(QPainter &painter, const Tile &tile, const QRect &area, bool isCurrent) const;
+    void paintTileInOverview(QPainter &painter, const Tile &tile, bool isCurrent) const;
+    void paintTile(QPainter &painter, const Tile &tile, bool isCurrent) const;
+    void paintTileBackground(QPainter &painter, const Tile &tile, bool isCurrent) const;
+    static void paintStateBadge(QPainter &painter, const QRect &badge, const QString &stateLetters,
+                                const QColor &colour);
+    void paintRoomFlagIcons(QPainter &painter, quint32 roomFlagBits, const QRect &line) const;
 
     RoomStaClass tileStyle;
     RoomBoard::Filter roomFilter;

@@ -18,6 +18,7 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
     const auto addLegendEntry = [&](const QPixmap &picture, const QString &text) {
         auto *image = new QLabel;
         image->setPixmap(picture);
+        // Each entry takes two columns: the picture and the text.
         const int row = nextEntryIndex / entriesPerRow, column = 2 * (nextEntryIndex % entriesPerRow);
         grid->addWidget(image, row, column);
         grid->addWidget(new QLabel(text), row, column + 1);
