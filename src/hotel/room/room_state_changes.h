@@ -29,6 +29,7 @@ namespace RoomChanges {
 inline constexpr const char *Clean = "C", *Dirty = "D";
 inline constexpr const char *StartOutOfOrder = "O", *EndOutOfOrder = "JO";
 inline constexpr const char *StartOutOfService = "OS", *EndOutOfService = "JOS";
+// A temporary state marks a room with a reason, such as "Kept for a VIP".
 inline constexpr const char *StartTemporaryState = "TP", *EndTemporaryState = "JTP";
 
 const QList<RoomStateCommand> &table();

@@ -41,10 +41,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     , guestTypeInVip(new QWidget)
     , readCard(new MemberCardReaderButton)
     , priceRow(new QWidget)
-    , companyInput(new CompanyInput([this]() -> const RateKind & {
-        return RateKind::forCategoryFlag(guestType->selectedIndex() == BookingSource ? StaticConst::CODE_ZJJ
-                                                                                     : StaticConst::CODE_XYJ);
-    }))
+    , companyInput(new CompanyInput([this]() -> const RateKind & { return rateKindOfCompanyOrSource(); }))
 {
     const auto fetchRatecodes = [this](const SuggestedRecordsCallback &answer) {
         pricing.fetchRatecodes(answer, BackgroundCallScope::current()->onFailure);
@@ -52,16 +49,27 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     rateCodeInput = new SuggestDataInput(SuggestRateCode, fetchRatecodes);
     coderateHour = new SuggestDataInput(SuggestHourRateCode, fetchRatecodes);
 
-    setLocked(roomNumbersInput, "picked");
+    setLocked(roomNumbersInput, "picked"); // the user picks the rooms on the board
     setPlaceholder(vipInput, "vip_no");
+    createLayout();
+    connectFields();
+    connectPricing();
+    // Selected rooms alone don't count as unsaved input.
+    const auto hasUnsavedInput = [this] {
+        return isVisible() && (!vipInput->text().isEmpty() || !companyInput->text().isEmpty() ||
+                               std::ranges::any_of(roomTypeRateEditors, &RoomRateEditor::isRateEdited));
+    };
+    new UnsavedChanges(this, {.isModified = hasUnsavedInput, .discard = [this] { Q_EMIT cancelled(); }});
+    connect(cancel, &QPushButton::clicked, this, &QuickBookingPanel::stopWaitingForMember);
+}
+
+void QuickBookingPanel::createLayout()
+{
     Row{noMargin, {vipInput, 1}, readCard}.attachTo(guestTypeInVip);
     Row priceRowLayout{noMargin};
     for (int i = 0; i < QuickStays::maxRmtypes; ++i) {
         auto *rateEditor = new RoomRateEditor;
-        connect(rateEditor, &RoomRateEditor::minimumHoursChanged, this, [this](double least) {
-            if (isHourlyStaySelected())
-                liveTime->setMinimum(std::max(liveTime->minimum(), int(std::ceil(least))));
-        });
+        connect(rateEditor, &RoomRateEditor::minimumHoursChanged, this, &QuickBookingPanel::raiseMinimumHours);
         priceRowLayout->addWidget(rateEditor);
         roomTypeRateEditors << rateEditor;
     }
@@ -84,7 +92,10 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
                {coderateHour, 1}},
            priceRow}
         .attachTo(this);
+}
 
+void QuickBookingPanel::connectFields()
+{
     connect(rsvClassSuggest, &SingleChoiceButtonBar::changedByUser, this, [this] {
         rebuildStayTemplate();
         resetStayLength();
@@ -94,12 +105,15 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
         const bool wasHourly = isHourlyStaySelected();
         resetFieldsForGuestType();
         rebuildStayTemplate();
-        if (isHourlyStaySelected() != wasHourly) // the number now means hours instead of nights, or vice versa
+        const bool isUnitChanged = isHourlyStaySelected() != wasHourly; // hours instead of nights, or vice versa
+        if (isUnitChanged)
             resetStayLength();
     });
     // After selecting the kind of guest, the user types a name or number.
     connect(guestType, &SingleChoiceButtonBar::selectionFinished, this, [this](int type) {
-        auto *nextField = type == Member ? static_cast<QWidget *>(vipInput) : companyInput;
+        QWidget *nextField = companyInput;
+        if (type == Member)
+            nextField = vipInput;
         moveFocusAfterFocusChange(nextField, [nextField] { nextField->setFocus(Qt::TabFocusReason); });
     });
     connect(companyInput, &DropField::changedByUser, this, &QuickBookingPanel::rebuildStayTemplate);
@@ -111,19 +125,16 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
         connect(field, &DropField::changedByUser, this,
                 [this, field] { pricing.applySelectedRatecode(field->text()); });
     }
+}
+
+void QuickBookingPanel::connectPricing()
+{
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, &QuickBookingPanel::updateFieldsFromStayTemplate);
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this,
             [this](const QStringList &codes) { pricing.applySelectedRatecode(codes.first()); });
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
             [this](const QString &code) { visibleRatecodeInput()->showInvalidCodeError(code); });
     connect(&pricing, &Pricing::queryFailed, this, createFaultToastCallback(this));
-    // Selected rooms alone don't count as unsaved input.
-    const auto hasUnsavedInput = [this] {
-        return isVisible() && (!vipInput->text().isEmpty() || !companyInput->text().isEmpty() ||
-                               std::ranges::any_of(roomTypeRateEditors, &RoomRateEditor::isRateEdited));
-    };
-    new UnsavedChanges(this, {.isModified = hasUnsavedInput, .discard = [this] { Q_EMIT cancelled(); }});
-    connect(cancel, &QPushButton::clicked, this, &QuickBookingPanel::stopWaitingForMember);
 }
 
 void QuickBookingPanel::opened()
@@ -131,11 +142,18 @@ void QuickBookingPanel::opened()
     priceRow->setFixedHeight(roomTypeRateEditors.first()->sizeHint().height()); // so that the board below doesn't move
     readCard->connectReader(contextWhileOpen());
     TypeAhead::setCancelButton(cancel);
+    // The main window has a search for members, too.
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
                          [this](const QString &action, const QVariant &card) { handleMemberSelection(action, card); });
 }
 
-bool QuickBookingPanel::isHourlyStaySelected() const { return rsvClassSuggest->selectedIndex() == 1; }
+bool QuickBookingPanel::isHourlyStaySelected() const { return rsvClassSuggest->selectedIndex() == Hours; }
+
+const RateKind &QuickBookingPanel::rateKindOfCompanyOrSource() const
+{
+    const bool isBookingSource = guestType->selectedIndex() == BookingSource;
+    return RateKind::forCategoryFlag(isBookingSource ? StaticConst::CODE_ZJJ : StaticConst::CODE_XYJ);
+}
 
 QString QuickBookingPanel::selectedGuestTypeCode() const
 {
@@ -153,7 +171,7 @@ void QuickBookingPanel::start(Mode newMode)
     selectedRooms.clear();
     setRoomNumbersText({});
     guestType->setSelectedIndex(Member);
-    rsvClassSuggest->setSelectedIndex(0);
+    rsvClassSuggest->setSelectedIndex(Nights);
     const bool canChangeRates = UserManager::hasRights(bookingMode == Reserve ? "resrv!ratechange" : "recept!chgrate");
     for (auto *rate : std::as_const(roomTypeRateEditors)) {
         rate->clearValues();
@@ -168,18 +186,18 @@ void QuickBookingPanel::start(Mode newMode)
 // Shows the fields for the selected kind of guest, and clears the data of the previous guest.
 void QuickBookingPanel::resetFieldsForGuestType()
 {
-    const bool isVip = guestType->selectedIndex() == Member;
+    const bool isMember = guestType->selectedIndex() == Member;
     latestMemberLookup.discardPending();
     runningMemberLookup.reset();
     selectedMember.reset();
     vipInput->clear();
     companyInput->setText({});
     companyInput->invalidateSuggestedRecords();
-    guestTypeInVip->setVisible(isVip);
-    companyInput->setHidden(isVip);
-    rsvClassSuggest->setVisible(isVip && bookingMode == CheckIn);
-    if (!isVip)
-        rsvClassSuggest->setSelectedIndex(0);
+    guestTypeInVip->setVisible(isMember);
+    companyInput->setHidden(isMember);
+    rsvClassSuggest->setVisible(isMember && bookingMode == CheckIn);
+    if (!isMember)
+        rsvClassSuggest->setSelectedIndex(Nights);
 }
 
 // Creates the data that all new stays have in common. It depends on the guest and on whether the stays are hourly.
@@ -187,27 +205,51 @@ void QuickBookingPanel::rebuildStayTemplate()
 {
     stayTemplate = QuickStays::createDefaultStay(selectedGuestTypeCode(), isHourlyStaySelected());
     pricing.resetForLoadedStay(stayTemplate);
-    const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime());
-    liveTime->setMinimum(isHourlyStaySelected() ? 1
-                         : canLeaveToday        ? 0
-                                                : std::max(1, int(stayTemplate.liveDayNum.orZero())));
+    liveTime->setMinimum(minimumStayLength());
     updateDeparture();
-    auto &base = stayTemplate.masterBase;
-    if (selectedMember) {
-        if (selectedMember->isSelf)
-            GuestMatching::applyFoundGuestData(stayTemplate, stayTemplate, GuestDataSource::Member,
-                                               QVariant::fromValue(*selectedMember), false);
-        base.setMemberCard(selectedMember->cardNo, selectedMember->innerCardNo.toDouble());
-        base.salesman = selectedMember->salesman;
-        if (!isHourlyStaySelected())
-            pricing.applySelectedCard(selectedMember->cardNo, selectedMember->isSelf);
-    } else if (const auto company = companyInput->selectedCompany(); company.isValid()) {
-        const auto defaultRatecode = base.ratecode;
-        pricing.applySelectedCompany(company);
-        if (base.ratecode.isEmpty())
-            pricing.applySelectedRatecode(defaultRatecode);
-    }
+    if (selectedMember)
+        applySelectedMember();
+    else if (companyInput->selectedCompany().isValid())
+        applySelectedCompany();
     updateFieldsFromStayTemplate();
+}
+
+// Returns the smallest number of hours or nights that the user can enter.
+int QuickBookingPanel::minimumStayLength() const
+{
+    if (isHourlyStaySelected())
+        return 1;
+    const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime());
+    if (canLeaveToday)
+        return 0;
+    return std::max(1, int(stayTemplate.liveDayNum.orZero()));
+}
+
+void QuickBookingPanel::raiseMinimumHours(double hours)
+{
+    if (isHourlyStaySelected())
+        liveTime->setMinimum(std::max(liveTime->minimum(), int(std::ceil(hours))));
+}
+
+void QuickBookingPanel::applySelectedMember()
+{
+    if (selectedMember->isSelf)
+        GuestMatching::applyFoundGuestData(stayTemplate, stayTemplate, GuestDataSource::Member,
+                                           QVariant::fromValue(*selectedMember));
+    auto &base = stayTemplate.masterBase;
+    base.setMemberCard(selectedMember->cardNo, selectedMember->innerCardNo.toDouble());
+    base.salesman = selectedMember->salesman;
+    if (!isHourlyStaySelected())
+        pricing.applySelectedCard(selectedMember->cardNo, selectedMember->isSelf);
+}
+
+// Applies the company's rate code. If the company has none, the default one is kept.
+void QuickBookingPanel::applySelectedCompany()
+{
+    const auto defaultRatecode = stayTemplate.masterBase.ratecode;
+    pricing.applySelectedCompany(companyInput->selectedCompany());
+    if (stayTemplate.masterBase.ratecode.isEmpty())
+        pricing.applySelectedRatecode(defaultRatecode);
 }
 
 void QuickBookingPanel::resetStayLength() { liveTime->setValue(liveTime->minimum()); }
@@ -228,8 +270,9 @@ void QuickBookingPanel::updateFieldsFromStayTemplate()
     rateCodeInput->setHidden(isHourlyStaySelected());
     coderateHour->setVisible(isHourlyStaySelected());
     auto *visibleRatecodeField = visibleRatecodeInput();
-    const bool isListOutdated =
-        std::exchange(lastRatecodeQueryKey, pricing.ratecodeListCacheKey()) != lastRatecodeQueryKey;
+    const auto ratecodeQueryKey = pricing.ratecodeListCacheKey();
+    const bool isListOutdated = ratecodeQueryKey != lastRatecodeQueryKey;
+    lastRatecodeQueryKey = ratecodeQueryKey;
     if (isListOutdated)
         visibleRatecodeField->invalidateSuggestedRecords();
     if (isListOutdated || visibleRatecodeField->text() != stayTemplate.masterBase.ratecode)
@@ -244,9 +287,11 @@ QStringList QuickBookingPanel::keepOnlyBookableRooms(const QList<RealTimeRoomSta
     QStringList numbers;
     QSet<QString> types;
     for (const auto &room : rooms) {
-        if (bookingMode == CheckIn && (room.occSta == u"O" || room.roomSta == u"O"))
+        const bool isUnavailable = room.isOccupied() || room.roomSta == RoomSta::OUT_OF_ORDER;
+        if (bookingMode == CheckIn && isUnavailable)
             continue;
-        if (!types.contains(room.rmtype) && types.size() == QuickStays::maxRmtypes) {
+        const bool isFurtherType = !types.contains(room.rmtype);
+        if (isFurtherType && types.size() == QuickStays::maxRmtypes) {
             TheAlert::show(Language::text("board_too_many_types"));
             break;
         }
@@ -265,25 +310,30 @@ void QuickBookingPanel::updateRateEditors()
     QMap<QString, int> roomCountByType;
     for (const auto &room : std::as_const(selectedRooms))
         ++roomCountByType[room.rmtype];
-    for (auto *rate : std::as_const(roomTypeRateEditors))
-        if (!roomCountByType.contains(rate->rmtype()))
-            rate->clearValues();
+    for (auto *rateEditor : std::as_const(roomTypeRateEditors))
+        if (!roomCountByType.contains(rateEditor->rmtype()))
+            rateEditor->clearValues();
     for (auto type = roomCountByType.cbegin(); type != roomCountByType.cend(); ++type) {
-        const auto findRateEditor = [&](const QString &rmtype) {
-            return std::find_if(roomTypeRateEditors.begin(), roomTypeRateEditors.end(),
-                                [&](const RoomRateEditor *rate) { return rate->rmtype() == rmtype; });
-        };
-        const auto rateEditor = findRateEditor(type.key());
-        (rateEditor == roomTypeRateEditors.end() ? *findRateEditor({}) : *rateEditor)
-            ->queryRate(stayTemplate, type.key(), type.value());
+        auto *rateEditor = findRateEditor(type.key());
+        if (!rateEditor)
+            rateEditor = findRateEditor({}); // an unused one, which has no room type
+        rateEditor->queryRate(stayTemplate, type.key(), type.value());
     }
+}
+
+RoomRateEditor *QuickBookingPanel::findRateEditor(const QString &rmtype) const
+{
+    for (auto *rateEditor : roomTypeRateEditors)
+        if (rateEditor->rmtype() == rmtype)
+            return rateEditor;
+    return nullptr;
 }
 
 void QuickBookingPanel::openMemberSearch(bool isTyped)
 {
     const auto cardNo = vipInput->text().trimmed();
     const auto currentCardNo = selectedMember ? selectedMember->cardNo : QString();
-    if (cardNo == currentCardNo && !isTyped)
+    if (cardNo == currentCardNo && !isTyped) // the user has only passed through the field
         return;
     if (cardNo.isEmpty()) {
         selectedMember.reset();
@@ -295,37 +345,45 @@ void QuickBookingPanel::openMemberSearch(bool isTyped)
 
 void QuickBookingPanel::handleMemberSelection(const QString &action, const QVariant &card)
 {
-    if (action == u"close")
+    const bool isSearchCancelled = action == u"close", isGuestCardHolder = action == u"self";
+    if (isSearchCancelled)
         vipInput->setText(selectedMember ? selectedMember->cardNo : QString());
     else
-        fetchAndApplyMember(value(card, "card_no").toString(), action == u"self");
+        fetchAndApplyMember(value(card, "card_no").toString(), isGuestCardHolder);
 }
 
 void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
 {
     const auto windowBlockedUntilBooked = std::make_shared<WindowBlockingToken>();
     runningMemberLookup = windowBlockedUntilBooked;
-    const auto notifyGuestInputFinished = [this] {
-        if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
-            Q_EMIT memberInputFinished();
-    };
-    notifyGuestInputFinished(); // moves the focus, so that the next Enter is for the rooms and not for the card reader
-    const auto showHolderAndBook = [this, isSelf, windowBlockedUntilBooked,
-                                    notifyGuestInputFinished](const VipGuestInfoDto &holder) {
-        if (guestType->selectedIndex() != Member) {
-            guestType->setSelectedIndex(Member);
-            resetFieldsForGuestType();
-        }
-        selectedMember = holder;
-        selectedMember->isSelf = isSelf;
-        vipInput->setText(selectedMember->cardNo);
-        rebuildStayTemplate();
-        notifyGuestInputFinished();
+    moveFocusFromMemberFields(); // so that the next Enter is for the rooms and not for the card reader
+    const auto applyMemberAndBook = [this, isSelf, windowBlockedUntilBooked](const VipGuestInfoDto &holder) {
+        applyMember(holder, isSelf);
+        moveFocusFromMemberFields();
         runningMemberLookup.reset();
-        if (*windowBlockedUntilBooked)
+        const bool isBookingConfirmed = *windowBlockedUntilBooked != nullptr;
+        if (isBookingConfirmed)
             applyActionToSelectedRooms();
     };
-    FMemberFacadeService::fetchCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(showHolderAndBook)});
+    FMemberFacadeService::fetchCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(applyMemberAndBook)});
+}
+
+void QuickBookingPanel::applyMember(const VipGuestInfoDto &holder, bool isSelf)
+{
+    if (guestType->selectedIndex() != Member) {
+        guestType->setSelectedIndex(Member);
+        resetFieldsForGuestType();
+    }
+    selectedMember = holder;
+    selectedMember->isSelf = isSelf;
+    vipInput->setText(selectedMember->cardNo);
+    rebuildStayTemplate();
+}
+
+void QuickBookingPanel::moveFocusFromMemberFields()
+{
+    if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
+        Q_EMIT memberInputFinished();
 }
 
 void QuickBookingPanel::stopWaitingForMember()
@@ -349,49 +407,67 @@ void QuickBookingPanel::applyActionToSelectedRooms()
     if (!validateFields({{roomNumbersInput, !selectedRooms.isEmpty(), "choise_house_mark"},
                          {visibleRatecodeField, !visibleRatecodeField->text().isEmpty(), "room_rate_code_null"}}))
         return;
-    if (bookingMode == CheckIn) {
-        QStringList dirtyRooms;
-        for (const auto &room : std::as_const(selectedRooms))
-            if (isRoomDirtyCallback(room.rmno))
-                dirtyRooms << room.rmno;
-        return confirmDirtyRoomCheckIn(dirtyRooms.join(", "),
-                                       {contextWhileOpen(), [this] { validateRatesAndCheckIn(0); }});
-    }
+    if (bookingMode == CheckIn)
+        confirmDirtyRoomsAndCheckIn();
+    else
+        openReservation();
+}
+
+void QuickBookingPanel::confirmDirtyRoomsAndCheckIn()
+{
+    QStringList dirtyRooms;
+    for (const auto &room : std::as_const(selectedRooms))
+        if (isRoomDirtyCallback(room.rmno))
+            dirtyRooms << room.rmno;
+    confirmDirtyRoomCheckIn(dirtyRooms.join(", "), {contextWhileOpen(), [this] { validateRatesAndCheckIn(); }});
+}
+
+void QuickBookingPanel::openReservation()
+{
     QHash<QString, Money> editedRates;
     for (const auto *rate : std::as_const(roomTypeRateEditors))
         if (!rate->rmtype().isEmpty() && rate->isRateEdited())
             editedRates.insert(rate->rmtype(), rate->currentRate());
     const auto reservation = QuickStays::createUnsavedReservation(
         selectedGuestTypeCode(), selectedRooms, liveTime->value(), selectedMember.value_or(VipGuestInfoDto()),
-        companyInput->selectedCompany(), visibleRatecodeField->selectedItem(), editedRates);
+        companyInput->selectedCompany(), visibleRatecodeInput()->selectedItem(), editedRates);
     Q_EMIT cancelled(); // the reservation screen continues with the input
     Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
 
+// Validates the rates one after the other, beginning with this rate editor. Then continues with the check-in.
 void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
 {
-    for (int i = firstRateEditor; i < roomTypeRateEditors.size(); ++i)
-        if (!roomTypeRateEditors[i]->rmtype().isEmpty())
-            return roomTypeRateEditors[i]->validateRate(
-                {contextWhileOpen(), releaseAfter(TypeAhead::pauseInput(parentWidget()), [this, i] {
-                     // The keys that wait meanwhile are meant for the guest's name on the next screen.
-                     validateRatesAndCheckIn(i + 1);
-                 })});
+    int i = firstRateEditor;
+    while (i < roomTypeRateEditors.size() && roomTypeRateEditors[i]->rmtype().isEmpty())
+        ++i;
+    if (i == roomTypeRateEditors.size())
+        return validateHoursAndCheckIn();
+    const auto validateNextRate = [this, i] { validateRatesAndCheckIn(i + 1); };
+    // The keys that wait meanwhile are meant for the guest's name on the next screen.
+    roomTypeRateEditors[i]->validateRate(
+        {contextWhileOpen(), releaseAfter(TypeAhead::pauseInput(parentWidget()), validateNextRate)});
+}
+
+void QuickBookingPanel::validateHoursAndCheckIn()
+{
     StayPeriod hourlyStayTime{DateUtils::serverTime(), {}};
     hourlyStayTime.setHours(liveTime->value());
-    for (const auto *rate : std::as_const(roomTypeRateEditors))
-        if (const auto error = rate->hourlyBookingError(hourlyStayTime); !error.isEmpty()) {
+    for (const auto *rate : std::as_const(roomTypeRateEditors)) {
+        const auto error = rate->hourlyBookingError(hourlyStayTime);
+        if (!error.isEmpty()) {
             rejectField(liveTime, error);
             return;
         }
+    }
     pricing.checkRatecodeIsOffered(
         {contextWhileOpen(), releaseAfter(TypeAhead::pauseInput(parentWidget()), [this] { checkInSelectedRooms(); })});
 }
 
 void QuickBookingPanel::checkInSelectedRooms()
 {
-    if (const auto error = QuickStays::documentInSeveralRoomsError(stayTemplate, selectedRooms.size());
-        !error.isEmpty()) {
+    const auto error = QuickStays::documentInSeveralRoomsError(stayTemplate, selectedRooms.size());
+    if (!error.isEmpty()) {
         TheAlert::show(error);
         return;
     }
@@ -399,23 +475,25 @@ void QuickBookingPanel::checkInSelectedRooms()
     for (const auto *rate : std::as_const(roomTypeRateEditors))
         rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->currentRate()});
     const auto stays = QuickStays::copyStayForEachRoom(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
-    const auto sendStays = [this](const QList<FMasterDto> &stays) {
-        TypeAhead::setCancelButton(nullptr); // the check-in can't be cancelled any more
-        CheckIns::checkInWalkIns(stays, {this, [this](const QList<ResrvListDto> &checkedInStays) {
-                                             TypeAhead::setCancelButton(cancel); // needed if the check-in has failed
-                                             Q_EMIT guestsCheckedIn(checkedInStays);
-                                         }});
-    };
     // Packages from the member card take precedence over those of the rate code.
     if (!stayTemplate.masterBase.packages.isEmpty())
-        return sendStays(stays);
-    RatecodeFacadeService::findCodeRatecode(
-        stayTemplate.masterBase.ratecode,
-        {contextWhileOpen(), [stays, sendStays](const std::optional<CodeRatecode> &rate) {
-             auto staysWithPackages = stays;
-             for (auto &stay : staysWithPackages)
-                 if (rate)
-                     stay.masterBase.packages = rate->packages;
-             sendStays(staysWithPackages);
-         }});
+        return sendCheckIns(stays);
+    const auto addPackagesAndSend = [this, stays](const std::optional<CodeRatecode> &rate) {
+        auto staysWithPackages = stays;
+        for (auto &stay : staysWithPackages)
+            if (rate)
+                stay.masterBase.packages = rate->packages;
+        sendCheckIns(staysWithPackages);
+    };
+    RatecodeFacadeService::findCodeRatecode(stayTemplate.masterBase.ratecode, {contextWhileOpen(), addPackagesAndSend});
+}
+
+void QuickBookingPanel::sendCheckIns(const QList<FMasterDto> &stays)
+{
+    TypeAhead::setCancelButton(nullptr); // the check-in can't be cancelled any more
+    const auto handleReply = [this](const QList<ResrvListDto> &checkedInStays) {
+        TypeAhead::setCancelButton(cancel); // needed if the check-in has failed
+        Q_EMIT guestsCheckedIn(checkedInStays);
+    };
+    CheckIns::checkInWalkIns(stays, {this, handleReply});
 }

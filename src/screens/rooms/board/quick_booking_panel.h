@@ -13,6 +13,7 @@ class CusNumericStepper;
 class MemberCardReaderButton;
 class RoomRateEditor;
 class SuggestDataInput;
+struct RateKind;
 
 // Books the rooms that the user selects on the room board. Depending on the mode, passes the rooms to the reservation
 // screen, or checks the guests in immediately.
@@ -40,23 +41,40 @@ Q_SIGNALS:
     void memberInputFinished();
 
 private:
-    enum GuestType { Member, Company, BookingSource };
+    enum GuestType { Member, Company, BookingSource }; // in the order of the buttons, like StayLengthUnit
+    enum StayLengthUnit { Nights, Hours };
 
+    void createLayout();
+    void connectFields();
+    void connectPricing();
     bool isHourlyStaySelected() const;
+    const RateKind &rateKindOfCompanyOrSource() const;
     QString selectedGuestTypeCode() const;
     SuggestDataInput *visibleRatecodeInput() const { return isHourlyStaySelected() ? coderateHour : rateCodeInput; }
     void resetFieldsForGuestType();
     void rebuildStayTemplate();
+    int minimumStayLength() const;
+    void raiseMinimumHours(double hours);
+    void applySelectedMember();
+    void applySelectedCompany();
     void updateDeparture();
     void resetStayLength();
     void updateFieldsFromStayTemplate();
     void updateRateEditors();
-    void openMemberSearch(bool isTyped);
+    RoomRateEditor *findRateEditor(const QString &rmtype) const;
+    void openMemberSearch(bool isTyped); // `isTyped`: the user has typed in the field, maybe the same number again
     void handleMemberSelection(const QString &action, const QVariant &card);
     void fetchAndApplyMember(const QString &cardNo, bool isSelf); // `isSelf`: the guest is the card's holder
+    void applyMember(const VipGuestInfoDto &holder, bool isSelf);
+    void moveFocusFromMemberFields();
     void stopWaitingForMember();
-    void validateRatesAndCheckIn(int firstRateEditor);
+    void openReservation();
+    // The steps of a check-in. Each function calls the next one.
+    void confirmDirtyRoomsAndCheckIn();
+    void validateRatesAndCheckIn(int firstRateEditor = 0);
+    void validateHoursAndCheckIn();
     void checkInSelectedRooms();
+    void sendCheckIns(const QList<FMasterDto> &stays);
 
     const std::function<bool(const QString &rmno)> isRoomDirtyCallback;
     Mode bookingMode = Reserve;

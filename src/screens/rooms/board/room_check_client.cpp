@@ -24,6 +24,10 @@ using namespace RoomCheckQueue;
 
 namespace {
 
+constexpr int defaultRefreshSeconds = 20, defaultSecondsBetweenAlerts = 10;
+constexpr int allTypesButtonIndex = checkKindCount; // follows the buttons for the types of requests
+
+// In the order of RoomCheckQueue::Kind.
 constexpr struct
 {
     const char *text, *soundFileOptionName;
@@ -34,8 +38,9 @@ constexpr struct
 
 int secondsFromHotelOption(const char *item, int defaultSeconds)
 {
+    constexpr int minSeconds = 5;
     const int seconds = int(optionValue("house", item).toDouble());
-    return seconds == 0 ? defaultSeconds : std::max(5, seconds);
+    return seconds == 0 ? defaultSeconds : std::max(minSeconds, seconds);
 }
 
 auto toRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(row); }
@@ -142,26 +147,34 @@ void dismissSelectedRequests(const SelectedRequests &selected, const CompletionH
 using Requests = QList<RoomCheckReportInfoDto>;
 using FetchRoomCheckRequests = std::function<void(const Callback<Requests> &current)>;
 
-// Returns a function that answers or finishes the selected requests. It fetches the current requests first, and leaves
-// out those that a colleague has answered or finished meanwhile.
-auto createSelectedRequestsUpdater(const FetchRoomCheckRequests &fetchRequests,
-                                   RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
+enum class RequestChange { Answer, Finish };
+
+// Returns the changes to save. Leaves out the requests that a colleague has answered or finished meanwhile.
+QList<RoomCheck> createRequestChanges(const Requests &selectedRequests, const Requests &currentRequests,
+                                      RequestChange change)
+{
+    QList<RoomCheck> changes;
+    for (const auto &request : selectedRequests) {
+        const auto current = std::ranges::find_if(currentRequests, [&](const RoomCheckReportInfoDto &candidate) {
+            return candidate.checkType == request.checkType && candidate.id == request.id;
+        });
+        if (current == currentRequests.end() || isDone(*current))
+            continue;
+        const bool isAnsweredByColleague = current->sta != request.sta;
+        if (change == RequestChange::Finish)
+            changes << current->toDoneCheck();
+        else if (!isAnsweredByColleague)
+            changes << current->toAnsweredCheck();
+    }
+    return changes;
+}
+
+// Returns a function that answers or finishes the selected requests.
+auto createRequestUpdater(const FetchRoomCheckRequests &fetchRequests, RequestChange change)
 {
     return [=](const SelectedRequests &selected, const CompletionHandler &done) {
         const auto sendChanges = [=](const Requests &currentRequests) {
-            QList<RoomCheck> changes;
-            for (const auto &request : selected.requests) {
-                const auto currentRequest =
-                    std::ranges::find_if(currentRequests, [&](const RoomCheckReportInfoDto &candidate) {
-                        return candidate.checkType == request.checkType && candidate.id == request.id;
-                    });
-                if (currentRequest == currentRequests.end() || isDone(*currentRequest))
-                    continue;
-                const bool marksAsAnswered = createUpdate == &RoomCheckReportInfoDto::toAnsweredCheck;
-                const bool isAnsweredByColleague = currentRequest->sta != request.sta;
-                if (!marksAsAnswered || !isAnsweredByColleague)
-                    changes << ((*currentRequest).*createUpdate)();
-            }
+            const auto changes = createRequestChanges(selected.requests, currentRequests, change);
             if (changes.isEmpty())
                 done();
             else
@@ -173,31 +186,31 @@ auto createSelectedRequestsUpdater(const FetchRoomCheckRequests &fetchRequests,
 
 QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequests &fetchRequests)
 {
+    const auto clearQuestion = [](const SelectedRequests &selected) {
+        return Language::text("queue_clear_question", selected.requests.size());
+    };
     return {{.caption = "queue_accept",
              .shortcut = '1',
              .isShown = areRoomChecksSelected,
              .refusalReason = noValidSelectionError,
-             .execute = createSelectedRequestsUpdater(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
+             .execute = createRequestUpdater(fetchRequests, RequestChange::Answer)},
             {.caption = "queue_finish",
              .shortcut = '2',
              .isShown = areRoomChecksSelected,
              .refusalReason = noValidSelectionError,
-             .execute = createSelectedRequestsUpdater(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
+             .execute = createRequestUpdater(fetchRequests, RequestChange::Finish)},
             {.caption = "queue_clear",
              .shortcut = '1',
              .isShown = areGuestsWaitingForRoomSelected,
              .refusalReason = noValidSelectionError,
-             .question =
-                 [](const SelectedRequests &selected) {
-                     return Language::text("queue_clear_question", selected.requests.size());
-                 },
+             .question = clearQuestion,
              .execute = dismissSelectedRequests}};
 }
 
 } // namespace
 
 RoomCheckClient::RoomCheckClient()
-    : requestListRefreshTask(20,
+    : requestListRefreshTask(defaultRefreshSeconds,
                              [this] {
                                  const IgnoreFailuresScope backgroundCallScope;
                                  reloadRequestList();
@@ -229,21 +242,6 @@ RoomCheckClient::RoomCheckClient()
     taStr->setReadOnly(true);
     taStr->setFixedHeight(Theme::size(90));
 
-    Row filterBar{noMargin};
-    filterBar->setSpacing(Theme::size(3));
-    for (int i = 0; i <= checkKindCount; ++i) {
-        auto *typeButton = new QPushButton;
-        typeButton->setCheckable(true);
-        setStyleClass(typeButton, "segment");
-        connect(typeButton, &QPushButton::clicked, this, [this, i](bool on) { handleRequestTypeToggled(i, on); });
-        requestTypeButtons << typeButton;
-    }
-    filterBar->addWidget(requestTypeButtons.last());
-    for (int i = 0; i < checkKindCount; ++i)
-        filterBar->addWidget(requestTypeButtons[i]);
-    filterBar->addStretch();
-    filterBar->addWidget(guestClassButtons);
-    filterBar->addWidget(rmnoInput);
     const auto fetchCurrentRequests = [this](const Callback<Requests> &current) { fetchRequests(current); };
     requestActions = new ContextActionList<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
         auto requests = requestListView->grid->selectedItems<RoomCheckReportInfoDto>();
@@ -251,8 +249,32 @@ RoomCheckClient::RoomCheckClient()
             [this](const auto &request) { return kindOf(request) != typeOfLastSelectedRequest || isDone(request); });
         return SelectedRequests{typeOfLastSelectedRequest, requests};
     });
+    createLayout();
+    requestActions->bindToSelection(requestListView);
+    connectListAndFilters();
+    callNowAndOnLanguageChange(this, [this] { showRequestCountsByType(); });
+}
+
+void RoomCheckClient::createLayout()
+{
+    Row filterBar{noMargin};
+    filterBar->setSpacing(Theme::size(3));
+    for (int i = 0; i <= allTypesButtonIndex; ++i) {
+        auto *typeButton = new QPushButton;
+        typeButton->setCheckable(true);
+        setStyleClass(typeButton, "segment");
+        connect(typeButton, &QPushButton::clicked, this, [this, i](bool on) { handleRequestTypeToggled(i, on); });
+        requestTypeButtons << typeButton;
+    }
+    filterBar->addWidget(requestTypeButtons[allTypesButtonIndex]);
+    for (int i = 0; i < checkKindCount; ++i)
+        filterBar->addWidget(requestTypeButtons[i]);
+    filterBar->addStretch();
+    filterBar->addWidget(guestClassButtons);
+    filterBar->addWidget(rmnoInput);
     auto *btnShuaxin = new QPushButton(icon("refresh"), {});
     setTip(btnShuaxin, "refurbish");
+    connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
     Column{filterBar,
            Row{noMargin,
                {new ActionBar(requestActions), 1},
@@ -266,8 +288,10 @@ RoomCheckClient::RoomCheckClient()
            {requestListView, 1},
            taStr}
         .attachTo(this);
+}
 
-    requestActions->bindToSelection(requestListView);
+void RoomCheckClient::connectListAndFilters()
+{
     connect(requestListView, &ListView::displayedRowsChanged, this, [this] {
         showRequestCountsByType();
         if (secondsToNextAlert == 0 && !isAlertPlaying)
@@ -298,21 +322,19 @@ RoomCheckClient::RoomCheckClient()
             requestListRefreshTask.stop();
     });
     connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::startOrStopAlert);
-    connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
     connect(requestListView->grid, &Grid::rowSelectionChanged, this, &RoomCheckClient::handleRequestSelectionChanged);
-    callNowAndOnLanguageChange(this, [this] { showRequestCountsByType(); });
 }
 
 void RoomCheckClient::opened()
 {
     // Contains a character for each button, such as "0100". A "1" selects the type.
     const auto presetTypes = optionValue("house", "def_chk_repsel");
-    const auto isPreset = [&](int type) { return presetTypes.mid(type, 1) == u"1"; };
-    const bool showsAllTypes = isPreset(checkKindCount) || !presetTypes.left(checkKindCount).contains(u'1');
+    const auto isPreset = [&](int button) { return presetTypes.mid(button, 1) == u"1"; };
+    const bool showsAllTypes = isPreset(allTypesButtonIndex) || !presetTypes.left(checkKindCount).contains(u'1');
     for (int i = 0; i < checkKindCount; ++i)
         requestTypeButtons[i]->setChecked(!showsAllTypes && isPreset(i));
-    requestTypeButtons.last()->setChecked(showsAllTypes);
-    requestListRefreshTask.setInterval(secondsFromHotelOption("roomCheck_refresh", 20));
+    requestTypeButtons[allTypesButtonIndex]->setChecked(showsAllTypes);
+    requestListRefreshTask.setInterval(secondsFromHotelOption("roomCheck_refresh", defaultRefreshSeconds));
     secondsToNextAlert = 0;
     isAlertPlaying = false;
     if (cbRefresh->isChecked())
@@ -331,8 +353,9 @@ void RoomCheckClient::closed()
 
 void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const
 {
-    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql({}, cbjilu->isChecked() ? "s" : QString(),
-                                                                  filterDateText, requests);
+    const QString finishedRequests = "s", openRequests;
+    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
+        {}, cbjilu->isChecked() ? finishedRequests : openRequests, filterDateText, requests);
 }
 
 void RoomCheckClient::reloadRequestList()
@@ -347,20 +370,21 @@ QVariantList RoomCheckClient::filterRows(QVariantList rows) const
         const auto request = toRequest(row);
         const auto kind = kindOf(request);
         const bool isTypeSelected =
-            !kind || requestTypeButtons.last()->isChecked() || requestTypeButtons[*kind]->isChecked();
+            !kind || requestTypeButtons[allTypesButtonIndex]->isChecked() || requestTypeButtons[*kind]->isChecked();
         return !isTypeSelected || !matchesGuestClass(request, selectedGuestClass());
     });
     return rows;
 }
 
-// Handles a click on the button for a type of request. The last button, `checkKindCount`, selects all types.
-void RoomCheckClient::handleRequestTypeToggled(int kind, bool on)
+void RoomCheckClient::handleRequestTypeToggled(int button, bool on)
 {
-    if (kind == checkKindCount)
-        for (int i = 0; i <= checkKindCount; ++i)
-            requestTypeButtons[i]->setChecked(i == checkKindCount);
-    else if (on)
-        requestTypeButtons.last()->setChecked(false);
+    if (button == allTypesButtonIndex) {
+        for (int i = 0; i < checkKindCount; ++i)
+            requestTypeButtons[i]->setChecked(false);
+        requestTypeButtons[allTypesButtonIndex]->setChecked(true);
+    } else if (on) {
+        requestTypeButtons[allTypesButtonIndex]->setChecked(false);
+    }
     requestListView->refilterLoadedRows();
     requestListView->setFocus();
 }
@@ -372,8 +396,8 @@ void RoomCheckClient::showRequestCountsByType()
     const auto counts =
         countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()), selectedGuestClass());
     RoomCounts totalCount;
-    const auto setButtonText = [this](int i, const char *text, const RoomCounts &count) {
-        requestTypeButtons[i]->setText(
+    const auto setButtonText = [this](int button, const char *text, const RoomCounts &count) {
+        requestTypeButtons[button]->setText(
             QStringLiteral("%1(%2/%3)").arg(Language::text(text)).arg(count.waiting).arg(count.all));
     };
     for (int i = 0; i < checkKindCount; ++i) {
@@ -381,7 +405,7 @@ void RoomCheckClient::showRequestCountsByType()
         totalCount.waiting += counts[i].waiting;
         totalCount.all += counts[i].all;
     }
-    setButtonText(checkKindCount, "all", totalCount);
+    setButtonText(allTypesButtonIndex, "all", totalCount);
 }
 
 void RoomCheckClient::handleRequestSelectionChanged()
@@ -419,7 +443,8 @@ void RoomCheckClient::selectRequestOfEnteredRoom()
 
 QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
 {
-    mutesAnsweredRequests = mutesAnsweredRequests || isOptionOn("house", "check_open_close_sound");
+    if (isOptionOn("house", "check_open_close_sound"))
+        mutesAnsweredRequests = true;
     const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()),
                                          selectedGuestClass(), mutesAnsweredRequests);
     QStringList waitingTexts, soundFiles;
@@ -438,22 +463,25 @@ QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
 void RoomCheckClient::startOrStopAlert()
 {
     const auto files = updateAlertAndGetSoundFiles();
-    isAlertPlaying = !alertLabel->isHidden();
+    isAlertPlaying = !alertLabel->isHidden(); // the label is visible while requests are waiting
     secondsToNextAlert = 0;
     if (!isAlertPlaying)
         return soundPlayer.stop();
     QApplication::alert(window());
-    soundPlayer.playFiles(files, {contextWhileOpen(), [this] {
-                                      isAlertPlaying = false;
-                                      secondsToNextAlert = secondsFromHotelOption("sound_delay_play", 10);
-                                  }});
+    const auto scheduleNextAlert = [this] {
+        isAlertPlaying = false;
+        secondsToNextAlert = secondsFromHotelOption("sound_delay_play", defaultSecondsBetweenAlerts);
+    };
+    soundPlayer.playFiles(files, {contextWhileOpen(), scheduleNextAlert});
 }
 
 void RoomCheckClient::updateWaitingTimesAndAlertCountdown()
 {
     requestListView->grid->viewport()->update(); // updates the waiting times
-    if (!alertLabel->isHidden())
-        setStyleClass(alertLabel, secondsToNextAlert % 2 ? "warning" : "");
+    if (!alertLabel->isHidden()) {
+        const bool isEvenSecond = secondsToNextAlert % 2 == 0;
+        setStyleClass(alertLabel, isEvenSecond ? "" : "warning"); // so that the text blinks
+    }
     if (secondsToNextAlert <= 0)
         return;
     --secondsToNextAlert;

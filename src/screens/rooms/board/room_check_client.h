@@ -29,10 +29,12 @@ public:
     void refresh() override { reloadRequestList(); }
 
 private:
+    void createLayout();
+    void connectListAndFilters();
     void fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const;
     void reloadRequestList();
     QVariantList filterRows(QVariantList rows) const;
-    void handleRequestTypeToggled(int kind, bool on);
+    void handleRequestTypeToggled(int button, bool on); // `button` is an index of requestTypeButtons
     void showRequestCountsByType();
     RoomCheckQueue::GuestClass selectedGuestClass() const;
     void handleRequestSelectionChanged();

@@ -32,41 +32,46 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
     auto *column = new QVBoxLayout(this);
     column->setSpacing(Theme::size(2));
     for (auto &group : filterGroups) {
-        group.checkBoxContainer = new QWidget;
-        group.expandButton = new QPushButton;
-        group.clearButton = new QPushButton;
-        group.grid = new QGridLayout;
-        group.grid->setSpacing(0);
-        auto *filterGroupCaption = new QLabel;
-        setText(filterGroupCaption, group.caption);
-        setStyleClass(filterGroupCaption, "muted");
-        setText(group.clearButton, "board_clear");
-        for (auto *button : {group.expandButton, group.clearButton}) {
-            setStyleClass(button, "link");
-            button->setFixedWidth(Theme::size(linkButtonWidth));
-        }
-        filterGroupCaption->setFixedSize(Theme::size(captionWidth), Theme::size(captionHeight));
-        auto *row = new QHBoxLayout(group.checkBoxContainer);
-        row->setContentsMargins(0, 0, 0, 0);
-        row->addWidget(filterGroupCaption, 0, Qt::AlignTop);
-        row->addLayout(group.grid);
-        row->addStretch();
-        row->addWidget(group.clearButton, 0, Qt::AlignTop);
-        row->addWidget(group.expandButton, 0, Qt::AlignTop);
+        createFilterGroupRow(group);
         column->addWidget(group.checkBoxContainer);
-        connect(group.expandButton, &QPushButton::clicked, this, [this, &group] {
-            group.isCollapsed = !group.isCollapsed;
-            rebuildFilterGroup(group);
-        });
-        connect(group.clearButton, &QPushButton::clicked, this, [this, &group] {
-            this->roomBoardFilter.clearSelection(group.category);
-            rebuildFilterGroup(group);
-            Q_EMIT filterChanged();
-        });
     }
     connect(Language::instance(), &Language::textsChanged, this, [this] {
         filterGroups.last().options = RoomBoard::filterableFlags();
         rebuildFilterGroups();
+    });
+}
+
+void RoomFilterPanel::createFilterGroupRow(FilterGroup &group)
+{
+    group.checkBoxContainer = new QWidget;
+    group.expandButton = new QPushButton;
+    group.clearButton = new QPushButton;
+    group.grid = new QGridLayout;
+    group.grid->setSpacing(0);
+    auto *filterGroupCaption = new QLabel;
+    setText(filterGroupCaption, group.caption);
+    setStyleClass(filterGroupCaption, "muted");
+    setText(group.clearButton, "board_clear");
+    for (auto *button : {group.expandButton, group.clearButton}) {
+        setStyleClass(button, "link");
+        button->setFixedWidth(Theme::size(linkButtonWidth));
+    }
+    filterGroupCaption->setFixedSize(Theme::size(captionWidth), Theme::size(captionHeight));
+    auto *row = new QHBoxLayout(group.checkBoxContainer);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(filterGroupCaption, 0, Qt::AlignTop);
+    row->addLayout(group.grid);
+    row->addStretch();
+    row->addWidget(group.clearButton, 0, Qt::AlignTop);
+    row->addWidget(group.expandButton, 0, Qt::AlignTop);
+    connect(group.expandButton, &QPushButton::clicked, this, [this, &group] {
+        group.isCollapsed = !group.isCollapsed;
+        rebuildFilterGroup(group);
+    });
+    connect(group.clearButton, &QPushButton::clicked, this, [this, &group] {
+        roomBoardFilter.clearSelection(group.category);
+        rebuildFilterGroup(group);
+        Q_EMIT filterChanged();
     });
 }
 
@@ -85,27 +90,14 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
     group.checkBoxContainer->setHidden(group.options.isEmpty());
     QList<QCheckBox *> boxes;
     int widestBoxWidth = 1;
-    for (const auto &item : std::as_const(group.options)) {
-        const auto code = value(item, "code").toString(), name = localizedValue(item, "descript|descriptEn").toString();
-        auto *box = new QCheckBox(name.isEmpty() ? value(item, "descript").toString() : name, group.checkBoxContainer);
-        box->setChecked(roomBoardFilter.isSelected(group.category, code));
-        connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
-            // Rooms can have several marks, but only one can be searched for.
-            if (group.category == Filter::RoomFlags) {
-                roomBoardFilter.clearSelection(group.category);
-                for (auto *other : group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
-                    other->setChecked(on && other == box);
-            }
-            roomBoardFilter.setSelected(group.category, code, on);
-            group.clearButton->setVisible(roomBoardFilter.isSelected(group.category));
-            Q_EMIT filterChanged();
-        });
+    for (const auto &option : std::as_const(group.options)) {
+        auto *box = createOptionCheckBox(group, option);
         widestBoxWidth = std::max(widestBoxWidth, box->sizeHint().width() + Theme::size(Theme::Gap));
         boxes << box;
     }
     const int availableWidth = width() - Theme::size(captionWidth + 2 * linkButtonWidth + 40);
-    const int boxColumns = std::max(1, availableWidth / widestBoxWidth),
-              boxLines = int((boxes.size() + boxColumns - 1) / boxColumns);
+    const int boxColumns = std::max(1, availableWidth / widestBoxWidth);
+    const int boxLines = int((boxes.size() + boxColumns - 1) / boxColumns); // rounded up
     for (int i = 0; i < boxes.size(); ++i) {
         group.grid->addWidget(boxes[i], i / boxColumns, i % boxColumns);
         boxes[i]->setFixedWidth(widestBoxWidth);
@@ -114,6 +106,26 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
     group.expandButton->setVisible(boxLines > group.collapsedLineCount);
     setText(group.expandButton, group.isCollapsed ? "unfold_d" : "fold_u");
     group.clearButton->setVisible(roomBoardFilter.isSelected(group.category));
+}
+
+QCheckBox *RoomFilterPanel::createOptionCheckBox(FilterGroup &group, const QVariant &option)
+{
+    const auto code = value(option, "code").toString();
+    const auto name = localizedValue(option, "descript|descriptEn").toString();
+    auto *box = new QCheckBox(name.isEmpty() ? value(option, "descript").toString() : name, group.checkBoxContainer);
+    box->setChecked(roomBoardFilter.isSelected(group.category, code));
+    connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
+        // Rooms can have several marks, but only one can be searched for.
+        if (group.category == Filter::RoomFlags) {
+            roomBoardFilter.clearSelection(group.category);
+            for (auto *other : group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
+                other->setChecked(on && other == box);
+        }
+        roomBoardFilter.setSelected(group.category, code, on);
+        group.clearButton->setVisible(roomBoardFilter.isSelected(group.category));
+        Q_EMIT filterChanged();
+    });
+    return box;
 }
 
 void RoomFilterPanel::rebuildFilterGroups()

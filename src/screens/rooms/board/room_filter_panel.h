@@ -4,6 +4,7 @@
 
 #include <QFrame>
 
+class QCheckBox;
 class QGridLayout;
 class QPushButton;
 
@@ -31,14 +32,16 @@ private:
     {
         QString category;
         const char *caption;
-        int collapsedLineCount;
+        int collapsedLineCount; // lines of check boxes that are visible while the group is collapsed
         QVariantList options{};
         QWidget *checkBoxContainer = nullptr;
         QGridLayout *grid = nullptr;
         QPushButton *expandButton = nullptr, *clearButton = nullptr;
         bool isCollapsed = true;
     };
+    void createFilterGroupRow(FilterGroup &group);
     void rebuildFilterGroup(FilterGroup &group);
+    QCheckBox *createOptionCheckBox(FilterGroup &group, const QVariant &option);
     void rebuildFilterGroups();
 
     RoomBoard::Filter &roomBoardFilter;

@@ -46,6 +46,7 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
     stayForRate = stayTemplate;
     stayForRate.masterBase.rmtype = rmtype;
     stayForRate.masterBase.rackRate = stayForRate.masterBase.negoRate = stayForRate.masterBase.realRate = 0;
+    // With a single hour, Pricing reports the minimum number of hours if there is one: see minimumHoursChanged().
     if (stayForRate.isDayuse())
         stayForRate.masterBase.dep = stayForRate.masterBase.arr.addSecs(3600);
     rateInput->clear();
@@ -72,13 +73,16 @@ QString RoomRateEditor::hourlyBookingError(const StayPeriod &hours) const
 void RoomRateEditor::validateRate(const Callback<> &allowed)
 {
     pricing.retryPriceQuery();
-    // If the server is slow, the user can stop waiting for the price.
-    const auto stopWaiting = [this] { pricing.cancelPendingPermissionCheck(); };
-    const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
-    pricing.checkPricePermission({this, releaseAfter(busy, [this, allowed] {
-                                      if (rateInput->text().isEmpty() || !(rateInput->value() >= 0))
-                                          rejectField(rateInput, "houseprice_input_illeg");
-                                      else
-                                          allowed();
-                                  })});
+    // If the server is slow, the user can cancel the check, which also waits for the price.
+    const auto cancelCheck = [this] { pricing.cancelPendingPermissionCheck(); };
+    const auto windowBlockedUntilChecked = Service::createWindowBlockingToken({this, cancelCheck});
+    const auto validateEnteredRate = [this, allowed] {
+        // The comparison is false if the text isn't a number.
+        const bool isRateValid = !rateInput->text().isEmpty() && rateInput->value() >= 0;
+        if (isRateValid)
+            allowed();
+        else
+            rejectField(rateInput, "houseprice_input_illeg");
+    };
+    pricing.checkPricePermission({this, releaseAfter(windowBlockedUntilChecked, validateEnteredRate)});
 }

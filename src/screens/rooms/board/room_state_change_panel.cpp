@@ -25,40 +25,26 @@
 
 namespace {
 
+enum Department { FrontDesk, Housekeeping }; // in the order of responsibleDepartmentButtons
+enum Cleanliness { DirtyRoom, CleanRoom };   // in the order of newCleanlinessButtons
+
+constexpr const char *endEqualsBeginError = "begin_date_no_e_end_date",
+                     *endBeforeBeginError = "begin_date_no_q_end_date";
+
 // Returns an error unless the room is out of use for at least one night.
 QString endDateError(const QVariant &end, const FieldTable &fields)
 {
     if (end.isNull())
         return "end_date_not_null";
-    return end == fields.value("begin") ? "begin_date_no_e_end_date" : "";
+    return end == fields.value("begin") ? endEqualsBeginError : "";
 }
 
 } // namespace
 
 RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom)
     : findRoomByTypedNumberCallback(findRoom)
-    , reasonInput(new SuggestDataInput(
-          SuggestDescReason,
-          [this](const SuggestedRecordsCallback &answer) {
-              if (currentChange->requiredInput == RoomStateCommand::Reason) {
-                  const bool isFrontDesk = responsibleDepartmentButtons->selectedIndex() == 0;
-                  const QString departmentCondition =
-                      isFrontDesk ? " and (belong_dept = 'F' or belong_dept = 'G') " : " and belong_dept = 'H'";
-                  return FCommonFacadeService::listBySql(
-                      bindSqlValues(
-                          u"SELECT code,descript,descript_en descriptEn from code_room_tmp where hotel_group_id = ? "
-                          u"and hotel_id = ? and 1 = 1 ",
-                          {UserManager::getHotelGroupId().toDouble(), UserManager::getHotelId().toDouble()}) +
-                          departmentCondition,
-                      answer);
-              }
-              const QString category = RoomChanges::closureKind(*currentChange);
-              QVariantList rows;
-              for (const auto &row : LocalDBUtil::getCodeReason())
-                  if (row.codeCategory == category)
-                      rows << QVariant::fromValue(row);
-              answer(rows);
-          }))
+    , reasonInput(new SuggestDataInput(SuggestDescReason,
+                                       [this](const SuggestedRecordsCallback &answer) { fetchReasons(answer); }))
     , responsibleDepartmentButtons(new SingleChoiceButtonBar({"board_by_desk", "board_by_housekeeping"}))
     , housekeeperRow(new QWidget)
     , periodRow(new QWidget)
@@ -68,27 +54,17 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
     auto *newCleanlinessButtons = new SingleChoiceButtonBar({"dirty_house", "clean_house"});
     auto *firstDayField = new DateField, *endDayField = new DateField;
     auto *remarkInput = new QLineEdit;
-    const auto requiresInputOfKind = [this](RoomStateCommand::RequiredInput input) {
-        return currentChange && currentChange->requiredInput == input;
-    };
-    const auto requiresPeriod = [requiresInputOfKind] { return requiresInputOfKind(RoomStateCommand::Period); };
-    const auto requiresReason = [requiresInputOfKind] {
-        return requiresInputOfKind(RoomStateCommand::Period) || requiresInputOfKind(RoomStateCommand::Reason);
-    };
+    const auto isPeriodShown = [this] { return requiresInput(RoomStateCommand::Period); };
+    const auto isReasonShown = [this] { return requiresReason(); };
     fields = new FieldTable(
         this,
         {{"rooms", nullptr, roomNumbersInput,
           FieldRules{
               .check = required("input_u_want_modify_house_mark", [this] { return !enteredRoomNumbers().isEmpty(); })}},
          {"housekeeper", nullptr, housekeeperInput,
-          FieldRules{.unknownCodeError = "house_selKeeper",
-                     .isShown =
-                         [requiresInputOfKind] {
-                             return requiresInputOfKind(RoomStateCommand::Housekeeper) &&
-                                    isOptionOn("house", "is_house_keeping");
-                         }}},
+          FieldRules{.unknownCodeError = "house_selKeeper", .isShown = [this] { return requiresHousekeeper(); }}},
          {"target", nullptr, newCleanlinessButtons,
-          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomStateCommand::NextState); }}},
+          FieldRules{.isShown = [this] { return requiresInput(RoomStateCommand::NextState); }}},
          {"begin", nullptr, firstDayField,
           FieldRules{.check = required("begin_date_not_null"),
                      .onEdited =
@@ -96,18 +72,18 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
                              if (!isEndDateEdited)
                                  fields->set("end", firstDayField->selectedDate().addDays(1));
                          },
-                     .isShown = requiresPeriod}},
+                     .isShown = isPeriodShown}},
          {"end", nullptr, endDayField,
           FieldRules{.check = endDateError,
-                     .rangeStartField = {"begin", "begin_date_no_q_end_date"},
+                     .rangeStartField = {"begin", endBeforeBeginError},
                      .onEdited = [this] { isEndDateEdited = true; },
-                     .isShown = requiresPeriod}},
+                     .isShown = isPeriodShown}},
          {"department", nullptr, responsibleDepartmentButtons,
-          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomStateCommand::Reason); }}},
+          FieldRules{.isShown = [this] { return requiresInput(RoomStateCommand::Reason); }}},
          {"reason", nullptr, reasonInput,
           FieldRules{
-              .check = required("reason_not_null"), .unknownCodeError = "select_reason_vi", .isShown = requiresReason}},
-         {"remark", nullptr, remarkInput, FieldRules{.isShown = requiresReason}}});
+              .check = required("reason_not_null"), .unknownCodeError = "select_reason_vi", .isShown = isReasonShown}},
+         {"remark", nullptr, remarkInput, FieldRules{.isShown = isReasonShown}}});
     Row{noMargin, "board_housekeeper", {housekeeperInput, 1}}.attachTo(housekeeperRow);
     Row{noMargin, "board_out_from", firstDayField, "board_out_until", endDayField}.attachTo(periodRow);
     Row{noMargin, responsibleDepartmentButtons, "board_reason", {reasonInput, 1}, "board_remark", {remarkInput, 1}}
@@ -118,8 +94,8 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
     // Selected rooms alone don't count as unsaved input.
     new UnsavedChanges(this, {.isModified = [this] { return isVisible() && fields->countModifiedFields() > 1; },
                               .discard = [this] { Q_EMIT cancelled(); }});
-    connect(remarkInput, &QLineEdit::returnPressed, ok,
-            &QPushButton::click); // this is the last field, so Enter confirms the change
+    // The remark is the last field, so Enter confirms the change.
+    connect(remarkInput, &QLineEdit::returnPressed, ok, &QPushButton::click);
     connect(roomNumbersInput, &QLineEdit::textEdited, this, [this] { Q_EMIT roomNumbersEdited(enteredRoomNumbers()); });
     connect(responsibleDepartmentButtons, &SingleChoiceButtonBar::changedByUser, reasonInput, [this] {
         reasonInput->setText({});
@@ -127,23 +103,79 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
     });
 }
 
-// Splits the entered text into room numbers. A blank may separate two numbers or be part of one.
+bool RoomStateChangePanel::requiresInput(RoomStateCommand::RequiredInput input) const
+{
+    return currentChange && currentChange->requiredInput == input;
+}
+
+bool RoomStateChangePanel::requiresHousekeeper() const
+{
+    return requiresInput(RoomStateCommand::Housekeeper) && isOptionOn("house", "is_house_keeping");
+}
+
+// A reason is also needed if the room is closed for a period.
+bool RoomStateChangePanel::requiresReason() const
+{
+    return requiresInput(RoomStateCommand::Period) || requiresInput(RoomStateCommand::Reason);
+}
+
+void RoomStateChangePanel::fetchReasons(const SuggestedRecordsCallback &answer) const
+{
+    if (currentChange->requiredInput == RoomStateCommand::Reason)
+        fetchTemporaryStateReasons(answer);
+    else
+        answer(listClosureReasons());
+}
+
+// Fetches the reasons from the server, because the workstation has no copy of them.
+void RoomStateChangePanel::fetchTemporaryStateReasons(const SuggestedRecordsCallback &answer) const
+{
+    // The codes of departments are "F" and "G" for the front desk, and "H" for housekeeping.
+    const bool isFrontDesk = responsibleDepartmentButtons->selectedIndex() == FrontDesk;
+    const QString departmentCondition =
+        isFrontDesk ? " and (belong_dept = 'F' or belong_dept = 'G') " : " and belong_dept = 'H'";
+    const auto query = bindSqlValues(
+        u"SELECT code,descript,descript_en descriptEn from code_room_tmp where hotel_group_id = ? and hotel_id = ? and "
+        u"1 = 1 ",
+        {UserManager::getHotelGroupId().toDouble(), UserManager::getHotelId().toDouble()});
+    FCommonFacadeService::listBySql(query + departmentCondition, answer);
+}
+
+QVariantList RoomStateChangePanel::listClosureReasons() const
+{
+    const QString category = RoomChanges::closureKind(*currentChange);
+    QVariantList reasons;
+    for (const auto &reason : LocalDBUtil::getCodeReason())
+        if (reason.codeCategory == category)
+            reasons << QVariant::fromValue(reason);
+    return reasons;
+}
+
+// Splits the entered text into room numbers. They are separated by commas or blanks.
 QStringList RoomStateChangePanel::enteredRoomNumbers() const
 {
     QStringList numbers;
-    for (const auto &part : roomNumbersInput->text().split(QRegularExpression("[,，]")))
-        for (auto words = part.simplified().split(u' ', Qt::SkipEmptyParts); !words.isEmpty();) {
-            auto wordCount = words.size();
-            auto room = findRoomByTypedNumberCallback(words.join(u' '));
-            while (room.isEmpty() && wordCount > 1) {
-                --wordCount;
-                room = findRoomByTypedNumberCallback(words.first(wordCount).join(u' '));
-            }
-            numbers << (room.isEmpty() ? words.first() : room);
-            words.remove(0, wordCount);
-        }
+    for (const auto &part : roomNumbersInput->text().split(QRegularExpression("[,，]"))) {
+        auto words = part.simplified().split(u' ', Qt::SkipEmptyParts);
+        while (!words.isEmpty())
+            numbers << takeFirstRoomNumber(words);
+    }
     numbers.removeDuplicates();
     return numbers;
+}
+
+// Removes the first room number from `words` and returns it. Because a room number can contain blanks, such as
+// "VILLA 2", this is the longest text that is the number of a room. If there is none, it is the first word.
+QString RoomStateChangePanel::takeFirstRoomNumber(QStringList &words) const
+{
+    for (auto wordCount = words.size(); wordCount > 0; --wordCount) {
+        const auto room = findRoomByTypedNumberCallback(words.first(wordCount).join(u' '));
+        if (room.isEmpty())
+            continue;
+        words.remove(0, wordCount);
+        return room;
+    }
+    return words.takeFirst();
 }
 
 void RoomStateChangePanel::openForChange(const RoomStateCommand &newChange)
@@ -158,17 +190,16 @@ void RoomStateChangePanel::openForChange(const RoomStateCommand &newChange)
     fields->clearErrors();
     isEndDateEdited = false;
     fields->show(QVariantMap{{"begin", today.startOfDay()}, {"end", today.addDays(1).startOfDay()}});
-    housekeeperRow->setVisible(currentChange->requiredInput == RoomStateCommand::Housekeeper &&
-                               isOptionOn("house", "is_house_keeping"));
-    periodRow->setVisible(currentChange->requiredInput == RoomStateCommand::Period);
-    reasonRow->setVisible(currentChange->requiredInput == RoomStateCommand::Period ||
-                          currentChange->requiredInput == RoomStateCommand::Reason);
+    housekeeperRow->setVisible(requiresHousekeeper());
+    periodRow->setVisible(requiresInput(RoomStateCommand::Period));
+    reasonRow->setVisible(requiresReason());
     show();
 }
 
-void RoomStateChangePanel::confirmSelectedRooms()
+void RoomStateChangePanel::continueAfterRoomSelection()
 {
-    if (!reasonInput->isVisible() || !reasonInput->text().isEmpty())
+    const bool isReasonMissing = reasonInput->isVisible() && reasonInput->text().isEmpty();
+    if (!isReasonMissing)
         return pressOkButton();
     // Shows a hint instead of an error. An error would discard the keys that the user is already typing for this field.
     reasonInput->setFocus(Qt::TabFocusReason);
@@ -177,14 +208,15 @@ void RoomStateChangePanel::confirmSelectedRooms()
 
 void RoomStateChangePanel::applyActionToSelectedRooms()
 {
-    FieldTable::submit({fields}, {this, [this] {
-                                      const bool isCleanSelected = fields->value("target") == 1;
-                                      const QString nextState = isCleanSelected ? RoomSta::CLEAN : RoomSta::DIRTY;
-                                      Q_EMIT confirmed(enteredRoomNumbers(), {.cleanedBy = fields->text("housekeeper"),
-                                                                              .reason = fields->text("reason"),
-                                                                              .remark = fields->text("remark"),
-                                                                              .stateAfterTemporaryState = nextState,
-                                                                              .begin = fields->value("begin").toDate(),
-                                                                              .end = fields->value("end").toDate()});
-                                  }});
+    const auto reportConfirmedChange = [this] {
+        const bool isCleanSelected = fields->value("target").toInt() == CleanRoom;
+        Q_EMIT confirmed(enteredRoomNumbers(),
+                         {.cleanedBy = fields->text("housekeeper"),
+                          .reason = fields->text("reason"),
+                          .remark = fields->text("remark"),
+                          .stateAfterTemporaryState = isCleanSelected ? RoomSta::CLEAN : RoomSta::DIRTY,
+                          .begin = fields->value("begin").toDate(),
+                          .end = fields->value("end").toDate()});
+    };
+    FieldTable::submit({fields}, {this, reportConfirmedChange});
 }

@@ -6,6 +6,7 @@
 class SingleChoiceButtonBar;
 class FieldTable;
 class SuggestDataInput;
+class SuggestedRecordsCallback;
 
 // The bar for changing the state of the selected rooms. It contains their numbers and, depending on the change, a field
 // for the housekeeper or fields for the period and the reason.
@@ -19,8 +20,9 @@ public:
     explicit RoomStateChangePanel(const FindRoomByTypedNumber &findRoom);
 
     void openForChange(const RoomStateCommand &newChange);
-    // Called when the user presses Enter on the room board. Goes on to the reason if the change needs one.
-    void confirmSelectedRooms();
+    // Called when the user presses Enter on the room board. Confirms the change, or moves to the reason if it is
+    // missing.
+    void continueAfterRoomSelection();
     using SelectedRoomsPanel::setRoomNumbersText;
     void applyActionToSelectedRooms() override;
 
@@ -29,7 +31,14 @@ Q_SIGNALS:
     void confirmed(const QStringList &rooms, const RoomStateChangeDetails &details);
 
 private:
+    bool requiresInput(RoomStateCommand::RequiredInput input) const;
+    bool requiresHousekeeper() const;
+    bool requiresReason() const;
+    void fetchReasons(const SuggestedRecordsCallback &answer) const;
+    void fetchTemporaryStateReasons(const SuggestedRecordsCallback &answer) const;
+    QVariantList listClosureReasons() const;
     QStringList enteredRoomNumbers() const;
+    QString takeFirstRoomNumber(QStringList &words) const;
 
     const FindRoomByTypedNumber findRoomByTypedNumberCallback;
     const RoomStateCommand *currentChange = nullptr;

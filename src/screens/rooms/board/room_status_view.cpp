@@ -35,40 +35,46 @@ using RoomBoard::Filter;
 namespace {
 
 constexpr int defaultPollingSeconds = 300, minPollingSeconds = 10;
+constexpr int toolTipDelayMs = 2000;
+constexpr const char *checkInPermission = "recept!fit!ci", *addReservationPermission = "resrv!fit!add";
+
+QPushButton *createBoardToggleButton(const char *picture, const char *toolTip)
+{
+    auto *button = new QPushButton(icon(picture), {});
+    button->setCheckable(true);
+    setTip(button, toolTip);
+    setStyleClass(button, "narrow");
+    return button;
+}
 
 } // namespace
 
 RoomStatusView::RoomStatusView()
     : search(new TextInputEx(icon("search"), "board_search"))
     , roomCount(new QLabel)
-    , btnFilter(new QPushButton)
+    , btnFilter(createBoardToggleButton("filter", "board_filter"))
+    , overviewButton(createBoardToggleButton("board", "board_overview"))
+    , openLegendButton(new QPushButton(icon("help"), {}))
     , actionButtonRow(new QWidget)
-    , stateChangePanel(new RoomStateChangePanel([this](const QString &number) {
-        const auto *room = roomBoardWidget->findRoomByNumber(number);
-        return room ? room->rmno : QString();
-    }))
-    , quickCheckInContainer(new QuickBookingPanel([this](const QString &rmno) {
-        const auto *room = roomBoardWidget->findRoomByNumber(rmno);
-        return room && RoomBoard::stateOf(*room) == RoomBoard::VacantDirty;
-    }))
+    , stateChangePanel(new RoomStateChangePanel([this](const QString &typed) { return findTypedRoomNumber(typed); }))
+    , quickCheckInContainer(new QuickBookingPanel([this](const QString &rmno) { return isRoomVacantAndDirty(rmno); }))
     , filterPanel(new RoomFilterPanel(itemFilter))
     , roomBoardWidget(new ChartContainer)
     , roomToolTip(new RoomToolTip(this))
     , roomPollingTask(defaultPollingSeconds, [this] { loadRoomsInBackground(); })
 {
+    createLayout();
+    connectSearchAndFilters();
+    connectSelectionPanels();
+    connectBoardAndToolTip();
+    callNowAndOnLanguageChange(this, [this] { showRoomCounts(roomCountsPerFilterButton, totalRooms); });
+}
+
+void RoomStatusView::createLayout()
+{
     auto *filterBar = createFilterBar();
-    auto *openLegendButton = new QPushButton(icon("help"), {});
     setTip(openLegendButton, "board_legend");
     setStyleClass(openLegendButton, "narrow");
-    auto *overviewButton = new QPushButton;
-    for (const auto &[button, picture, toolTip] :
-         {std::tuple(overviewButton, "board", "board_overview"), {btnFilter, "filter", "board_filter"}}) {
-        button->setIcon(icon(picture));
-        button->setCheckable(true);
-        setTip(button, toolTip);
-        setStyleClass(button, "narrow");
-    }
-
     createActionButtons();
     Row buttonRow{noMargin, {actionButtonRow, 1}, overviewButton, btnFilter, openLegendButton};
     buttonRow->setSpacing(Theme::size(4));
@@ -78,33 +84,38 @@ RoomStatusView::RoomStatusView()
     stateChangePanel->hide();
     quickCheckInContainer->hide();
     filterPanel->hide();
-    for (const auto *line : std::initializer_list<QWidget *>{this, actionButtonRow})
-        for (auto *button : line->findChildren<QPushButton *>(Qt::FindDirectChildrenOnly))
-            button->setFocusPolicy(Qt::TabFocus); // so that after a click, the board receives a typed room number
+    // A click on a button leaves the focus on the board, so that the user can type a room number next.
+    for (const auto *buttonContainer : std::initializer_list<QWidget *>{this, actionButtonRow})
+        for (auto *button : buttonContainer->findChildren<QPushButton *>(Qt::FindDirectChildrenOnly))
+            button->setFocusPolicy(Qt::TabFocus);
+}
 
+void RoomStatusView::connectSearchAndFilters()
+{
     connect(search, &QLineEdit::returnPressed, this, &RoomStatusView::roomQuery);
     connect(search, &TextInputEx::iconClick, this, &RoomStatusView::roomQuery);
     connect(search, &QLineEdit::textEdited, roomBoardWidget, &ChartContainer::jumpToRoom);
     connect(btnFilter, &QPushButton::toggled, this, [this](bool on) {
         filterPanel->setVisible(on);
-        if (!on) {
-            itemFilter.clearSelection();
-            for (auto *stateButton : std::as_const(stateFilterButtons))
-                stateButton->setChecked(false);
-            roomBoardWidget->setRoomFilter(itemFilter);
-        }
+        if (!on)
+            clearAllFilters();
     });
     connect(overviewButton, &QPushButton::toggled, roomBoardWidget, &ChartContainer::setOverviewMode);
     // Hides the displayed room details, because these buttons move the tiles.
-    for (auto *view : {overviewButton, btnFilter})
-        connect(view, &QPushButton::toggled, this, &RoomStatusView::hideRoomToolTip);
-    connect(openLegendButton, &QPushButton::clicked, this, [this, openLegendButton] {
-        (new SubListRoomHelp(tileStyle.value_or(RoomStaClass())))->openModal(openLegendButton);
+    for (auto *button : {overviewButton, btnFilter})
+        connect(button, &QPushButton::toggled, this, &RoomStatusView::hideRoomToolTip);
+    connect(openLegendButton, &QPushButton::clicked, this, [this] {
+        auto *legend = new SubListRoomHelp(tileStyle.value_or(RoomStaClass()));
+        legend->openModal(openLegendButton);
     });
     connect(filterPanel, &RoomFilterPanel::filterChanged, this, [this] {
         hideRoomToolTip();
         roomBoardWidget->setRoomFilter(itemFilter);
     });
+}
+
+void RoomStatusView::connectSelectionPanels()
+{
     connect(quickCheckInContainer, &QuickBookingPanel::guestsCheckedIn, this, &RoomStatusView::openNewlyCheckedInStays);
     connect(quickCheckInContainer, &QuickBookingPanel::memberInputFinished, roomBoardWidget,
             [this] { roomBoardWidget->setFocus(); });
@@ -118,8 +129,6 @@ RoomStatusView::RoomStatusView()
         connect(panel, &SelectedRoomsPanel::cancelled, this, &RoomStatusView::endRoomSelection);
         bindShortcut(panel, Qt::Key_Escape, [this] { endRoomSelection(); });
     }
-    connectBoardAndToolTip();
-    callNowAndOnLanguageChange(this, [this] { showRoomCounts(roomCountsPerFilterButton, totalRooms); });
 }
 
 QLayout *RoomStatusView::createFilterBar()
@@ -156,7 +165,7 @@ void RoomStatusView::connectBoardAndToolTip()
         hideRoomToolTip();
         toolTipRoomNumber = rmno;
         if (!rmno.isEmpty())
-            toolTipDelayTimer.start(2000);
+            toolTipDelayTimer.start(toolTipDelayMs);
     });
     connect(roomToolTip, &RoomToolTip::openStayRequested, this, [](Num id) { openStay(id); });
     connect(roomToolTip, &RoomToolTip::checkInRequested, this, &RoomStatusView::openCheckIn);
@@ -171,31 +180,18 @@ void RoomStatusView::createActionButtons()
         return button;
     };
     auto *EditMasterFast =
-             createActionButton("quick_reg_model", "key", [this] { startQuickBooking(QuickBookingPanel::CheckIn); }),
-         *EditR =
-             createActionButton("res_model", "calendar", [this] { startQuickBooking(QuickBookingPanel::Reserve); }),
-         *clean = createActionButton("clean_house", "cleaning",
-                                     [this] { startStateChange(*RoomChanges::find(RoomChanges::Clean)); }),
-         *DoorCard = createActionButton("door_card", "card", ReadDoorCardDialog::readCard),
-         *quickCheckInByPolice = createActionButton("board_police_check_in", "identity", [this] {
-             auto *checkInWindow = new MasterCheckInByPolice(MasterCheckInByPolice::OpenedFromRoomBoard, {});
-             // Updates the states of the rooms, because the user may have checked in guests in this window.
-             connect(checkInWindow, &QObject::destroyed, contextWhileOpen(), [this] { loadRoomsInBackground(); });
-             checkInWindow->open();
-         });
+        createActionButton("quick_reg_model", "key", [this] { startQuickBooking(QuickBookingPanel::CheckIn); });
+    auto *EditR =
+        createActionButton("res_model", "calendar", [this] { startQuickBooking(QuickBookingPanel::Reserve); });
+    auto *clean = createActionButton("clean_house", "cleaning",
+                                     [this] { startStateChange(*RoomChanges::find(RoomChanges::Clean)); });
+    auto *DoorCard = createActionButton("door_card", "card", ReadDoorCardDialog::readCard);
+    auto *quickCheckInByPolice =
+        createActionButton("board_police_check_in", "identity", [this] { openPoliceCheckIn(); });
     auto *roomStatesButton = new QPushButton(icon("down"), {});
     setText(roomStatesButton, "board_states");
-    connect(roomStatesButton, &QPushButton::clicked, this, [this, roomStatesButton] {
-        auto *statesMenu = new CalloutPanel;
-        statesMenu->arrowStyle = "top";
-        Column changeButtons{};
-        for (const auto &change : RoomChanges::table())
-            if (change.mode != QByteArrayView(RoomChanges::Clean))
-                changeButtons->addWidget(statesMenu->createMenuItemButton(
-                    change.buttonTextKey, [this, &change] { startStateChange(change); }));
-        changeButtons.attachTo(statesMenu->content());
-        statesMenu->open(roomStatesButton);
-    });
+    connect(roomStatesButton, &QPushButton::clicked, this,
+            [this, roomStatesButton] { openStateChangeMenu(roomStatesButton); });
     Row actionRow{noMargin, EditMasterFast, EditR, clean, roomStatesButton, DoorCard, quickCheckInByPolice, stretch};
     actionRow->setSpacing(Theme::size(4));
     actionRow.attachTo(actionButtonRow);
@@ -203,6 +199,31 @@ void RoomStatusView::createActionButtons()
     policy.setRetainSizeWhenHidden(true); // keeps the position of the buttons at the right
     actionButtonRow->setSizePolicy(policy);
     EditR->setVisible(Views::hasScreen(StaticConst::CLIENT_RESRV));
+}
+
+void RoomStatusView::openPoliceCheckIn()
+{
+    auto *checkInWindow = new MasterCheckInByPolice(MasterCheckInByPolice::OpenedFromRoomBoard, {});
+    // Updates the states of the rooms, because the user may have checked in guests in this window.
+    connect(checkInWindow, &QObject::destroyed, contextWhileOpen(), [this] { loadRoomsInBackground(); });
+    checkInWindow->open();
+}
+
+// Offers all changes of a room's state except "clean", which has its own button.
+void RoomStatusView::openStateChangeMenu(QPushButton *menuButton)
+{
+    auto *statesMenu = new CalloutPanel;
+    statesMenu->arrowStyle = "top";
+    Column changeButtons{};
+    for (const auto &change : RoomChanges::table()) {
+        if (change.mode == QByteArrayView(RoomChanges::Clean))
+            continue;
+        auto *changeButton =
+            statesMenu->createMenuItemButton(change.buttonTextKey, [this, &change] { startStateChange(change); });
+        changeButtons->addWidget(changeButton);
+    }
+    changeButtons.attachTo(statesMenu->content());
+    statesMenu->open(menuButton);
 }
 
 void RoomStatusView::opened()
@@ -250,34 +271,37 @@ void RoomStatusView::loadFilterLists()
     for (const auto &[category, list] : filterLists) {
         if (category == Filter::CardLevel && !isOptionOn("house", "is_card_level"))
             continue;
-        FCommonFacadeService::listBySyslistMeta(
-            list, {}, {contextWhileOpen(), [this, category = QString(category)](const QVariantList &rows) {
-                           filterPanel->setFilterOptions(category, rows);
-                           if (category != QLatin1String(Filter::Floor))
-                               return;
-                           QHash<QString, QString> floorNames;
-                           for (const auto &row : rows)
-                               floorNames.insert(value(row, "code").toString(),
-                                                 localizedValue(row, "descript|descriptEn").toString());
-                           roomBoardWidget->setFloorNames(floorNames);
-                       }});
+        const auto showOptions = [this, category = QString(category)](const QVariantList &rows) {
+            filterPanel->setFilterOptions(category, rows);
+            if (category == QLatin1String(Filter::Floor))
+                showFloorNames(rows);
+        };
+        FCommonFacadeService::listBySyslistMeta(list, {}, {contextWhileOpen(), showOptions});
     }
+}
+
+void RoomStatusView::showFloorNames(const QVariantList &floors)
+{
+    QHash<QString, QString> floorNames;
+    for (const auto &floor : floors)
+        floorNames.insert(value(floor, "code").toString(), localizedValue(floor, "descript|descriptEn").toString());
+    roomBoardWidget->setFloorNames(floorNames);
 }
 
 void RoomStatusView::loadTileStyleAndRooms()
 {
-    FRoomFacadeService::findRoomStaClass({contextWhileOpen(), [this](const std::optional<RoomStaClass> &found) {
-                                              tileStyle = found;
-                                              if (!tileStyle) {
-                                                  TheAlert::show(Language::text("no_query_house_sta_style"),
-                                                                 TheAlert::noTitle);
-                                                  return;
-                                              }
-                                              RoomBoard::clampTileSizes(*tileStyle);
-                                              StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
-                                              roomBoardWidget->setTileStyle(*tileStyle);
-                                              loadRooms();
-                                          }});
+    const auto applyStyleAndLoadRooms = [this](const std::optional<RoomStaClass> &found) {
+        tileStyle = found;
+        if (!tileStyle) {
+            TheAlert::show(Language::text("no_query_house_sta_style"), TheAlert::noTitle);
+            return;
+        }
+        RoomBoard::clampTileSizes(*tileStyle);
+        StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
+        roomBoardWidget->setTileStyle(*tileStyle);
+        loadRooms();
+    };
+    FRoomFacadeService::findRoomStaClass({contextWhileOpen(), applyStyleAndLoadRooms});
 }
 
 // Loads the rooms. The selection and the scroll position are kept.
@@ -289,14 +313,15 @@ void RoomStatusView::loadRooms()
     RoomStaQueryDto query;
     query.orderByColumn = tileStyle->orderByColumn;
     query.orderBySql = tileStyle->orderBySql;
-    FRoomFacadeService::findRealTimeRoomSta(
-        "1", lastUpdateTime, activeSearchText, query, tileStyle->isColumn,
-        {contextWhileOpen(), latestRoomsRequest([this](const std::optional<RealTimeRoomStaPag> &page) {
-             if (!page)
-                 return; // no changes since the last update
-             lastUpdateTime = page->updateTime;
-             roomBoardWidget->setRooms(page->rtrs);
-         })});
+    const auto showRooms = [this](const std::optional<RealTimeRoomStaPag> &page) {
+        if (!page)
+            return; // no changes since the last update
+        lastUpdateTime = page->updateTime;
+        roomBoardWidget->setRooms(page->rtrs);
+    };
+    const char *isNewQuestion = "1";
+    FRoomFacadeService::findRealTimeRoomSta(isNewQuestion, lastUpdateTime, activeSearchText, query, tileStyle->isColumn,
+                                            {contextWhileOpen(), latestRoomsRequest(showRooms)});
 }
 
 // Like loadRooms(), but ignores errors and doesn't block the screen.
@@ -314,15 +339,23 @@ void RoomStatusView::roomQuery()
     loadRooms();
 }
 
-void RoomStatusView::roomFilter(int pressedToggle)
+void RoomStatusView::roomFilter(int pressedButton)
 {
     hideRoomToolTip();
     itemFilter.clearSelection(Filter::RoomFlags);
     for (int i = 0; i < stateFilterButtons.size(); ++i)
-        if (i != pressedToggle)
+        if (i != pressedButton)
             stateFilterButtons[i]->setChecked(false);
-    if (stateFilterButtons[pressedToggle]->isChecked())
-        itemFilter.setSelected(Filter::RoomFlags, RoomBoard::stateFilterButtonData()[pressedToggle].code, true);
+    if (stateFilterButtons[pressedButton]->isChecked())
+        itemFilter.setSelected(Filter::RoomFlags, RoomBoard::stateFilterButtonData()[pressedButton].code, true);
+    roomBoardWidget->setRoomFilter(itemFilter);
+}
+
+void RoomStatusView::clearAllFilters()
+{
+    itemFilter.clearSelection();
+    for (auto *stateButton : std::as_const(stateFilterButtons))
+        stateButton->setChecked(false);
     roomBoardWidget->setRoomFilter(itemFilter);
 }
 
@@ -352,7 +385,8 @@ void RoomStatusView::startStateChange(const RoomStateCommand &change)
 
 void RoomStatusView::startQuickBooking(QuickBookingPanel::Mode mode)
 {
-    if (!UserManager::checkAuthAndAlert(mode == QuickBookingPanel::CheckIn ? "recept!fit!ci" : "resrv!fit!add"))
+    const bool isCheckIn = mode == QuickBookingPanel::CheckIn;
+    if (!UserManager::checkAuthAndAlert(isCheckIn ? checkInPermission : addReservationPermission))
         return;
     startRoomSelection();
     quickCheckInContainer->start(mode);
@@ -401,28 +435,42 @@ void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomState
     const auto &change = *currentStateChange;
     endRoomSelection();
     focusAfterAction(roomBoardWidget); // a second Enter must not open a room
-    RoomChanges::send(change, applicableRooms, details,
-                      {contextWhileOpen(), [this, skippedText](const QString &rejectedText) {
-                           loadRooms();
-                           const auto message = QStringList{skippedText, rejectedText}.join(u'\n').trimmed();
-                           if (!message.isEmpty())
-                               TheAlert::show(message);
-                       }});
+    const auto showResult = [this, skippedText](const QString &rejectedText) {
+        loadRooms();
+        const auto message = QStringList{skippedText, rejectedText}.join(u'\n').trimmed();
+        if (!message.isEmpty())
+            TheAlert::show(message);
+    };
+    RoomChanges::send(change, applicableRooms, details, {contextWhileOpen(), showResult});
+}
+
+QString RoomStatusView::findTypedRoomNumber(const QString &typed) const
+{
+    const auto *room = roomBoardWidget->findRoomByNumber(typed);
+    return room ? room->rmno : QString();
+}
+
+bool RoomStatusView::isRoomVacantAndDirty(const QString &rmno) const
+{
+    const auto *room = roomBoardWidget->findRoomByNumber(rmno);
+    return room && RoomBoard::stateOf(*room) == RoomBoard::VacantDirty;
 }
 
 void RoomStatusView::handleRoomPress(const QString &rmno)
 {
     if (currentStateChange) {
-        auto numbers = roomBoardWidget->selectItems();
-        std::reverse(numbers.begin(), numbers.end());
-        return stateChangePanel->setRoomNumbersText(numbers);
+        const auto &numbers = roomBoardWidget->selectItems();
+        stateChangePanel->setRoomNumbersText({numbers.rbegin(), numbers.rend()}); // the latest room first
+        return;
     }
     if (isSelectingRooms()) {
         QList<RealTimeRoomSta> selectedRooms;
         for (const auto &number : roomBoardWidget->selectItems())
             if (const auto *room = roomBoardWidget->findRoomByNumber(number))
                 selectedRooms << *room;
-        return roomBoardWidget->selectRooms(quickCheckInContainer->keepOnlyBookableRooms(selectedRooms));
+        const auto bookableRooms = quickCheckInContainer->keepOnlyBookableRooms(selectedRooms);
+        roomBoardWidget->selectRooms(bookableRooms);
+        return;
     }
     if (!isOptionOn("house", "mouse_over_is_show_tips"))
         fetchAndShowRoomToolTip(rmno);
@@ -433,17 +481,17 @@ void RoomStatusView::fetchAndShowRoomToolTip(const QString &rmno)
     if (isSelectingRooms() || rmno.isEmpty())
         return;
     toolTipRoomNumber = rmno;
+    const auto showToolTip = [this, rmno](const RoomToopTip &answer) {
+        const auto *room = roomBoardWidget->findRoomByNumber(rmno);
+        const auto tileArea = roomBoardWidget->tileRect(rmno);
+        if (!room || tileArea.isEmpty() || toolTipRoomNumber != rmno)
+            return;
+        const auto boardPosition = roomBoardWidget->viewport()->mapTo(this, QPoint());
+        roomToolTip->show(*room, answer, tileArea.translated(boardPosition),
+                          {boardPosition, roomBoardWidget->viewport()->size()});
+    };
     const IgnoreFailuresScope backgroundCallScope;
-    FRoomFacadeService::findRoomToopTipByRoomNo(
-        rmno, {contextWhileOpen(), latestToolTipRequest([this, rmno](const RoomToopTip &answer) {
-                   const auto *room = roomBoardWidget->findRoomByNumber(rmno);
-                   const auto tileArea = roomBoardWidget->tileRect(rmno);
-                   if (!room || tileArea.isEmpty() || toolTipRoomNumber != rmno)
-                       return;
-                   const auto boardPosition = roomBoardWidget->viewport()->mapTo(this, QPoint());
-                   roomToolTip->show(*room, answer, tileArea.translated(boardPosition),
-                                     {boardPosition, roomBoardWidget->viewport()->size()});
-               })});
+    FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {contextWhileOpen(), latestToolTipRequest(showToolTip)});
 }
 
 void RoomStatusView::hideRoomToolTip()
@@ -454,44 +502,54 @@ void RoomStatusView::hideRoomToolTip()
     roomToolTip->hide();
 }
 
-// Opens the stay of the guest in the room. If the room is vacant, starts a check-in.
+// Opens the stay of the guest in the room. If the room is vacant, starts a check-in, or shows why it is closed.
 void RoomStatusView::handleRoomActivated(const QString &rmno)
 {
     if (currentStateChange)
-        return stateChangePanel->confirmSelectedRooms();
+        return stateChangePanel->continueAfterRoomSelection();
     if (isSelectingRooms())
         return quickCheckInContainer->pressOkButton();
     const auto *room = roomBoardWidget->findRoomByNumber(rmno);
     if (!room)
         return;
+    if (room->isOccupied())
+        return fetchAndOpenStayInRoom(rmno);
     const bool isOutOfUse = room->roomSta == RoomSta::OUT_OF_ORDER || room->roomSta == RoomSta::OUT_OF_SERVICE;
-    if (!room->isOccupied() && isOutOfUse)
-        return fetchAndShowRoomToolTip(rmno);
-    if (!room->isOccupied())
-        return openCheckIn(rmno);
+    if (isOutOfUse)
+        fetchAndShowRoomToolTip(rmno);
+    else
+        openCheckIn(rmno);
+}
+
+void RoomStatusView::fetchAndOpenStayInRoom(const QString &rmno)
+{
+    const auto openStayInHouse = [](const RoomToopTip &answer) {
+        for (const auto &stay : answer.lrif)
+            if (stay.sta == StaySta::IN_HOUSE)
+                return openStay(stay.accntId.toDouble());
+    };
     hideRoomToolTip();
-    FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {contextWhileOpen(), [](const RoomToopTip &answer) {
-                                                               for (const auto &stay : answer.lrif)
-                                                                   if (stay.sta == StaySta::IN_HOUSE)
-                                                                       return openStay(stay.accntId.toDouble());
-                                                           }});
+    FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {contextWhileOpen(), openStayInHouse});
 }
 
 // Opens the check-in form for the guest expected in this room, or for a walk-in if none is expected.
 void RoomStatusView::openCheckIn(const QString &rmno)
 {
     const auto *room = roomBoardWidget->findRoomByNumber(rmno);
-    if (!room || !UserManager::checkAuthAndAlert("recept!fit!ci"))
+    if (!room || !UserManager::checkAuthAndAlert(checkInPermission))
         return;
     const auto openStayOrWalkIn = [rmno, rmtype = room->rmtype](const RoomToopTip &answer) {
-        for (const auto &stay : answer.lrif)
-            if (stay.sta == StaySta::RESERVED && stay.arr.date() <= DateUtils::serverTime().date())
-                return openStay(stay.accntId.toDouble(), StayScreenChoice::Automatic,
-                                StaticConst::MASTER_STEP5); // the step with the "Check in" button
-        auto stay = DataUtil::generateInitFMasterDto();
-        stay.masterBase.rmno = rmno;
-        stay.masterBase.rmtype = rmtype;
-        Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
+        const auto stepWithCheckInButton = StaticConst::MASTER_STEP5;
+        for (const auto &stay : answer.lrif) {
+            const bool isGuestExpected =
+                stay.sta == StaySta::RESERVED && stay.arr.date() <= DateUtils::serverTime().date();
+            if (isGuestExpected)
+                return openStay(stay.accntId.toDouble(), StayScreenChoice::Automatic, stepWithCheckInButton);
+        }
+        auto walkIn = DataUtil::generateInitFMasterDto();
+        walkIn.masterBase.rmno = rmno;
+        walkIn.masterBase.rmtype = rmtype;
+        Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER), QVariant::fromValue(walkIn));
     };
     hideRoomToolTip();
     FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {contextWhileOpen(), openStayOrWalkIn});
@@ -510,7 +568,7 @@ void RoomStatusView::openNewlyCheckedInStays(const QList<ResrvListDto> &stays)
 void RoomStatusView::openNewReservation(const QString &rmno)
 {
     const auto *room = roomBoardWidget->findRoomByNumber(rmno);
-    if (!room || !UserManager::checkAuthAndAlert("resrv!fit!add"))
+    if (!room || !UserManager::checkAuthAndAlert(addReservationPermission))
         return;
     FMasterDto reservation;
     MivoUtil::resetDefaultReserveValues(reservation);

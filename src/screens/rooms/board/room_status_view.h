@@ -33,15 +33,22 @@ public:
     bool isQuickCheckInOpen() const;
 
 private:
+    void createLayout();
     QLayout *createFilterBar();
-    void connectBoardAndToolTip();
     void createActionButtons();
+    void connectSearchAndFilters();
+    void connectSelectionPanels();
+    void connectBoardAndToolTip();
+    void openPoliceCheckIn();
+    void openStateChangeMenu(QPushButton *menuButton);
     void loadFilterLists();
+    void showFloorNames(const QVariantList &floors);
     void loadTileStyleAndRooms();
     void loadRooms();
     void loadRoomsInBackground();
-    void roomQuery();            // searches rooms by the text in the search field
-    void roomFilter(int toggle); // applies the state filter whose button the user has pressed
+    void roomQuery();                   // searches rooms by the text in the search field
+    void roomFilter(int pressedButton); // applies the state filter with this index in stateFilterButtons
+    void clearAllFilters();
     void showRoomCounts(const QList<int> &newCounts, int newTotal);
 
     void startStateChange(const RoomStateCommand &change);
@@ -50,11 +57,15 @@ private:
     bool isSelectingRooms() const;
     void sendStateChange(const QStringList &rooms, const RoomStateChangeDetails &details);
     void endRoomSelection();
+    // Returns the room number as the hotel writes it, or an empty text if there is no such room.
+    QString findTypedRoomNumber(const QString &typed) const;
+    bool isRoomVacantAndDirty(const QString &rmno) const;
 
     void handleRoomPress(const QString &rmno);
     void fetchAndShowRoomToolTip(const QString &rmno);
     void hideRoomToolTip();
     void handleRoomActivated(const QString &rmno);
+    void fetchAndOpenStayInRoom(const QString &rmno);
     void openCheckIn(const QString &rmno);
     void openNewlyCheckedInStays(const QList<ResrvListDto> &stays);
     void openNewReservation(const QString &rmno);
@@ -62,7 +73,8 @@ private:
     TextInputEx *search;
     QList<QPushButton *> stateFilterButtons;
     QLabel *roomCount;
-    QPushButton *btnFilter;
+    QPushButton *btnFilter; // shows and hides filterPanel
+    QPushButton *overviewButton, *openLegendButton;
     QWidget *actionButtonRow;
     RoomStateChangePanel *stateChangePanel;
     QuickBookingPanel *quickCheckInContainer; // also for reservations
@@ -70,11 +82,11 @@ private:
     ChartContainer *roomBoardWidget;
     RoomToolTip *roomToolTip;
 
-    RoomBoard::Filter itemFilter;
-    std::optional<RoomStaClass> tileStyle;
-    const RoomStateCommand *currentStateChange = nullptr;
-    QString activeSearchText; // limits the displayed rooms until the next search
-    Num lastUpdateTime = 0;
+    RoomBoard::Filter itemFilter;                         // limits the displayed rooms
+    std::optional<RoomStaClass> tileStyle;                // unset until it is loaded
+    const RoomStateCommand *currentStateChange = nullptr; // the change for which the user is selecting rooms
+    QString activeSearchText;                             // limits the displayed rooms until the next search
+    Num lastUpdateTime = 0;                               // the server's time of the displayed data
     QList<int> roomCountsPerFilterButton;
     int totalRooms = 0;
     QString toolTipRoomNumber;

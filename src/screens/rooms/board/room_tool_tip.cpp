@@ -55,14 +55,14 @@ RoomToolTip::RoomToolTip(QWidget *board)
     hide();
 }
 
-void RoomToolTip::addTextLine(const QString &text, const char *look)
+void RoomToolTip::addTextLine(const QString &text, const char *styleClass)
 {
     if (text.trimmed().isEmpty())
         return;
     auto *line = new QLabel(text);
     line->setWordWrap(true);
-    if (look)
-        setStyleClass(line, look);
+    if (styleClass)
+        setStyleClass(line, styleClass);
     linesLayout->addWidget(line);
 }
 
@@ -70,51 +70,71 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
                        const QRect &boardArea)
 {
     shownRoom = newRoom;
-    QFrame::show(); // shown before lines are added, because hidden lines have no height
+    QFrame::show();
     qDeleteAll(findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
+    const auto state = RoomBoard::stateOf(shownRoom);
     addTextLine(shownRoom.rmno + u' ' + roomTypeName(shownRoom.rmtype) + u' ' +
-                    Language::text(RoomBoard::stateShortNameTextKey(RoomBoard::stateOf(shownRoom))),
+                    Language::text(RoomBoard::stateShortNameTextKey(state)),
                 "title");
     addTextLine(tip.feature, "muted");
     addTextLine(tip.remark);
-    for (const auto &stay : tip.lrif) {
-        auto *guestLink = new ElidedTextButton(stay.name.isEmpty() ? stay.accntId : stay.name);
-        setStyleClass(guestLink, "caption");
-        connect(guestLink, &QPushButton::clicked, this,
-                [this, id = Num(stay.accntId.toDouble())] { Q_EMIT openStayRequested(id); });
-        linesLayout->addWidget(guestLink);
-        addTextLine(formatPeriod(stay.arr, stay.dep, DateUtils::dayAndTimeMask));
-        addTextLine(stay.companyName, "muted");
-        if (!stay.blance.isEmpty())
-            addTextLine(Language::text("balance") + u' ' + stay.blance);
-        addTextLine(stay.remark, "muted");
-    }
-    for (const auto &closure : tip.lrid) {
-        if (closure.arr.isValid()) // shows no times, because the room is closed for whole days
-            addTextLine(formatPeriod(closure.arr, closure.dep, "MM-DD"), "warning");
-        addTextLine(closure.descript.isEmpty() ? closure.reason : closure.descript);
-        addTextLine(closure.remark, "muted");
-    }
-    const auto state = RoomBoard::stateOf(shownRoom);
-    if (!shownRoom.isOccupied() && state != RoomBoard::OutOfOrder && state != RoomBoard::OutOfService) {
-        auto *buttonRow = new QWidget;
-        auto *checkInButton =
-            createPushButton("inlive_model", this, [this] { Q_EMIT checkInRequested(shownRoom.rmno); });
-        auto *reservationButton =
-            createPushButton("res_model", this, [this] { Q_EMIT newReservationRequested(shownRoom.rmno); });
-        checkInButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MASTER));
-        reservationButton->setVisible(Views::hasScreen(StaticConst::CLIENT_RESRV));
-        Row{noMargin, checkInButton, reservationButton, stretch}.attachTo(buttonRow);
-        linesLayout->addWidget(buttonRow);
-    }
+    for (const auto &stay : tip.lrif)
+        addStay(stay);
+    for (const auto &closure : tip.lrid)
+        addClosure(closure);
+    const bool isOutOfUse = state == RoomBoard::OutOfOrder || state == RoomBoard::OutOfService;
+    if (!shownRoom.isOccupied() && !isOutOfUse)
+        addBookingButtons();
+    // Shows the new lines at once. Otherwise, the layout would ignore them when it calculates the height.
     for (auto *line : findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
         line->show();
     linesLayout->activate();
+    moveBesideTile(tileArea, boardArea);
+    raise();
+}
+
+void RoomToolTip::addStay(const RoomInfoDto &stay)
+{
+    auto *guestLink = new ElidedTextButton(stay.name.isEmpty() ? stay.accntId : stay.name);
+    setStyleClass(guestLink, "caption");
+    connect(guestLink, &QPushButton::clicked, this,
+            [this, id = Num(stay.accntId.toDouble())] { Q_EMIT openStayRequested(id); });
+    linesLayout->addWidget(guestLink);
+    addTextLine(formatPeriod(stay.arr, stay.dep, DateUtils::dayAndTimeMask));
+    addTextLine(stay.companyName, "muted");
+    if (!stay.blance.isEmpty())
+        addTextLine(Language::text("balance") + u' ' + stay.blance);
+    addTextLine(stay.remark, "muted");
+}
+
+void RoomToolTip::addClosure(const RoomItemDto &closure)
+{
+    if (closure.arr.isValid()) // shows no times, because the room is closed for whole days
+        addTextLine(formatPeriod(closure.arr, closure.dep, "MM-DD"), "warning");
+    addTextLine(closure.descript.isEmpty() ? closure.reason : closure.descript);
+    addTextLine(closure.remark, "muted");
+}
+
+void RoomToolTip::addBookingButtons()
+{
+    auto *buttonRow = new QWidget;
+    auto *checkInButton = createPushButton("inlive_model", this, [this] { Q_EMIT checkInRequested(shownRoom.rmno); });
+    auto *reservationButton =
+        createPushButton("res_model", this, [this] { Q_EMIT newReservationRequested(shownRoom.rmno); });
+    checkInButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MASTER));
+    reservationButton->setVisible(Views::hasScreen(StaticConst::CLIENT_RESRV));
+    Row{noMargin, checkInButton, reservationButton, stretch}.attachTo(buttonRow);
+    linesLayout->addWidget(buttonRow);
+}
+
+void RoomToolTip::moveBesideTile(const QRect &tileArea, const QRect &boardArea)
+{
     const int neededHeight =
         linesLayout->hasHeightForWidth() ? linesLayout->totalHeightForWidth(width()) : sizeHint().height();
     resize(width(), neededHeight);
-    const int x = tileArea.right() + width() > boardArea.right() ? tileArea.left() - width() : tileArea.right();
-    const int y = std::max(boardArea.top(), std::min(tileArea.top(), boardArea.bottom() - neededHeight));
+    const bool hasSpaceAtRight = tileArea.right() + width() <= boardArea.right();
+    const int x = hasSpaceAtRight ? tileArea.right() : tileArea.left() - width();
+    const int lowestY = boardArea.bottom() - neededHeight;
+    const int y = std::max(boardArea.top(), std::min(tileArea.top(), lowestY));
     move(x, y);
-    raise();
 }

@@ -26,7 +26,11 @@ Q_SIGNALS:
     void newReservationRequested(const QString &rmno);
 
 private:
-    void addTextLine(const QString &text, const char *look = nullptr);
+    void addTextLine(const QString &text, const char *styleClass = nullptr);
+    void addStay(const RoomInfoDto &stay);
+    void addClosure(const RoomItemDto &closure);
+    void addBookingButtons();
+    void moveBesideTile(const QRect &tileArea, const QRect &boardArea);
 
     RealTimeRoomSta shownRoom;
     QVBoxLayout *linesLayout;
