@@ -19,15 +19,17 @@ void MasterStepContainer5::opened()
 {
     stay->selectedStepName = stepName;
     if (!actionBoard) {
-        actionBoard = new ActionBoard(stayActionList, 6);
+        constexpr int tilesPerRow = 6;
+        actionBoard = new ActionBoard(stayActionList, tilesPerRow);
         auto *area = makeScrollArea(actionBoard, this);
         Column{{area, 1}}.attachTo(this);
         area->show();
         layout()->activate();
     }
     stayActionList->refresh();
-    if (auto *first = actionBoard->findTile("account"); first && !stay->isHistory())
-        first->setFocus(Qt::TabFocusReason);
+    auto *firstTile = actionBoard->findTile("account");
+    if (firstTile && !stay->isHistory())
+        firstTile->setFocus(Qt::TabFocusReason);
 }
 
 void MasterStepContainer5::closed()

@@ -8,25 +8,26 @@
 
 namespace {
 
-// Loads the stay's current flags first, because other flags in the same field may have changed.
+// Loads the stay's current marks first, because other marks in the same field may have changed.
 void saveAttachmentCount(Num stay, const Callback<> &done)
 {
     auto *login = UserManager::sessionContext();
-    const auto updateFlags = [=](const QVariantList &files) {
-        MasterFacadeService::findMasterBaseByMasterBaseId(
-            stay.toString(), {login, [=, count = int(files.size())](const std::optional<MasterBase> &base) {
-                                  if (base)
-                                      MasterFacadeService::updateMasterBaseExtraFlag(
-                                          stay, MivoUtil::marksWithAttachmentCount(base->extraFlag, count), done);
-                              }});
+    const auto updateMarks = [=](const QVariantList &files) {
+        const auto saveMarks = [=, count = int(files.size())](const std::optional<MasterBase> &base) {
+            if (!base)
+                return;
+            const auto marks = MivoUtil::marksWithAttachmentCount(base->extraFlag, count);
+            MasterFacadeService::updateMasterBaseExtraFlag(stay, marks, done);
+        };
+        MasterFacadeService::findMasterBaseByMasterBaseId(stay.toString(), {login, saveMarks});
     };
-    AttachedFiles::list("MASTER", stay, {login, updateFlags});
+    AttachedFiles::list(ownerTypeStay, stay, {login, updateMarks});
 }
 
 void upload(const QVariantMap &newFile, const Callback<> &saved)
 {
     const Num stay = newFile["stay"].toDouble();
-    AttachedFiles::add("MASTER", stay, newFile["path"].toString(),
+    AttachedFiles::add(ownerTypeStay, stay, newFile["path"].toString(),
                        {UserManager::sessionContext(), [=](Num) { saveAttachmentCount(stay, saved); }});
 }
 
@@ -39,7 +40,7 @@ StayRecordListDefinition attachmentListDefinition()
                         {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, DateUtils::dayAndTimeMask}},
             .rowNameFields = "realName",
             .fetchRows = [](const FMasterDto &stay,
-                            const ListCallback &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
+                            const ListCallback &rows) { AttachedFiles::list(ownerTypeStay, stay.masterBase.id, rows); },
             .fields = {AttachedFiles::createFilePathField()},
             .createPrefilledRow =
                 [](const FMasterDto &stay) {
@@ -48,9 +49,8 @@ StayRecordListDefinition attachmentListDefinition()
             .recordStore = RecordStore<QVariantMap>{.add = upload},
             .removeRow =
                 [](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
-                    AttachedFiles::remove(
-                        row, CompletionHandler(UserManager::sessionContext(),
-                                               [=, id = stay.masterBase.id] { saveAttachmentCount(id, done); }));
+                    const auto updateCount = [=, id = stay.masterBase.id] { saveAttachmentCount(id, done); };
+                    AttachedFiles::remove(row, CompletionHandler(UserManager::sessionContext(), updateCount));
                 },
             .areRowsEditable = false,
             .extraActionTextKey = "download",
@@ -59,7 +59,7 @@ StayRecordListDefinition attachmentListDefinition()
             .isExtraActionEnabledInHistory = true,
             .writeRowCountToStay =
                 [](FMasterDto &stay, int files) {
-                    auto &flags = stay.masterBase.extraFlag;
-                    flags = MivoUtil::marksWithAttachmentCount(flags, files);
+                    auto &marks = stay.masterBase.extraFlag;
+                    marks = MivoUtil::marksWithAttachmentCount(marks, files);
                 }};
 }

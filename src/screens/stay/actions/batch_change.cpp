@@ -29,26 +29,28 @@ void applyChangeAndSaveStay(const FMasterDto &stay, const BatchStayChangeValues 
     const auto reportError = [=](const QString &error) {
         failed(Fault::createLocalBusinessFault(stay.roomAndGuestName() + ": " + Language::text(error)));
     };
-    if (const auto error = change.refusalReason(stay); !error.isEmpty())
-        return reportError(error);
+    const auto refusalReason = change.refusalReason(stay);
+    if (!refusalReason.isEmpty())
+        return reportError(refusalReason);
     const auto changeAndSave = [=] {
         auto changedStay = stay;
         change.applyTo(changedStay);
         auto *login = UserManager::sessionContext();
-        const Callback<Fault> saveFailed{login, [=](const Fault &fault) { reportError(faultText(fault)); }};
         const auto handleSaved = [=](const FMasterDto &savedStay) {
             OutdatedCards::updateNoticesAfterStayChange(stay, savedStay);
             done();
         };
+        const auto handleFault = [=](const Fault &fault) { reportError(faultText(fault)); };
         const auto saveUnlessSoldOut = [=](const QString &soldOutError, bool) {
             if (soldOutError.isEmpty())
-                StayDesk::checkInOrSaveStay(changedStay, stay, {login, handleSaved}, saveFailed);
+                StayDesk::checkInOrSaveStay(changedStay, stay, {login, handleSaved}, {login, handleFault});
             else
                 reportError(soldOutError);
         };
         checkRoomAvailability(changedStay, stay, {login, saveUnlessSoldOut});
     };
-    if (!change.realRate.hasValue() || change.realRate == stay.masterBase.realRate)
+    const bool isPriceChanged = change.realRate.hasValue() && change.realRate != stay.masterBase.realRate;
+    if (!isPriceChanged)
         return changeAndSave();
     const auto changeIfAllowed = [=](bool isAllowed) {
         if (isAllowed)
@@ -66,37 +68,44 @@ bool isCoGuestOfAnyMainGuest(const FMasterDto &stay, const QStringList &ids)
     return !stay.isMainGuest() && ids.contains(stay.masterBase.masterId.toString());
 }
 
+// Returns the additional rooms that the stay would need after the change, in the form of a reservation's blocks.
+QList<RsvSrc> additionalBlocks(const FMasterDto &stay, const BatchStayChangeValues &change)
+{
+    auto changedStay = stay;
+    change.applyTo(changedStay);
+    QList<RsvSrc> blocks;
+    for (const auto &demand : additionalRoomDemand(changedStay, stay)) {
+        RsvSrc block;
+        block.rmtype = demand.rmtype;
+        block.rsvArrDate = demand.from.startOfDay();
+        block.rsvDepDate = demand.to.startOfDay();
+        block.rmnum = demand.rooms;
+        blocks.append(block);
+    }
+    return blocks;
+}
+
 // Decides whether the stays are changed in parallel or one by one. If there aren't enough free rooms for all changes,
 // they are made one by one, so that at least the first stays get a room.
 void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChangeValues &change,
                                      const Callback<CallOrder> &proceed)
 {
     auto *login = UserManager::sessionContext();
-    const auto roomDemand = std::make_shared<FMasterDto>();
-    const auto collectDemand = [=](Num id, const CompletionHandler &done, const Callback<Fault> &) {
-        const auto addDemand = [=](const std::optional<FMasterDto> &stay) {
-            if (stay && !isCoGuestOfAnyMainGuest(*stay, ids)) {
-                auto changedStay = *stay;
-                change.applyTo(changedStay);
-                for (const auto &demand : additionalRoomDemand(changedStay, *stay)) {
-                    RsvSrc block;
-                    block.rmtype = demand.rmtype;
-                    block.rsvArrDate = demand.from.startOfDay();
-                    block.rsvDepDate = demand.to.startOfDay();
-                    block.rmnum = demand.rooms;
-                    roomDemand->rsvSrcList.append(block);
-                }
-            }
+    // An imaginary reservation of all additional rooms, because checkRoomAvailability() expects one.
+    const auto neededRooms = std::make_shared<FMasterDto>();
+    const auto addNeededRooms = [=](Num id, const CompletionHandler &done, const Callback<Fault> &) {
+        const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
+            if (stay && !isCoGuestOfAnyMainGuest(*stay, ids))
+                neededRooms->rsvSrcList.append(additionalBlocks(*stay, change));
             done();
         };
-        StayDesk::load(id, {login, addDemand}, {login, [done](const Fault &) { done(); }});
+        StayDesk::load(id, {login, handleStay}, {login, [done](const Fault &) { done(); }});
     };
     const auto chooseOrder = [proceed](const QString &soldOut, bool) {
         proceed(soldOut.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
     };
-    callServerForEachStay(ids, collectDemand, {login, [=] {
-                                                   checkRoomAvailability(*roomDemand, {}, {login, chooseOrder});
-                                               }});
+    const auto checkNeededRooms = [=] { checkRoomAvailability(*neededRooms, {}, {login, chooseOrder}); };
+    callServerForEachStay(ids, addNeededRooms, {login, checkNeededRooms});
 }
 
 // Changes the main guests first. Then changes only the departure of their co-guests, because co-guests have the main
@@ -123,10 +132,10 @@ void changeMainGuestsThenSharers(const QStringList &ids, const BatchStayChangeVa
         else
             changeMainGuestsThenSharers(*sharers, {.dep = change.dep}, done);
     };
-    chooseParallelOrSequentialCalls(ids, change,
-                                    {login, [=](CallOrder order) {
-                                         callServerForEachStay(ids, changeOne, {login, changeSharers}, order);
-                                     }});
+    const auto changeAll = [=](CallOrder order) {
+        callServerForEachStay(ids, changeOne, {login, changeSharers}, order);
+    };
+    chooseParallelOrSequentialCalls(ids, change, {login, changeAll});
 }
 
 void submitBatchChangeForm(const QList<BatchModifyDto> &stays, const QVariantMap &input, const CompletionHandler &done)
@@ -163,11 +172,12 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
     list->setRows(stays);
     list->selectAll();
     list->setMinimumSize(Theme::size(705), Theme::size(220));
-    const auto codes = [](const char *parent) {
+    const auto createCodeInput = [](const char *codeTable) {
         return new SuggestDataInput(SuggestCodeBase,
-                                    [parent] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql(parent); });
+                                    [codeTable] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql(codeTable); });
     };
     const auto hasRate = [](const FieldTable &form) { return !form.text("realRate").isEmpty(); };
+    constexpr int fieldsPerLine = 2;
     auto *dialog = new FormDialog(
         "linked_change", QVariantMap(),
         {{"dep", "leaving_colon", new DateField},
@@ -182,12 +192,12 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
            .requiredPermission = changeRateRight,
            .takesWholeRow = true,
            .isShown = hasRate}},
-         {"market", "market", codes("market_code")},
-         {"src", "simple_m_src", codes("src_code")}},
+         {"market", "market", createCodeInput("market_code")},
+         {"src", "simple_m_src", createCodeInput("src_code")}},
         [list](const QVariantMap &input, const CompletionHandler &done) {
             submitBatchChangeForm(list->selectedItems<BatchModifyDto>(), input, done);
         },
-        2);
+        fieldsPerLine);
     dialog->insertAboveFields(list);
     dialog->open(closed);
 }

@@ -28,9 +28,13 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     fields = new FieldTable(this, QList<FormField>{departureField} + priceFields.fields());
     setStyleClass(headingLabel, "title");
     Column{headingLabel, fields->form(), stretch}.attachTo(content());
-    // The proposed departure can be saved without edits.
-    enableUnsavedInputQuestion([this] { return isEdited; }, [] { return true; });
+    const auto canSaveProposedDeparture = [] { return true; };
+    enableUnsavedInputQuestion([this] { return isEdited; }, canSaveProposedDeparture);
+    connectFieldsAndPrice();
+}
 
+void DayUseToNormalTile::connectFieldsAndPrice()
+{
     const auto updatePriceFields = [this] { priceFields.showRecord(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
         isEdited = true; // FieldTable::isModified() stays false, because the record is updated at once
@@ -88,9 +92,9 @@ void DayUseToNormalTile::waitForPrice(const std::function<void()> &done)
 void DayUseToNormalTile::doOk()
 {
     pricing.retryPriceQuery();
+    // The server's price may have arrived only after the first validation.
     const auto validateAgain = [this] {
-        // Validates again, because the server's price may have arrived only after the first validation.
-        FieldTable::submit({fields}, {this, [this] { confirmAndSendConversion(); }});
+        FieldTable::submit({fields}, {this, &DayUseToNormalTile::confirmAndSendConversion});
     };
     FieldTable::submit({fields}, {this, [this, validateAgain] { waitForPrice(validateAgain); }});
 }
@@ -99,46 +103,54 @@ void DayUseToNormalTile::confirmAndSendConversion()
 {
     const auto &base = changedStay->masterBase, &loadedBase = changedStay.loadedRecord().masterBase;
     const bool losesNights = changedStay->isDayuse() && StayPeriod{base.arr, loadedBase.dep}.nights() > 0;
-    const bool leavesWithinHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
+    const auto twelveHoursLater = std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
+    const bool hasUserGivenUpNights = isEdited && base.dep < twelveHoursLater;
     auto stayWithSharers = *changedStay;
     StayDesk::applyChangesToSharers(stayWithSharers, changedStay.loadedRecord());
     QStringList earlyLeavers; // names of co-guests who would leave earlier than planned
     for (const auto &sharer : changedStay.loadedRecord().masterLiveList) {
         const auto *changedSharer = StayDesk::findGuestInStay(stayWithSharers, sharer.masterBase.id);
-        if (changedSharer &&
-            sharer.masterBase.dep.date() > std::max(loadedBase.dep, changedSharer->masterBase.dep).date())
+        if (!changedSharer)
+            continue;
+        // A co-guest who leaves with the main guest isn't affected.
+        const auto latestExpectedDeparture = std::max(loadedBase.dep, changedSharer->masterBase.dep);
+        if (sharer.masterBase.dep.date() > latestExpectedDeparture.date())
             earlyLeavers << sharer.masterGuest.name;
     }
-    if (earlyLeavers.isEmpty() && (!losesNights || (isEdited && leavesWithinHours)))
+    const bool needsConfirmation = !earlyLeavers.isEmpty() || (losesNights && !hasUserGivenUpNights);
+    if (!needsConfirmation)
         return sendConversion();
     const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
     const auto question = Language::text("stay_to_hours_ask", DateUtils::format(base.dep, dateFormat));
     TheAlert::confirmDefaultNo(TheAlert::formatQuestionWithNames(question, earlyLeavers),
-                               {this, [this] { sendConversion(); }});
+                               {this, &DayUseToNormalTile::sendConversion});
 }
 
 void DayUseToNormalTile::sendConversion()
 {
-    const Callback<Fault> failed{this, [this](const Fault &fault) {
-                                     showFault(fault, {&stay, [this] {
-                                                           stay.fetchAndMerge();
-                                                           closeApp();
-                                                       }});
-                                 }};
-    const auto showResult = [this] {
-        closeFormAndContinueScreenSave([this](const Callback<> &proceed) {
-            stay.fetchAndMerge({this, [proceed](const FMasterDto &) { proceed(); }});
-            closeApp();
-        });
-    };
-    const auto convert = [=, this](const FMasterDto &merged, const FMasterDto &serverStay,
-                                   const Callback<Fault> &conversionFailed) {
-        const auto handleReply = [=] {
+    const auto convert = [this](const FMasterDto &merged, const FMasterDto &serverStay,
+                                const Callback<Fault> &conversionFailed) {
+        const auto handleReply = [=, this] {
             OutdatedCards::updateNoticesAfterStayChange(serverStay, merged);
-            showResult();
+            closeAndReloadStay();
         };
         StayDesk::convertBetweenNightsAndHours(merged, {this, handleReply}, conversionFailed);
     };
-    mergeAndSendEdits(*changedStay, changedStay.loadedRecord(), {this, convert}, failed,
-                      createFaultMessageCallback(this));
+    const auto handleFault = [this](const Fault &fault) {
+        const auto reloadStay = [this] {
+            stay.fetchAndMerge();
+            closeApp();
+        };
+        showFault(fault, {&stay, reloadStay});
+    };
+    const auto handleDeclined = createFaultMessageCallback(this);
+    mergeAndSendEdits(*changedStay, changedStay.loadedRecord(), {this, convert}, {this, handleFault}, handleDeclined);
+}
+
+void DayUseToNormalTile::closeAndReloadStay()
+{
+    closeFormAndContinueScreenSave([this](const Callback<> &continueSave) {
+        stay.fetchAndMerge({this, [continueSave](const FMasterDto &) { continueSave(); }});
+        closeApp();
+    });
 }

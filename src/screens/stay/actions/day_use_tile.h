@@ -19,6 +19,7 @@ protected:
     void doOk() override;
 
 private:
+    void connectFieldsAndPrice();
     // Writes the edited field to the stay. If the user has only entered a time for the end of a day use, it ends at the
     // first such time after the arrival.
     void writeEditToStay(const QByteArray &name);
@@ -29,6 +30,7 @@ private:
     // the user clearly wants to give up the nights.
     void confirmAndSendConversion();
     void sendConversion();
+    void closeAndReloadStay();
 
     ShownStay &stay;
     ShownStay changedStay;

@@ -22,14 +22,7 @@
 ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     : stay(stay)
     , pricing([this]() -> FMasterDto & { return stayWithNewRoom; })
-    , newRoomInput(new SuggestDataInput(SuggestRmno,
-                                        [this](const SuggestedRecordsCallback &rooms) {
-                                            RoomQueryDto query;
-                                            query.staOcc = RoomOccupancy::VACANT;
-                                            query.arr = DateUtils::serverTime();
-                                            query.dep = this->stay->masterBase.dep;
-                                            FRoomFacadeService::listByRoomQuery({}, {}, query, rooms);
-                                        }))
+    , newRoomInput(new SuggestDataInput(SuggestRmno, std::bind_front(&ChangeRoomTile::fetchVacantRooms, this)))
     , fields(new FieldTable(
           this, {{"rmno", "room_change_to", newRoomInput, {.check = required("house_no_not_null")}},
                  {"reason",
@@ -44,18 +37,31 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     newRoomInput->holdsFocusUntilLoaded = true;
     Column{fields->form(), stretch}.attachTo(content());
     enableUnsavedInputQuestion([this] { return fields->isModified(); });
-    connect(newRoomInput, &SuggestDataInput::codeRejected, this, [this](const QString &rmno) {
-        const auto showConflict = [=, this](const RoomToopTip &roomInfo) {
-            const StayPeriod days{DateUtils::serverTime(), this->stay->masterBase.dep};
-            if (const auto fault = roomConflictError(rmno, roomInfo, days, {}); !fault.isEmpty())
-                showFieldHint(newRoomInput, fault);
-        };
-        const IgnoreFailuresScope backgroundCallScope;
-        FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {this, showConflict});
-    });
+    connect(newRoomInput, &SuggestDataInput::codeRejected, this, &ChangeRoomTile::showRoomConflict);
     connect(&pricing, &Pricing::rateSelectionRejected, newRoomInput,
             [this](const QString &reason) { rejectField(newRoomInput, reason); });
     connect(&pricing, &Pricing::queryFailed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
+}
+
+void ChangeRoomTile::fetchVacantRooms(const SuggestedRecordsCallback &found) const
+{
+    RoomQueryDto query;
+    query.staOcc = RoomOccupancy::VACANT;
+    query.arr = DateUtils::serverTime();
+    query.dep = stay->masterBase.dep;
+    FRoomFacadeService::listByRoomQuery({}, {}, query, found);
+}
+
+void ChangeRoomTile::showRoomConflict(const QString &rmno)
+{
+    const auto showConflict = [=, this](const RoomToopTip &roomDetails) {
+        const StayPeriod days{DateUtils::serverTime(), stay->masterBase.dep};
+        const auto conflict = roomConflictError(rmno, roomDetails, days, {});
+        if (!conflict.isEmpty())
+            showFieldHint(newRoomInput, conflict);
+    };
+    const IgnoreFailuresScope backgroundCallScope;
+    FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {this, showConflict});
 }
 
 void ChangeRoomTile::opened()
@@ -66,40 +72,45 @@ void ChangeRoomTile::opened()
 
 void ChangeRoomTile::doOk()
 {
-    const auto checkRoom = [this](const FMasterDto &current) {
-        currentStay = current;
-        const auto room = current.masterBase.rmno;
-        if (room == stay.loadedRecord().masterBase.rmno)
-            return confirmAndMoveAllGuests();
-        confirmOverwritingServerChanges(u'\n' + Language::text("room_no") + ": " + room,
-                                        {this, [this] { confirmAndMoveAllGuests(); }}, {this, [this] {
-                                                                                            stay.fetchAndMerge();
-                                                                                            closeApp();
-                                                                                        }});
+    const auto fetchCurrentStay = [this] {
+        StayDesk::fetchAndMergeStay(stay.loadedRecord(), {this, &ChangeRoomTile::confirmOverwritingNewRoom},
+                                    createFaultMessageCallback(this));
     };
-    FieldTable::submit(
-        {fields},
-        {this, [this, checkRoom] {
-             StayDesk::fetchAndMergeStay(stay.loadedRecord(), {this, checkRoom}, createFaultMessageCallback(this));
-         }});
+    FieldTable::submit({fields}, {this, fetchCurrentStay});
+}
+
+// If a colleague has already moved the guests, asks whether to move them again.
+void ChangeRoomTile::confirmOverwritingNewRoom(const FMasterDto &current)
+{
+    currentStay = current;
+    const auto room = current.masterBase.rmno;
+    if (room == stay.loadedRecord().masterBase.rmno)
+        return confirmAndMoveAllGuests();
+    const auto keepNewRoom = [this] {
+        stay.fetchAndMerge();
+        closeApp();
+    };
+    confirmOverwritingServerChanges(u'\n' + Language::text("room_no") + ": " + room,
+                                    {this, &ChangeRoomTile::confirmAndMoveAllGuests}, {this, keepNewRoom});
 }
 
 // All guests of a room move together. If the shown stay is that of a co-guest, asks whether the others may move, too.
 void ChangeRoomTile::confirmAndMoveAllGuests()
 {
-    const auto askUser = [this, isMain = currentStay.isMainGuest()](const FMasterDto &main) {
-        currentStay = main;
+    const auto confirmAndMove = [this, isMainGuestShown = currentStay.isMainGuest()](const FMasterDto &mainGuestStay) {
+        currentStay = mainGuestStay;
         movingGuestNames.clear();
-        for (const auto &guest : QList{main} + main.masterLiveList)
+        for (const auto &guest : QList{mainGuestStay} + mainGuestStay.masterLiveList)
             if (guest.masterBase.sta == StaySta::IN_HOUSE)
                 movingGuestNames << guest.masterGuest.name;
-        if (isMain || movingGuestNames.size() < 2)
+        const bool moveOtherGuests = !isMainGuestShown && movingGuestNames.size() > 1;
+        if (!moveOtherGuests)
             return askIfUpgradeIsFreeAndMoveGuests();
-        TheAlert::confirmDefaultNo(TheAlert::formatQuestionWithNames(
-                                       Language::text("room_change_all", newRoomInput->text()), movingGuestNames),
-                                   {this, [this] { askIfUpgradeIsFreeAndMoveGuests(); }});
+        const auto question = Language::text("room_change_all", newRoomInput->text());
+        TheAlert::confirmDefaultNo(TheAlert::formatQuestionWithNames(question, movingGuestNames),
+                                   {this, &ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests});
     };
-    StayDesk::fetchMainGuestStay(currentStay, {this, askUser}, createFaultMessageCallback(this));
+    StayDesk::fetchMainGuestStay(currentStay, {this, confirmAndMove}, createFaultMessageCallback(this));
 }
 
 // Asks whether the move is a free upgrade, unless the hotel's options or the room types decide that. Uses the
@@ -116,62 +127,61 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
         base.rmno = newRoom.rmno;
         if (!newRoom.rmtype.isEmpty())
             base.rmtype = newRoom.rmtype;
-        base.upRmtype = isFreeUpgrade && base.rmtype != paidRmtype ? paidRmtype : QString();
+        const bool paysForOtherType = isFreeUpgrade && base.rmtype != paidRmtype;
+        base.upRmtype = paysForOtherType ? paidRmtype : QString();
         pricing.handleEditedRateFields();
+        const auto saveIfPriceIsKnown = [this] {
+            if (stayWithNewRoom.masterBase.realRate.hasValue())
+                saveRoomChange();
+        };
         // The window is busy until the price is known. If the user stops waiting, the guests aren't moved.
         const auto stopWaiting = [this] { pricing.resetForLoadedStay(stayWithNewRoom); };
-        pricing.checkPricePermission(
-            {this, releaseAfter(Service::createWindowBlockingToken({this, stopWaiting}), [this] {
-                 if (stayWithNewRoom.masterBase.realRate.hasValue()) // guests are only moved at a known price
-                     saveRoomChange();
-             })});
+        const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
+        pricing.checkPricePermission({this, releaseAfter(busy, saveIfPriceIsKnown)});
     };
-    if (newRoom.rmtype.isEmpty() || newRoom.rmtype == stayWithNewRoom.masterBase.rmtype || newRoom.rmtype == paidRmtype)
-        return moveGuests(true); // the guest pays for the same room type as before
-    if (!isOptionOn("walkin", "rmno_upgrade_f") && !stayWithNewRoom.isOnlineCredit())
-        return moveGuests(false); // the guest pays for the new room type
+    const bool isPriceUnchanged =
+        newRoom.rmtype.isEmpty() || newRoom.rmtype == stayWithNewRoom.masterBase.rmtype || newRoom.rmtype == paidRmtype;
+    if (isPriceUnchanged)
+        return moveGuests(true);
+    // The option doesn't apply to orders that a marketplace pays after the departure.
+    const bool canUpgradeBeFree = isOptionOn("walkin", "rmno_upgrade_f") || stayWithNewRoom.isOnlineCredit();
+    if (!canUpgradeBeFree)
+        return moveGuests(false);
     (new RmnoChangeUpgradeView({paidRmtype, stayWithNewRoom.masterBase.rmno}, newRoom, pricing))
         ->open(nullptr, {this, moveGuests});
 }
 
+// Sends the room change with `send`. If the reply is lost, the stay's room number tells whether the guests have moved.
+static void sendRoomChange(const std::function<void(const Callback<FMasterDto> &, const Callback<Fault> &)> &send,
+                           const MasterBase &newRoom, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+{
+    auto *login = UserManager::sessionContext();
+    const auto checkOutcome = [=](const Fault &fault) {
+        if (PendingRequest::isCertainlyNotProcessed(fault))
+            return failed(fault);
+        const auto handleStay = [=](const std::optional<FMasterDto> &current) {
+            const bool haveGuestsMoved = current && current->masterBase.rmno == newRoom.rmno;
+            if (haveGuestsMoved)
+                saved(*current);
+            else
+                failed(fault);
+        };
+        StayDesk::load(newRoom.id, {login, handleStay}, failed);
+    };
+    send(saved, {login, checkOutcome});
+}
+
 void ChangeRoomTile::saveRoomChange()
 {
-    stayWithNewRoom.masterBase.upReason = fields->text("reason");
-    stayWithNewRoom.masterBase.upRemark = fields->text("remark");
+    auto &base = stayWithNewRoom.masterBase;
+    base.upReason = fields->text("reason");
+    base.upRemark = fields->text("remark");
     stayWithNewRoom.valueMap["rmnoChanged"] = true;
-    stayWithNewRoom.valueMap["masterUpGrade"] = stayWithNewRoom.masterBase.upReason;
+    stayWithNewRoom.valueMap["masterUpGrade"] = base.upReason; // the server expects the reason under this name
     auto *save = new StaySave(stayWithNewRoom, currentStay);
     save->keepsTrayItem = true;
-    save->sendRequest = [send = save->sendRequest, id = stayWithNewRoom.masterBase.id,
-                         rmno = stayWithNewRoom.masterBase.rmno](const Callback<FMasterDto> &saved,
-                                                                 const Callback<Fault> &failed) {
-        // If the reply is lost, the stay's room number tells whether the guests have moved.
-        auto *login = UserManager::sessionContext();
-        const auto checkOutcome = [=](const Fault &fault) {
-            if (PendingRequest::isCertainlyNotProcessed(fault))
-                return failed(fault);
-            const auto handleStay = [=](const std::optional<FMasterDto> &current) {
-                const bool haveGuestsMoved = current && current->masterBase.rmno == rmno;
-                if (haveGuestsMoved)
-                    saved(*current);
-                else
-                    failed(fault);
-            };
-            StayDesk::load(id, {login, handleStay}, failed);
-        };
-        send(saved, {login, checkOutcome});
-    };
-    connect(save, &StaySave::saved, this, [this](const FMasterDto &main) {
-        const auto message = Language::text("stay_moved", movingGuestNames.join(", "), main.masterBase.rmno);
-        closeFormAndContinueScreenSave([=, this](const Callback<> &proceed) {
-            // Reloads the shown stay, because the reply only contains that of the main guest.
-            stay.fetchAndMerge({&stay, [&stay = stay, message, proceed](const FMasterDto &) {
-                                    Q_EMIT stay.statusMessageRequested(message);
-                                    proceed();
-                                }});
-            closeApp();
-        });
-    });
+    save->sendRequest = std::bind_front(sendRoomChange, save->sendRequest, base);
+    connect(save, &StaySave::saved, this, &ChangeRoomTile::closeAndShowMovedGuests);
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         if (!PendingRequest::isCertainlyNotProcessed(fault))
             return stay.fetchAndMerge();
@@ -180,4 +190,18 @@ void ChangeRoomTile::saveRoomChange()
         newRoomInput->setFocus(Qt::TabFocusReason);
     });
     save->start();
+}
+
+void ChangeRoomTile::closeAndShowMovedGuests(const FMasterDto &mainGuestStay)
+{
+    const auto message = Language::text("stay_moved", movingGuestNames.join(", "), mainGuestStay.masterBase.rmno);
+    closeFormAndContinueScreenSave([=, this](const Callback<> &continueSave) {
+        const auto showMessage = [&stay = stay, message, continueSave](const FMasterDto &) {
+            Q_EMIT stay.statusMessageRequested(message);
+            continueSave();
+        };
+        // Reloads the shown stay, because the reply only contains that of the main guest.
+        stay.fetchAndMerge({&stay, showMessage});
+        closeApp();
+    });
 }

@@ -6,6 +6,7 @@
 
 class FieldTable;
 class SuggestDataInput;
+class SuggestedRecordsCallback;
 
 // Moves the guests of a stay to another room. They pay that room's price or, if the move is a free upgrade, the old
 // price.
@@ -21,9 +22,14 @@ protected:
     void doOk() override;
 
 private:
+    void fetchVacantRooms(const SuggestedRecordsCallback &found) const;
+    // Tells the user why the entered room isn't in the list of vacant rooms.
+    void showRoomConflict(const QString &rmno);
+    void confirmOverwritingNewRoom(const FMasterDto &current);
     void confirmAndMoveAllGuests();
     void askIfUpgradeIsFreeAndMoveGuests();
     void saveRoomChange();
+    void closeAndShowMovedGuests(const FMasterDto &mainGuestStay);
 
     ShownStay &stay;
     FMasterDto currentStay, stayWithNewRoom; // the stay as stored on the server, and a copy with the new room

@@ -103,130 +103,149 @@ auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler 
     });
 }
 
+// Saves the stay, and asks whether to continue if other stays have the same ID number.
+void prepareCheckIn(ShownStay &shownStay, const CompletionHandler &proceed)
+{
+    const auto proceedIfConfirmed = [proceed](bool isConfirmed) {
+        if (isConfirmed)
+            proceed();
+    };
+    const auto checkIdNo = [&shownStay, proceedIfConfirmed] {
+        MasterIdNoLiving::confirmDuplicateIdNo(shownStay->masterBase, shownStay->masterGuest.idNo,
+                                               {sessionContext(), proceedIfConfirmed});
+    };
+    shownStay.saveThenRun({&shownStay, checkIdNo});
+}
+
 void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
 {
+    const auto showStay = [&shownStay](const FMasterDto &current) {
+        if (current.masterBase.sta != StaySta::IN_HOUSE)
+            return;
+        Q_EMIT shownStay.statusMessageRequested(Language::text("stay_checked_in", current.roomAndGuestName()));
+        shownStay.saveThenRun({&shownStay, [] {}}); // saves guests who were scanned meanwhile
+    };
+    const auto handleCheckedIn = [&shownStay, showStay, done](const std::optional<FMasterDto> &reservation) {
+        shownStay.fetchAndMerge({&shownStay, showStay});
+        if (reservation)
+            transferDepositAfterCheckIn(*reservation, "vad_if_together",
+                                        {&shownStay, [&shownStay] { shownStay.fetchAndMerge(); }});
+        done();
+    };
     const auto &stay = context.stay;
-    CheckIns::checkInReservedStays(
-        stay.masterBase.rsvId, {{stay.masterBase.id.toString(), stay.masterBase.rmno, stay.masterGuest.name}},
-        {&shownStay,
-         [&shownStay, done](const std::optional<FMasterDto> &reservation) {
-             shownStay.fetchAndMerge(
-                 {&shownStay, [&shownStay](const FMasterDto &current) {
-                      if (current.masterBase.sta != StaySta::IN_HOUSE)
-                          return;
-                      Q_EMIT shownStay.statusMessageRequested(
-                          Language::text("stay_checked_in", current.roomAndGuestName()));
-                      shownStay.saveThenRun({&shownStay, [] {}}); // saves guests who were scanned meanwhile
-                  }});
-             if (reservation)
-                 transferDepositAfterCheckIn(*reservation, "vad_if_together",
-                                             {&shownStay, [&shownStay] { shownStay.fetchAndMerge(); }});
-             done();
-         }},
-        done);
+    const CheckIns::SeenStay seenStay{stay.masterBase.id.toString(), stay.masterBase.rmno, stay.masterGuest.name};
+    CheckIns::checkInReservedStays(stay.masterBase.rsvId, {seenStay}, {&shownStay, handleCheckedIn}, done);
 }
 
 void checkInAgain(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
 {
-    const auto handleCheckedIn = [shownStay = QPointer(&shownStay), done, before = context.stay](const FMasterDto &) {
+    const auto showStay = [done, before = context.stay.masterBase](const FMasterDto &current) {
+        if (current.isWholeReservation())
+            Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
+        done();
+        const auto nightsNotice = unchargedNightsNotice(before, before.dep);
+        if (!nightsNotice.isEmpty())
+            TheAlert::show(nightsNotice);
+    };
+    const auto handleCheckedIn = [shownStay = QPointer(&shownStay), showStay,
+                                  before = context.stay](const FMasterDto &) {
         reportToPolice(before);
         CardHolds::dismissNotices(before);
-        if (!shownStay)
-            return;
-        shownStay->fetchAndMerge({sessionContext(), [done, before = before.masterBase](const FMasterDto &current) {
-                                      if (current.isWholeReservation())
-                                          Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
-                                      done();
-                                      if (const auto nightsNotice = unchargedNightsNotice(before, before.dep);
-                                          !nightsNotice.isEmpty())
-                                          TheAlert::show(nightsNotice);
-                                  }});
+        if (shownStay)
+            shownStay->fetchAndMerge({sessionContext(), showStay});
     };
     FMasterFacadeService::reCheckin(context.stay.masterBase.id, {sessionContext(), handleCheckedIn});
 }
 
-// Returns a function that cancels a reserved room. If it is the last room of its reservation, the function cancels
-// the whole reservation, because a reservation without rooms could neither be found nor restored. If the user
-// restores the reservation later, its rooms are restored, too.
-CompletionHandler createReservedRoomCancellationCall(ShownStay &shownStay, const ActionContext &context,
-                                                     const CompletionHandler &done)
+// Cancels the room, but not the reservation, which may have other rooms.
+void cancelRoomOnly(ShownStay &shownStay, const MasterBase &room, const CompletionHandler &done)
 {
-    const auto &base = context.stay.masterBase;
-    const Callback<FMasterDto> cancelled = makeCancellationReplyHandler(shownStay, done);
-    const auto updateReservation = [=, id = base.rsvId](const FMasterDto &current) {
-        StayDesk::updateReservationDatesFromRooms(id, {sessionContext(), [cancelled, current] { cancelled(current); }},
-                                                  done);
+    const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
+    const auto updateReservation = [=, reservation = room.rsvId](const FMasterDto &cancelled) {
+        StayDesk::updateReservationDatesFromRooms(reservation,
+                                                  {sessionContext(), [=] { showCancelledStay(cancelled); }}, done);
     };
-    const auto cancelRoomOnly = [=, id = base.id] {
-        FMasterFacadeService::cancelResrvDetailSingle(id, {}, {}, {sessionContext(), updateReservation}, done);
+    FMasterFacadeService::cancelResrvDetailSingle(room.id, {}, {}, {sessionContext(), updateReservation}, done);
+}
+
+void cancelWholeReservation(ShownStay &shownStay, const FMasterDto &reservation, const CompletionHandler &done)
+{
+    const auto depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::depositAffectedByCancellation(reservation));
+    const auto handleCancelled = [=, &shownStay] {
+        dismissNoticesOfOutdatedCards(*shownStay);
+        CardHolds::showCancelledStayHoldNotices(*shownStay);
+        CardHolds::showCancelledStayHoldNotices(reservation);
+        shownStay.fetchAndMerge();
+        if (!depositNotice.isEmpty())
+            TheAlert::show(depositNotice);
     };
-    const auto handleReservation = [=, &shownStay, id = base.id](std::optional<FMasterDto> reservation) {
+    FMasterFacadeService::cancelResrv(reservation.masterBase.id, {}, {}, "F", done.withReplyHandler(handleCancelled));
+}
+
+// Cancels a reserved room. If it is the last room of its reservation, cancels the whole reservation, because a
+// reservation without rooms could neither be found nor restored. If the user restores the reservation later, its rooms
+// are restored, too.
+void cancelReservedRoom(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
+{
+    const auto room = context.stay.masterBase;
+    if (!hasReservation(context))
+        return cancelRoomOnly(shownStay, room, done);
+    const auto cancelRoomOrReservation = [=, &shownStay](std::optional<FMasterDto> reservation) {
         if (!reservation || reservation->masterBase.sta != StaySta::RESERVED)
-            return cancelRoomOnly();
-        reservation->masterLinkList.removeIf([id](const FMasterDto &line) { return line.masterBase.id == id; });
+            return cancelRoomOnly(shownStay, room, done);
+        auto &rooms = reservation->masterLinkList;
+        rooms.removeIf([&](const FMasterDto &other) { return other.masterBase.id == room.id; });
         if (hasUncancelledRooms(*reservation))
-            return cancelRoomOnly();
-        const auto handleReservationCancelled = done.withReplyHandler(
-            [&shownStay, cancelledReservation = *reservation,
-             depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::depositAffectedByCancellation(*reservation))] {
-                dismissNoticesOfOutdatedCards(*shownStay);
-                CardHolds::showCancelledStayHoldNotices(*shownStay);
-                CardHolds::showCancelledStayHoldNotices(cancelledReservation);
-                shownStay.fetchAndMerge();
-                if (!depositNotice.isEmpty())
-                    TheAlert::show(depositNotice);
-            });
-        FMasterFacadeService::cancelResrv(reservation->masterBase.id, {}, {}, "F", handleReservationCancelled);
-    };
-    const auto cancel = [=, isReserved = hasReservation(context), reservation = base.rsvId] {
-        if (isReserved)
-            StayDesk::load(reservation, {sessionContext(), handleReservation}, done);
+            cancelRoomOnly(shownStay, room, done);
         else
-            cancelRoomOnly();
+            cancelWholeReservation(shownStay, *reservation, done);
     };
-    return {sessionContext(), cancel, done.failureCallback()};
+    StayDesk::load(room.rsvId, {sessionContext(), cancelRoomOrReservation}, done);
 }
 
-enum class CheckInCancellation { BackToReservation, CancelRoom };
-
-ActionFunction<ActionContext> createCheckInCancellationCall(ShownStay &shownStay, CheckInCancellation kind)
+void setBackToReservation(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
 {
-    return [&shownStay, kind](const ActionContext &context, const CompletionHandler &done) {
-        const bool backToReservation = kind == CheckInCancellation::BackToReservation;
-        const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
-        if (backToReservation || !hasReservation(context))
-            return FMasterFacadeService::cancelCheckIn(context.stay.masterBase.id, backToReservation, showCancelledStay,
-                                                       done);
-        // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
-        // left meanwhile.
-        const auto handleCancelled = [showCancelledStay, cancel = createReservedRoomCancellationCall(
-                                                             shownStay, context, done)](const FMasterDto &current) {
-            if (current.masterBase.sta == StaySta::RESERVED)
-                cancel();
-            else
-                showCancelledStay(current);
-        };
-        FMasterFacadeService::cancelCheckIn(context.stay.masterBase.id, true, {sessionContext(), handleCancelled},
-                                            done);
-    };
+    const bool backToReservation = true;
+    const Callback<FMasterDto> showReservedStay = makeCancellationReplyHandler(shownStay, done);
+    FMasterFacadeService::cancelCheckIn(context.stay.masterBase.id, backToReservation, showReservedStay, done);
 }
 
-// Returns a function that creates the question before an action, with the names of all affected guests. An action on
-// the main guest also affects co-guests with the same status. If `givesUpRoom`, it also affects co-guests who haven't
-// arrived yet.
-auto createQuestionWithGuestNames(const char *question, bool givesUpRoom = false)
+void cancelCheckInAndRoom(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
 {
-    return [=](const ActionContext &context) {
-        auto names = context.names();
-        for (const auto &sharer : context.stay.masterLiveList) {
-            const auto &sta = sharer.masterBase.sta;
-            const bool isStatusAffected =
-                sta == context.stay.masterBase.sta || (givesUpRoom && sta == StaySta::RESERVED);
-            if (context.stay.isMainGuest() && isStatusAffected)
+    const auto id = context.stay.masterBase.id;
+    const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
+    // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has left
+    // meanwhile.
+    const bool backToReservation = hasReservation(context);
+    if (!backToReservation)
+        return FMasterFacadeService::cancelCheckIn(id, backToReservation, showCancelledStay, done);
+    const auto cancelRoomIfReserved = [=, &shownStay](const FMasterDto &current) {
+        if (current.masterBase.sta == StaySta::RESERVED)
+            cancelReservedRoom(shownStay, context, done);
+        else
+            showCancelledStay(current);
+    };
+    FMasterFacadeService::cancelCheckIn(id, backToReservation, {sessionContext(), cancelRoomIfReserved}, done);
+}
+
+// Which co-guests are affected by an action on the main guest.
+enum class AffectedSharers { SameStatus, SameStatusOrReserved };
+
+// Returns the question before an action, with the names of all affected guests.
+QString questionWithGuestNames(const ActionContext &context, const char *question,
+                               AffectedSharers affected = AffectedSharers::SameStatus)
+{
+    const auto isAffected = [&](const FMasterDto &sharer) {
+        const auto &sta = sharer.masterBase.sta;
+        return sta == context.stay.masterBase.sta ||
+               (affected == AffectedSharers::SameStatusOrReserved && sta == StaySta::RESERVED);
+    };
+    auto names = context.names();
+    if (context.stay.isMainGuest())
+        for (const auto &sharer : context.stay.masterLiveList)
+            if (isAffected(sharer))
                 names << sharer.masterGuest.name;
-        }
-        return TheAlert::formatQuestionWithNames(Language::text(question), names);
-    };
+    return TheAlert::formatQuestionWithNames(Language::text(question), names);
 }
 
 // A co-guest can't cancel the main guest's room.
@@ -235,14 +254,13 @@ bool canCancelReservedRoom(const ActionContext &context) { return hasReservation
 // Removes the stay from its group. The stay loses the group's rate, so the step with the rate is shown next.
 void removeStayFromGroup(ShownStay &shownStay, const CompletionHandler &done)
 {
-    const auto showRates = [&shownStay, done] {
-        shownStay.fetchAndMerge({&shownStay, [&shownStay, done](const FMasterDto &) {
-                                     Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP3);
-                                     done();
-                                 }});
+    const auto showRates = [&shownStay, done](const FMasterDto &) {
+        Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP3);
+        done();
     };
-    const auto removeFromGroup = [&shownStay, showRates](const FMasterDto &current) {
-        FMasterFacadeService::outGroup(current, {&shownStay, showRates});
+    const auto reload = [&shownStay, showRates] { shownStay.fetchAndMerge({&shownStay, showRates}); };
+    const auto removeFromGroup = [&shownStay, reload](const FMasterDto &current) {
+        FMasterFacadeService::outGroup(current, {&shownStay, reload});
     };
     StayDesk::fetchAndMergeStay(shownStay.loadedRecord(), {&shownStay, removeFromGroup}, done.failureCallback());
 }
@@ -250,79 +268,86 @@ void removeStayFromGroup(ShownStay &shownStay, const CompletionHandler &done)
 // Lists the groups that are reserved or in the house.
 void fetchActiveGroups(const SuggestedRecordsCallback &answer)
 {
+    const auto suggestGroups = [answer](const Container &groups) {
+        QVariantList rows;
+        for (const auto &group : groups.results)
+            rows << QVariantMap{{"id", value(group, "accnt")},
+                                {"descript", value(group, "username")},
+                                {"arr", value(group, "arr")},
+                                {"dep", value(group, "dep")}};
+        answer(rows);
+    };
     MasterQueryDto query;
     query.rsvClass = StayClass::GROUP;
-    FMasterFacadeService::listReserve1(query, 1, 0, StayLists::serverListNumber(StayLists::Reservations), {},
-                                       {sessionContext(), [answer](const Container &groups) {
-                                            QVariantList rows;
-                                            for (const auto &group : groups.results)
-                                                rows << QVariantMap{{"id", value(group, "accnt")},
-                                                                    {"descript", value(group, "username")},
-                                                                    {"arr", value(group, "arr")},
-                                                                    {"dep", value(group, "dep")}};
-                                            answer(rows);
-                                        }});
+    constexpr int firstPage = 1, allRows = 0;
+    FMasterFacadeService::listReserve1(query, firstPage, allRows, StayLists::serverListNumber(StayLists::Reservations),
+                                       {}, {sessionContext(), suggestGroups});
+}
+
+void joinGroup(ShownStay &shownStay, Num group, const CompletionHandler &done)
+{
+    const auto handleJoined = [&shownStay, done](const QVariant &) {
+        shownStay.fetchAndMerge();
+        done();
+    };
+    const auto addToGroup = [&shownStay, group, handleJoined](const FMasterDto &current) {
+        FMasterFacadeService::inGroup(group, current, {&shownStay, handleJoined});
+    };
+    StayDesk::fetchAndMergeStay(shownStay.loadedRecord(), {&shownStay, addToGroup}, done.failureCallback());
 }
 
 Tile *createJoinGroupForm(ShownStay &shownStay)
 {
-    return new StayFormTile(
-        shownStay,
-        {{"group",
-          "group",
-          new SuggestDataInput(SuggestGroupAccnt, fetchActiveGroups),
-          {.check = required("group_missing")}}},
-        [](const FMasterDto &) {
-            return QVariant(QVariantMap{{"group", ""}});
-        },
-        [&shownStay](const FormEdits &input, const CompletionHandler &done) {
-            const auto joinGroup = [&shownStay, done,
-                                    group = Num(value(input.record, "group").toDouble())](const FMasterDto &current) {
-                FMasterFacadeService::inGroup(group, current, {&shownStay, [&shownStay, done](const QVariant &) {
-                                                                   shownStay.fetchAndMerge();
-                                                                   done();
-                                                               }});
-            };
-            StayDesk::fetchAndMergeStay(shownStay.loadedRecord(), {&shownStay, joinGroup}, done.failureCallback());
-        });
+    const FormField groupField{"group",
+                               "group",
+                               new SuggestDataInput(SuggestGroupAccnt, fetchActiveGroups),
+                               {.check = required("group_missing")}};
+    const auto getInitialValues = [](const FMasterDto &) { return QVariant(QVariantMap{{"group", ""}}); };
+    const auto save = [&shownStay](const FormEdits &input, const CompletionHandler &done) {
+        joinGroup(shownStay, value(input.record, "group").toDouble(), done);
+    };
+    return new StayFormTile(shownStay, {groupField}, getInitialValues, save);
 }
 
-void payNightsWithCardAndReload(ShownStay &shownStay, const CardBalanceChangeRequest &payment,
-                                const CompletionHandler &done)
+void payNightsWithPoints(ShownStay &shownStay, const CompletionHandler &done)
 {
+    const auto payment =
+        CardBalanceChangeRequest::createPointsPaymentForNights(shownStay.loadedRecord(), createUniqueTimestamp());
     payment(done.withReplyHandler([&shownStay] { shownStay.fetchAndMerge(); }), done);
 }
 
-// Pays nights with the points of a member's card. The server chooses the nights. The holder of the card has to confirm
-// the payment.
+// Asks for confirmation, and verifies the holder of the card, before the nights are paid.
+void confirmPaymentWithPoints(ShownStay &shownStay, const CompletionHandler &done)
+{
+    const Callback<> pay{&shownStay, [&shownStay, done] { payNightsWithPoints(shownStay, done); }};
+    const auto confirmPayment = [pay](const std::optional<MemberWithCardDto> &member) {
+        if (!member) {
+            TheAlert::show(Language::text("card_unavailable"));
+            return;
+        }
+        const auto &card = member->cardInfoDto.cardBase;
+        const auto cardAndHolder = card.cardNo + u' ' + member->memberInfoDto.memberBase.name;
+        const auto verifyHolder = [=] {
+            const Money hiddenAmount; // the server determines the amount
+            verifyCardHolder(*member, PaymentKind::Points, hiddenAmount, pay);
+        };
+        TheAlert::confirm(Language::text("points_pay_nights", cardAndHolder, card.points()),
+                          {sessionContext(), verifyHolder});
+    };
+    const auto cardNo = shownStay.loadedRecord().memberCardNumbers().value(0);
+    CardFacadeService::findPersonWithCardByCardNo(cardNo, "F", {&shownStay, confirmPayment}, done.failureCallback());
+}
+
+// Pays nights with the points of a member's card. The server chooses the nights.
 Tile *createPayWithPointsForm(ShownStay &shownStay)
 {
-    return new StayFormTile(
-        shownStay, {{"card", "vip_no_colon", new QLabel}},
-        [](const FMasterDto &stay) {
-            return QVariant(QVariantMap{{"card", stay.memberCardNumbers().join(u'，')}});
-        },
-        [&shownStay](const FormEdits &, const CompletionHandler &done) {
-            const Callback<> pay{&shownStay, [&shownStay, done] {
-                                     payNightsWithCardAndReload(shownStay,
-                                                                CardBalanceChangeRequest::createPointsPaymentForNights(
-                                                                    shownStay.loadedRecord(), createUniqueTimestamp()),
-                                                                done);
-                                 }};
-            const auto confirmPayment = [=](const std::optional<MemberWithCardDto> &member) {
-                if (!member) {
-                    TheAlert::show(Language::text("card_unavailable"));
-                    return;
-                }
-                const auto &card = member->cardInfoDto.cardBase;
-                TheAlert::confirm(Language::text("points_pay_nights",
-                                                 card.cardNo + u' ' + member->memberInfoDto.memberBase.name,
-                                                 card.points()),
-                                  {sessionContext(), [=] { verifyCardHolder(*member, PaymentKind::Points, {}, pay); }});
-            };
-            CardFacadeService::findPersonWithCardByCardNo(shownStay.loadedRecord().memberCardNumbers().value(0), "F",
-                                                          {&shownStay, confirmPayment}, done.failureCallback());
-        });
+    const auto getInitialValues = [](const FMasterDto &stay) {
+        return QVariant(QVariantMap{{"card", stay.memberCardNumbers().join(u'，')}});
+    };
+    const auto save = [&shownStay](const FormEdits &, const CompletionHandler &done) {
+        confirmPaymentWithPoints(shownStay, done);
+    };
+    return new StayFormTile(shownStay, {{"card", "vip_no_colon", new QLabel}}, getInitialValues, save);
 }
 
 bool hasMemberCard(const ActionContext &context) { return !context.stay.memberCardNumbers().isEmpty(); }
@@ -344,17 +369,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .isEnabled = createStatusCheck(StatusGroup::reserved),
          .permission = "recept!fit!ci",
          .refusalReason = [](const ActionContext &context) { return earlyCheckInRefusalReason(context.stay); },
-         .prepare =
-             [&shownStay](const CompletionHandler &proceed) {
-                 shownStay.saveThenRun({&shownStay, [&shownStay, proceed] {
-                                            MasterIdNoLiving::confirmDuplicateIdNo(
-                                                shownStay->masterBase, shownStay->masterGuest.idNo,
-                                                {sessionContext(), [proceed](bool isConfirmed) {
-                                                     if (isConfirmed)
-                                                         proceed();
-                                                 }});
-                                        }});
-             },
+         .prepare = [&shownStay](const CompletionHandler &proceed) { prepareCheckIn(shownStay, proceed); },
          .execute = [&shownStay](const ActionContext &context,
                                  const CompletionHandler &done) { checkInReservedGuest(shownStay, context, done); }},
         {.caption = "re_in_live",
@@ -450,7 +465,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .shortcut = 'Q',
          .isShown = createStatusCheck(StatusGroup::reservedOrInHouse),
          .isEnabledInHistory = true,
-         .makeFormTile = createRecordsTileFactory(shownStay, couponList)},
+         .makeFormTile = createRecordsTileFactory(shownStay, couponListDefinition)},
         {.caption = "list_mem_point_label",
          .icon = "member",
          .isShown =
@@ -527,13 +542,11 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .refusalReason = [](const ActionContext &context) { return cancellationRefusalReason(context.stay); },
          .question =
              [](const ActionContext &context) {
-                 return MivoUtil::appendDepositNotice(createQuestionWithGuestNames("ok_cancel_master")(context),
+                 return MivoUtil::appendDepositNotice(questionWithGuestNames(context, "ok_cancel_master"),
                                                       MivoUtil::depositAffectedByCancellation(context.stay));
              },
-         .execute =
-             [&shownStay](const ActionContext &context, const CompletionHandler &done) {
-                 createReservedRoomCancellationCall(shownStay, context, done)();
-             }},
+         .execute = [&shownStay](const ActionContext &context,
+                                 const CompletionHandler &done) { cancelReservedRoom(shownStay, context, done); }},
         {.caption = "cancel_inlive",
          .icon = "undo",
          .isShown = createStatusCheck(StatusGroup::inHouse),
@@ -544,16 +557,17 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              [](const ActionContext &context, const CompletionHandler &proceed) {
                  if (!canCancelReservedRoom(context))
                      return proceed();
-                 constexpr bool givesUpRoom = true;
-                 const auto question = createQuestionWithGuestNames("ok_cancel_inlive_reserved", givesUpRoom)(context);
-                 TheAlert::confirmDefaultNo(question, proceed);
+                 TheAlert::confirmDefaultNo(questionWithGuestNames(context, "ok_cancel_inlive_reserved",
+                                                                   AffectedSharers::SameStatusOrReserved),
+                                            proceed);
              },
          .question =
              [](const ActionContext &context) {
-                 return canCancelReservedRoom(context) ? QString()
-                                                       : createQuestionWithGuestNames("ok_cancel_inlive")(context);
+                 const bool hasPrepareAsked = canCancelReservedRoom(context);
+                 return hasPrepareAsked ? QString() : questionWithGuestNames(context, "ok_cancel_inlive");
              },
-         .execute = createCheckInCancellationCall(shownStay, CheckInCancellation::CancelRoom)},
+         .execute = [&shownStay](const ActionContext &context,
+                                 const CompletionHandler &done) { cancelCheckInAndRoom(shownStay, context, done); }},
         {.caption = "renew_res",
          .icon = "reservation",
          .isShown =
@@ -561,8 +575,9 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
                  return context.hasOneOfStatuses(StatusGroup::inHouse) && hasReservation(context);
              },
          .permission = "resrv!fit!back",
-         .question = createQuestionWithGuestNames("ok_renew_res"),
-         .execute = createCheckInCancellationCall(shownStay, CheckInCancellation::BackToReservation)},
+         .question = [](const ActionContext &context) { return questionWithGuestNames(context, "ok_renew_res"); },
+         .execute = [&shownStay](const ActionContext &context,
+                                 const CompletionHandler &done) { setBackToReservation(shownStay, context, done); }},
         {.caption = "log",
          .icon = "history",
          .isShown = [](const ActionContext &context) { return !context.stay.isNew(); },

@@ -26,15 +26,34 @@ void StayFormTile::doOk()
 {
     if (StayDesk::isReadOnly(*stay))
         return closeApp();
-    FieldTable::submit({fields}, {this, [this](const FormEdits &input) {
-                                      const CompletionHandler done(
-                                          this, [this] { Tile::closeFormAndContinueScreenSave(); },
-                                          [this](const Fault &fault) {
-                                              showFault(fault, {&stay, [this] { stay.fetchAndMerge(); }});
-                                          });
-                                      const ActionCallScope scope(done.failureCallback());
-                                      save(input, done);
-                                  }});
+    const auto handleFault = [this](const Fault &fault) {
+        showFault(fault, {&stay, [this] { stay.fetchAndMerge(); }});
+    };
+    const auto saveInput = [this, handleFault](const FormEdits &input) {
+        const CompletionHandler done(
+            this, [this] { closeFormAndContinueScreenSave(); }, handleFault);
+        const ActionCallScope scope(done.failureCallback());
+        save(input, done);
+    };
+    FieldTable::submit({fields}, {this, saveInput});
+}
+
+static void saveStayFields(ShownStay &stay, const FormEdits &input, const CompletionHandler &done)
+{
+    if (input.edits.isEmpty())
+        return done();
+    const RecordStore<FMasterDto> stays{
+        .find =
+            [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &current) {
+                StayDesk::fetchAndMergeStay(loaded, {current, current}, done.failureCallback());
+            },
+        .update = [](const FMasterDto &merged, const FMasterDto &current,
+                     const auto &saved) { mergeAndSaveEdits(merged, current, saved, saved); }};
+    const auto showSavedStay = [&stay, done](const FMasterDto &current) {
+        stay.merge(current);
+        done();
+    };
+    stays.saveEdits(input, {&stay, showSavedStay});
 }
 
 StayFormTile *createStayFieldsFormTile(ShownStay &stay, const QList<FormField> &fields)
@@ -42,23 +61,11 @@ StayFormTile *createStayFieldsFormTile(ShownStay &stay, const QList<FormField> &
     auto lockableFields = fields;
     for (auto &field : lockableFields)
         field.rules.possibleLockReasons.append("readOnly");
-    return new StayFormTile(
-        stay, lockableFields, [](const FMasterDto &stay) { return QVariant::fromValue(stay); },
-        [&stay](const FormEdits &input, const CompletionHandler &done) {
-            if (input.edits.isEmpty())
-                return done();
-            const RecordStore<FMasterDto> stays{
-                .find =
-                    [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &current) {
-                        StayDesk::fetchAndMergeStay(loaded, {current, current}, done.failureCallback());
-                    },
-                .update = [](const FMasterDto &merged, const FMasterDto &current,
-                             const auto &saved) { mergeAndSaveEdits(merged, current, saved, saved); }};
-            stays.saveEdits(input, {&stay, [&stay, done](const FMasterDto &current) {
-                                        stay.merge(current);
-                                        done();
-                                    }});
-        });
+    const auto getInitialValues = [](const FMasterDto &stay) { return QVariant::fromValue(stay); };
+    const auto save = [&stay](const FormEdits &input, const CompletionHandler &done) {
+        saveStayFields(stay, input, done);
+    };
+    return new StayFormTile(stay, lockableFields, getInitialValues, save);
 }
 
 StayFormTile *createRemarkForm(ShownStay &stay)

@@ -64,12 +64,19 @@ QDateTime defaultWakeUpTime()
     return QDateTime(now.time() < defaultTime ? now.date() : now.date().addDays(1), defaultTime);
 }
 
+QString pastWakeUpTimeError(const QVariant &time)
+{
+    return time.toDateTime() > currentHotelTime() ? QString() : "wakeup_past";
+}
+
+constexpr auto messageForGuest = "GST_MSG";
+
 void fetchMessages(Num stay, const ListCallback &rows)
 {
     auto filter = createRecordWithHotelIds<MessageLocator>();
     filter.accnt = stay;
-    filter.msgType = "GST_MSG";
-    filter.accntType = "MASTER";
+    filter.msgType = messageForGuest;
+    filter.accntType = ownerTypeStay;
     MessageLocatorFacadeService::list(filter, rows);
 }
 
@@ -94,11 +101,12 @@ void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
 
 void fetchWakeUpCalls(Num stay, const QString &guest, const ListCallback &rows)
 {
-    FAlarmClockFacadeService::findAlarmClockAllByAccnt(stay, {rows, [=](QList<AlarmClock> calls) {
-                                                                  for (auto &call : calls)
-                                                                      call.updateRoomNumber(guest);
-                                                                  rows(toVariantRows(calls));
-                                                              }});
+    const auto showCalls = [=](QList<AlarmClock> calls) {
+        for (auto &call : calls)
+            call.updateRoomNumber(guest);
+        rows(toVariantRows(calls));
+    };
+    FAlarmClockFacadeService::findAlarmClockAllByAccnt(stay, {rows, showCalls});
 }
 
 const RecordStore<AlarmClock> wakeUpCallRecordStore{
@@ -115,11 +123,12 @@ const RecordStore<AlarmClock> wakeUpCallRecordStore{
 // Fetches the items that the guest has rented, and adds each item's name to its row.
 void fetchRentals(Num stay, const ListCallback &rows)
 {
-    const auto showRentals = [rows](const QVariantList &pairs) {
+    const auto showRentals = [rows](const QVariantList &rentalsWithItems) {
         QVariantList rowsWithNames;
-        for (const auto &pair : pairs) {
-            auto row = toMap(pair.toList().value(0));
-            row["thing"] = localizedValue(pair.toList().value(1), "descript|descriptEn");
+        for (const auto &pair : rentalsWithItems) {
+            const auto rental = pair.toList().value(0), item = pair.toList().value(1);
+            auto row = toMap(rental);
+            row["thing"] = localizedValue(item, "descript|descriptEn");
             rowsWithNames.append(row);
         }
         rows(rowsWithNames);
@@ -135,7 +144,7 @@ const RecordStore<Rental> rentalRecordStore{
 
 const RecordStore<FixedCharge> fixedChargeRecordStore{
     .find = createFetchRecordFromListFunction<FixedCharge>([](const FixedCharge &record, const ListCallback &rows) {
-        AccountFacadeService::listFixedCharge("MASTER", record.accnt, rows);
+        AccountFacadeService::listFixedCharge(ownerTypeStay, record.accnt, rows);
     }),
     .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
     .update = AccountFacadeService::updateFixedCharge};
@@ -158,8 +167,8 @@ StayRecordListDefinition guestMessageListDefinition()
             [](const FMasterDto &stay) {
                 auto message = createRecordWithAuthor<MessageLocator>();
                 message.accnt = stay.masterBase.id;
-                message.msgType = "GST_MSG";
-                message.accntType = "MASTER";
+                message.msgType = messageForGuest;
+                message.accntType = ownerTypeStay;
                 message.activeBegin = DateUtils::serverTime();
                 message.activeEnd = stay.masterBase.dep;
                 return QVariant::fromValue(message);
@@ -198,13 +207,7 @@ StayRecordListDefinition wakeUpCallListDefinition()
                                                   std::max(stay.masterBase.dep, defaultWakeUpTime()).date()};
                     fetchWakeUpCalls(stay.masterBase.id, stay.roomAndGuestName(), rows);
                 },
-            .fields = {{"times",
-                        "wakeup_time",
-                        time,
-                        {.check =
-                             [](const QVariant &time) {
-                                 return time.toDateTime() > currentHotelTime() ? QString() : "wakeup_past";
-                             }}},
+            .fields = {{"times", "wakeup_time", time, {.check = pastWakeUpTimeError}},
                        {"body", "content_colon", new QLineEdit}},
             .createPrefilledRow =
                 [](const FMasterDto &stay) {
@@ -227,16 +230,19 @@ StayRecordListDefinition wakeUpCallListDefinition()
 StayRecordListDefinition rentalListDefinition()
 {
     auto *itemInput = new SuggestDataInput(SuggestCodeDescript, FMasterFacadeService::findCodeRentalPluAll);
-    const auto addPrice = [itemInput](Rental rental) {
-        if (const auto plu = itemInput->selectedItem<CodeRentalPlu>(); plu.code == rental.pluCode)
-            rental.rackAmount = rental.realAmount = plu.price.toDouble() * rental.quantity;
+    const auto withPrice = [itemInput](Rental rental) {
+        const auto item = itemInput->selectedItem<CodeRentalPlu>();
+        if (item.code == rental.pluCode)
+            rental.rackAmount = rental.realAmount = item.price.toDouble() * rental.quantity;
         return rental;
     };
     const auto isLentOut = [](const QVariant &row) { return value(row, "sta").toString() == Rental::WithGuest; };
     auto store = rentalRecordStore;
-    store.add = [addPrice](const Rental &rental, const auto &saved) { rentalRecordStore.add(addPrice(rental), saved); };
-    store.update = [addPrice](const Rental &rental, const auto &saved) {
-        RentalFacadeService::updateRental(addPrice(rental), saved);
+    store.add = [withPrice](const Rental &rental, const auto &saved) {
+        rentalRecordStore.add(withPrice(rental), saved);
+    };
+    store.update = [withPrice](const Rental &rental, const auto &saved) {
+        RentalFacadeService::updateRental(withPrice(rental), saved);
     };
     return {
         .columns = {{"thing", "rental_thing", 85},
@@ -255,7 +261,7 @@ StayRecordListDefinition rentalListDefinition()
         .createPrefilledRow =
             [](const FMasterDto &stay) {
                 auto rental = createRecordWithAuthor<Rental>();
-                rental.accntType = "MASTER";
+                rental.accntType = ownerTypeStay;
                 rental.accnt = stay.masterBase.id;
                 rental.sta = Rental::WithGuest;
                 rental.quantity = 1;
@@ -291,7 +297,7 @@ StayRecordListDefinition fixedChargeListDefinition()
         .rowNameFields = "taCode amount",
         .fetchRows =
             [](const FMasterDto &stay, const ListCallback &rows) {
-                AccountFacadeService::listFixedCharge("MASTER", stay.masterBase.id, rows);
+                AccountFacadeService::listFixedCharge(ownerTypeStay, stay.masterBase.id, rows);
             },
         .fields = {{"taCode",
                     "code",
@@ -333,8 +339,9 @@ StayRecordListDefinition roomCheckListDefinition()
                             checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
                             rows(toVariantRows(checks));
                         };
+                    constexpr auto pastChecks = "s";
                     RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
-                        {}, "s", {}, {UserManager::sessionContext(), showChecksOfStay});
+                        {}, pastChecks, {}, {UserManager::sessionContext(), showChecksOfStay});
                 },
             .fields = {{"remarkAsk", "room_check_asked", new QLineEdit}},
             .createPrefilledRow =
@@ -361,7 +368,7 @@ StayRecordListDefinition linkedRoomListDefinition()
     auto *roomInput = new SuggestDataInput(
         roomsInHouse, createServerListSource("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
     const auto shownStayId = std::make_shared<Num>();
-    const auto validateRoom = [roomInput, shownStayId](const QVariant &rmno) -> QString {
+    const auto roomLinkError = [roomInput, shownStayId](const QVariant &rmno) -> QString {
         if (rmno.toString().isEmpty())
             return "house_no_not_null";
         const bool isShownRoom = value(roomInput->selectedItem(), "id").toDouble() == *shownStayId;
@@ -382,7 +389,7 @@ StayRecordListDefinition linkedRoomListDefinition()
                 });
                 rows(toVariantRows(otherRooms));
             },
-        .fields = {{"rmno", "room_link_with", roomInput, {.check = validateRoom}}},
+        .fields = {{"rmno", "room_link_with", roomInput, {.check = roomLinkError}}},
         .createPrefilledRow =
             [shownStayId](const FMasterDto &stay) {
                 *shownStayId = stay.masterBase.masterId;
@@ -403,7 +410,7 @@ StayRecordListDefinition linkedRoomListDefinition()
 }
 
 // The coupons of the member's card. Using one invalidates it, and may post a payment to the folio.
-StayRecordListDefinition couponList()
+StayRecordListDefinition couponListDefinition()
 {
     return {.columns = {{"couponCode", "code", 70},
                         {"couponName", "coupon", 150},
@@ -411,20 +418,25 @@ StayRecordListDefinition couponList()
                         {"eDate", "board_out_until", 80}},
             .fetchRows =
                 [](const FMasterDto &stay, const ListCallback &rows) {
-                    if (stay.masterBase.memberNo.isEmpty() || stay.masterBase.innerCardId.orZero() <= 0)
+                    const auto &base = stay.masterBase;
+                    const bool hasCard = !base.memberNo.isEmpty() && base.innerCardId.orZero() > 0;
+                    if (!hasCard)
                         return rows(QVariantList());
+                    const auto showCoupons = [rows](const Container &answer) { rows(answer.results); };
+                    constexpr int couponsOfCard = 2, validCoupons = 0;
+                    constexpr auto firstPage = "1", pageSize = "50";
                     CouponFacadeService::findCouponDetailByMerMemberId(
-                        UserManager::getHotelGroupId(), stay.masterBase.innerCardId.toString(), 2, 0, {}, {}, "1", "50",
-                        {UserManager::sessionContext(), [rows](const Container &answer) { rows(answer.results); }});
+                        UserManager::getHotelGroupId(), base.innerCardId.toString(), couponsOfCard, validCoupons, {},
+                        {}, firstPage, pageSize, {UserManager::sessionContext(), showCoupons});
                 },
             .extraActionTextKey = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
             .runExtraAction =
                 [](const FMasterDto &stay, const QVariant &coupon, const CompletionHandler &done) {
                     const auto number = value(coupon, "no").toString();
                     const auto useCoupon = [=, base = stay.masterBase](const QVariantList &couponRows) {
-                        if (const auto fault = CouponRules::couponUseError(couponRows, DateUtils::serverTime());
-                            !fault.isEmpty()) {
-                            TheAlert::show(fault);
+                        const auto error = CouponRules::couponUseError(couponRows, DateUtils::serverTime());
+                        if (!error.isEmpty()) {
+                            TheAlert::show(error);
                             return;
                         }
                         CouponFacadeService::saveCouponUse({number}, value(coupon, "couponCode").toString(),
@@ -442,6 +454,6 @@ StayRecordListDefinition couponList()
 StayRecordListDefinition changeLogListDefinition()
 {
     return {.columns = ChangeLog::columns(), .fetchRows = [](const FMasterDto &stay, const ListCallback &rows) {
-                ChangeLog::load("MASTER", stay.masterBase.id.toString(), rows);
+                ChangeLog::load(ownerTypeStay, stay.masterBase.id.toString(), rows);
             }};
 }

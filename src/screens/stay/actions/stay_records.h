@@ -10,5 +10,5 @@ StayRecordListDefinition rentalListDefinition();
 StayRecordListDefinition fixedChargeListDefinition();
 StayRecordListDefinition roomCheckListDefinition();
 StayRecordListDefinition linkedRoomListDefinition();
-StayRecordListDefinition couponList();
+StayRecordListDefinition couponListDefinition();
 StayRecordListDefinition changeLogListDefinition();

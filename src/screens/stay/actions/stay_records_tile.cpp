@@ -21,10 +21,11 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefi
     if (list.extraActionTextKey)
         setText(otherBtn, list.extraActionTextKey);
     connect(datagrid, &Grid::rowSelectionChanged, this, &StayRecordListTile::updateExtraActionButton);
-    // After a save, the form still contains the input for a moment when the list is already shown. A new row may be
-    // valid without any input, e.g. a wake-up call for the next morning.
-    enableUnsavedInputQuestion([this] { return Mode() != LIST_MODE && !isSaved && fields->isModified(); },
-                               [this] { return !isSaved && isFormForNewRow && fields->isValid(); });
+    // After a save, the form still contains the input for a moment when the list is already shown.
+    const auto hasUnsavedInput = [this] { return Mode() != LIST_MODE && !isSaved && fields->isModified(); };
+    // A new row may be valid without any input, e.g. a wake-up call for the next morning.
+    const auto canSaveUnedited = [this] { return !isSaved && isFormForNewRow && fields->isValid(); };
+    enableUnsavedInputQuestion(hasUnsavedInput, canSaveUnedited);
 }
 
 void StayRecordListTile::opened()
@@ -37,23 +38,24 @@ void StayRecordListTile::opened()
 
 void StayRecordListTile::reloadRows(FormInput input)
 {
-    const bool keepsInput = input == FormInput::Keep;
     // The user can fill in the form before the list is loaded. If there is no form, or it has just been saved, the next
     // keys are meant for the list.
     std::optional<LookupScope> background;
-    if (!isCloseMode && keepsInput)
+    if (!isCloseMode && input == FormInput::Keep)
         background.emplace(this);
-    listDefinition.fetchRows(
-        *stay, Callback<Container>{this, latestRowsRequest([this, keepsInput](const Container &rows) {
-                                       if (!keepsInput && listDefinition.writeRowCountToStay)
-                                           stay.applyServerChange([&](FMasterDto &stay) {
-                                               listDefinition.writeRowCountToStay(stay, int(rows.results.size()));
-                                           });
-                                       if (!keepsInput)
-                                           return setDgDataProvider(rows.results);
-                                       datagrid->setRows(rows.results);
-                                       setListVisible(isCloseMode || !rows.results.isEmpty());
-                                   })});
+    const auto showRows = [this, input](const Container &answer) {
+        const auto &rows = answer.results;
+        if (input == FormInput::Keep) {
+            datagrid->setRows(rows);
+            setListVisible(isCloseMode || !rows.isEmpty());
+            return;
+        }
+        if (listDefinition.writeRowCountToStay)
+            stay.applyServerChange(
+                [&](FMasterDto &stay) { listDefinition.writeRowCountToStay(stay, int(rows.size())); });
+        setDgDataProvider(rows);
+    };
+    listDefinition.fetchRows(*stay, Callback<Container>{this, latestRowsRequest(showRows)});
 }
 
 void StayRecordListTile::refresh() { reloadRows(FormInput::Reset); }
@@ -67,8 +69,8 @@ void StayRecordListTile::setMode(int mode)
     modifyBtn->setVisible(isRowSelected && listDefinition.areRowsEditable);
     delBtn->setVisible(isRowSelected && listDefinition.removeRow);
     // A read-only list may still have an extra action.
-    const bool isExtraActionAllowed = listDefinition.isExtraActionEnabledInHistory || !stay->isHistory();
-    otherBtn->setVisible(listDefinition.extraActionTextKey && (isRowSelected || (isCloseMode && isExtraActionAllowed)));
+    const bool hasReadOnlyAction = isCloseMode && (listDefinition.isExtraActionEnabledInHistory || !stay->isHistory());
+    otherBtn->setVisible(listDefinition.extraActionTextKey && (isRowSelected || hasReadOnlyAction));
     updateExtraActionButton();
     if (mode == ADD_MODE)
         reset();
@@ -82,7 +84,8 @@ void StayRecordListTile::updateExtraActionButton()
 
 void StayRecordListTile::bindingVO()
 {
-    if (const auto row = datagrid->selectedItem(); row.isValid())
+    const auto row = datagrid->selectedItem();
+    if (row.isValid())
         fields->show(row);
 }
 
@@ -96,40 +99,41 @@ void StayRecordListTile::reset()
 
 CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const char *successText)
 {
-    const auto showResult = [this](const Callback<> &proceed) {
-        const auto show = [this, proceed] {
-            // First continues the save of the whole screen. refresh() prepares the form for a new record, which could
-            // count as unsaved input.
-            proceed();
-            refresh();
-        };
-        if (listDefinition.reloadsStayAfterChange)
-            return stay.fetchAndMerge({this, [show](const FMasterDto &) { show(); }});
-        if (listDefinition.onChanged)
-            listDefinition.onChanged();
-        stay.fetchNotes();
-        show();
+    const auto closeAfterSuccess = [this, successText] {
+        isSaved = true;
+        // Keeps the focus in the form, so that Esc still closes it.
+        if (content()->isAncestorOf(window()->focusWidget()))
+            okBtn->setFocus();
+        content()->setEnabled(false); // until the list is loaded: doOk() would ignore further edits
+        Q_EMIT stay.statusMessageRequested(successText ? Language::text(successText) : QString());
+        closeFormAndContinueScreenSave([this](const Callback<> &continueSave) { showChangedRows(continueSave); });
     };
-    return {this,
-            [=, this] {
-                isSaved = true;
-                // Keeps the focus in the form, so that Esc still closes it.
-                if (content()->isAncestorOf(window()->focusWidget()))
-                    okBtn->setFocus();
-                content()->setEnabled(false); // until the list is loaded: doOk() would ignore further edits
-                Q_EMIT stay.statusMessageRequested(successText ? Language::text(successText) : QString());
-                closeFormAndContinueScreenSave(showResult);
-            },
-            // A failed request may still have changed the record, so the list is reloaded. The form keeps the user's
-            // input.
-            [this](const Fault &fault) {
-                const auto reloadList = [this] {
-                    if (listDefinition.reloadsStayAfterChange)
-                        return stay.fetchAndMerge({this, [this](const FMasterDto &) { reloadRows(FormInput::Keep); }});
-                    reloadRows(FormInput::Keep);
-                };
-                showFault(fault, {this, reloadList});
-            }};
+    // A failed request may still have changed the record, so the list is reloaded. The form keeps the user's input.
+    const auto reloadAfterFault = [this](const Fault &fault) {
+        const auto reloadList = [this] {
+            if (listDefinition.reloadsStayAfterChange)
+                return stay.fetchAndMerge({this, [this](const FMasterDto &) { reloadRows(FormInput::Keep); }});
+            reloadRows(FormInput::Keep);
+        };
+        showFault(fault, {this, reloadList});
+    };
+    return {this, closeAfterSuccess, reloadAfterFault};
+}
+
+void StayRecordListTile::showChangedRows(const Callback<> &continueSave)
+{
+    const auto show = [this, continueSave] {
+        // First continues the save of the whole screen. refresh() prepares the form for a new record, which could count
+        // as unsaved input.
+        continueSave();
+        refresh();
+    };
+    if (listDefinition.reloadsStayAfterChange)
+        return stay.fetchAndMerge({this, [show](const FMasterDto &) { show(); }});
+    if (listDefinition.onChanged)
+        listDefinition.onChanged();
+    stay.fetchNotes();
+    show();
 }
 
 void StayRecordListTile::doOk()
@@ -145,16 +149,19 @@ void StayRecordListTile::runActionOnSelectedRow(const StayRecordListDefinition::
 {
     const auto done = createRefreshingCompletionHandler();
     const ActionCallScope scope(done.failureCallback());
-    if (const auto row = datagrid->selectedItem(); row.isValid())
+    const auto row = datagrid->selectedItem();
+    if (row.isValid())
         call(*stay, row, done);
 }
 
 void StayRecordListTile::delButton_clickHandler()
 {
-    if (const auto rows = datagrid->selectedItems(); !rows.isEmpty())
-        TheAlert::confirm(
-            TheAlert::formatQuestionWithNames(Language::text("yes_want_delete"), datagrid->rowNamesForMessages(rows)),
-            {this, [this] { runActionOnSelectedRow(listDefinition.removeRow); }});
+    const auto rows = datagrid->selectedItems();
+    if (rows.isEmpty())
+        return;
+    const auto question =
+        TheAlert::formatQuestionWithNames(Language::text("yes_want_delete"), datagrid->rowNamesForMessages(rows));
+    TheAlert::confirm(question, {this, [this] { runActionOnSelectedRow(listDefinition.removeRow); }});
 }
 
 void StayRecordListTile::otherButton_clickHandler() { runActionOnSelectedRow(listDefinition.runExtraAction); }

@@ -6,6 +6,9 @@
 #include "ui/grids/grid.h"
 #include "ui/tiles/tile_with_list.h"
 
+// The server's code for records that belong to a stay, and not to a company, for example.
+inline constexpr auto ownerTypeStay = "MASTER";
+
 // Describes a list of records that belong to a stay, such as its messages: columns, form fields and server calls.
 struct StayRecordListDefinition
 {
@@ -58,6 +61,7 @@ private:
     void reloadRows(FormInput input);
     void updateExtraActionButton();
     CompletionHandler createRefreshingCompletionHandler(const char *successText = nullptr);
+    void showChangedRows(const Callback<> &continueSave);
     void runActionOnSelectedRow(const StayRecordListDefinition::RowAction &call);
 
     ShownStay &stay;

@@ -11,13 +11,11 @@ TourPlanWnd::TourPlanWnd(const QString &tourNo)
     : AbstractWnd("tour_plan")
 {
     const auto fetchRows = [tourNo](const ListCallback &show) {
-        FCommonFacadeService::listBySql(
-            bindSqlValues(
-                fromatSql("select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from "
-                          "master_base m join master_guest g on g.id = m.id where m.hotel_group_id = "
-                          "#HOTEL_GROUP_ID# and m.hotel_id = #HOTEL_ID# and m.tour_no = ? order by m.arr, m.id"),
-                {tourNo}),
-            show);
+        const auto sql =
+            fromatSql("select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from "
+                      "master_base m join master_guest g on g.id = m.id where m.hotel_group_id = "
+                      "#HOTEL_GROUP_ID# and m.hotel_id = #HOTEL_ID# and m.tour_no = ? order by m.arr, m.id");
+        FCommonFacadeService::listBySql(bindSqlValues(sql, {tourNo}), show);
     };
     list = new ListView({.source = fetchRows,
                          .columns = {{"rsvNo", "res_no", 115},
