@@ -164,22 +164,24 @@ void CashInfo::init()
     refresh();
     if (hasLoadedShiftReports)
         return;
+    const auto offerReports = [this](const QVariantList &reports) {
+        hasLoadedShiftReports = true;
+        callout->setReports(reports);
+    };
     const IgnoreFailuresScope backgroundCallScope;
-    ShiftReports::fetchShiftReportList({contextWhileOpen(), [this](const QVariantList &reports) {
-                                            hasLoadedShiftReports = true;
-                                            callout->setReports(reports);
-                                        }});
+    ShiftReports::fetchShiftReportList({contextWhileOpen(), offerReports});
 }
 
 void CashInfo::refresh()
 {
     const IgnoreFailuresScope backgroundCallScope;
     AccountFacadeService::findCashInfo({contextWhileOpen(), [this](const QString &amounts) { showTakings(amounts); }});
+    const auto showStatusIfKnown = [this](const QVariant &isOpen) {
+        if (isOpen.isValid() && !isOpen.isNull())
+            showCashierBooksStatus(isOpen.toBool());
+    };
     AccountCashierLogFacadeService::findOpenCashierStatus(UserManager::getUserCode(),
-                                                          {contextWhileOpen(), [this](const QVariant &isOpen) {
-                                                               if (isOpen.isValid() && !isOpen.isNull())
-                                                                   showCashierBooksStatus(isOpen.toBool());
-                                                           }});
+                                                          {contextWhileOpen(), showStatusIfKnown});
 }
 
 void CashInfo::showHotelNameAndLogo()
@@ -203,11 +205,12 @@ void CashInfo::showTakings(const QString &amounts)
 {
     if (amounts.isNull())
         return;
+    enum { ByCard, InCash, OfOtherKinds };
     const auto amountTexts = amounts.split(u',');
-    const auto amount = [&](int part) { return Money(amountTexts.value(part).toDouble()); };
-    label_credit->setText(amount(0).toString());
-    label_cash->setText((amount(1) + callout->cashFloat()).toString());
-    label_other->setText(amount(2).toString());
+    const auto amount = [&](int kind) { return Money(amountTexts.value(kind).toDouble()); };
+    label_credit->setText(amount(ByCard).toString());
+    label_cash->setText((amount(InCash) + callout->cashFloat()).toString());
+    label_other->setText(amount(OfOtherKinds).toString());
     takingsPanel->show();
 }
 
@@ -219,20 +222,21 @@ void CashInfo::showCashierBooksStatus(bool isOpen)
 
 void CashInfo::openOrCloseCashierBooks()
 {
-    const auto sendNewCashierStatus = [this] {
-        const bool isOpening = !areCashierBooksOpen;
-        const auto &updateCashierStatus = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
-                                                    : AccountCashierLogFacadeService::updateCloseCahsier;
-        updateCashierStatus(UserManager::getUserCode(), UserManager::getWorkStationCode(),
-                            QString::number(UserManager::getCashier()), DateUtils::bizDate,
-                            {contextWhileOpen(),
-                             [this, isOpening] {
-                                 showCashierBooksStatus(isOpening);
-                                 TheAlert::show(Language::text(isOpening ? "books_opened" : "books_closed"));
-                             }},
-                            {contextWhileOpen(), [this](const Fault &fault) {
-                                 showFault(fault, {this, [this] { refresh(); }});
-                             }});
+    const auto *titleKey = areCashierBooksOpen ? "books_close" : "books_open";
+    PwdCheckView::open(titleKey, {this, &CashInfo::sendNewCashierStatus});
+}
+
+void CashInfo::sendNewCashierStatus()
+{
+    const bool isOpening = !areCashierBooksOpen;
+    const auto confirmStatus = [this, isOpening] {
+        showCashierBooksStatus(isOpening);
+        TheAlert::show(Language::text(isOpening ? "books_opened" : "books_closed"));
     };
-    PwdCheckView::open(areCashierBooksOpen ? "books_close" : "books_open", {this, sendNewCashierStatus});
+    const auto showFaultAndRefresh = [this](const Fault &fault) { showFault(fault, {this, &CashInfo::refresh}); };
+    const auto &updateCashierStatus = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
+                                                : AccountCashierLogFacadeService::updateCloseCahsier;
+    updateCashierStatus(UserManager::getUserCode(), UserManager::getWorkStationCode(),
+                        QString::number(UserManager::getCashier()), DateUtils::bizDate,
+                        {contextWhileOpen(), confirmStatus}, {contextWhileOpen(), showFaultAndRefresh});
 }

@@ -61,6 +61,7 @@ private:
     void showTakings(const QString &amounts);
     void showCashierBooksStatus(bool isOpen);
     void openOrCloseCashierBooks();
+    void sendNewCashierStatus();
 
     QWidget *takingsPanel;
     QPushButton *hotel_logo;

@@ -186,12 +186,16 @@ void DrawPieGraph::paintEvent(QPaintEvent *)
         painter.setPen(QPen(Theme::colour(Theme::Surface), 1.5));
         const bool isOtherSliceSelected = selectedSliceIndex >= 0 && selectedSliceIndex != i;
         painter.setBrush(isOtherSliceSelected ? colour.lighter(130) : colour);
-        painter.drawPie(area, qRound((90 - (sliceStart + sliceShare) * 360) * 16), qRound(sliceShare * 360 * 16));
+        // Qt counts angles in sixteenths of a degree, anticlockwise from 3 o'clock. The slices follow each other
+        // clockwise from 12 o'clock.
+        const double sliceEndDegrees = (sliceStart + sliceShare) * 360, sliceDegrees = sliceShare * 360;
+        painter.drawPie(area, qRound((90 - sliceEndDegrees) * 16), qRound(sliceDegrees * 16));
         const bool hasSpaceForNumber = sliceShare >= 0.07;
         if (hasSpaceForNumber) {
             const double angle = (sliceStart + sliceShare / 2) * 2 * M_PI;
             QRectF textArea(0, 0, area.width() / 3, area.height() / 5);
-            textArea.moveCenter(area.center() + QPointF(std::sin(angle), -std::cos(angle)) * area.width() * 0.34);
+            const double distanceFromCenter = area.width() * 0.34;
+            textArea.moveCenter(area.center() + QPointF(std::sin(angle), -std::cos(angle)) * distanceFromCenter);
             painter.setPen(Theme::textColourOn(painter.brush().color()));
             painter.drawText(textArea, Qt::AlignCenter, QString::number(slices[i].count));
         }

@@ -14,8 +14,8 @@ QString timeUntilDepartureText(const QVariant &row)
     if (!value(row, "dep").toDateTime().isValid())
         return {};
     const int minutes = DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime());
-    return (minutes < 0 ? Language::text("already_timeout") : QString()) + QString::number(std::abs(minutes)) +
-           Language::text("minute");
+    const auto overdueText = minutes < 0 ? Language::text("already_timeout") : QString();
+    return overdueText + QString::number(std::abs(minutes)) + Language::text("minute");
 }
 
 } // namespace
@@ -36,8 +36,8 @@ DayUsesEndingSoonPanel::DayUsesEndingSoonPanel(QWidget *owner)
     guestGrid->setRowIdentity("masterId");
     guestGrid->setFixedSize(Theme::size(560), Theme::size(200));
     guestGrid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
-        return DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime()) < 0 ? Theme::colour(Theme::ErrorPale)
-                                                                                   : plain;
+        const bool isOverdue = DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime()) < 0;
+        return isOverdue ? Theme::colour(Theme::ErrorPale) : plain;
     });
     setText(emptyListLabel, "list_nothing_found");
     setStyleClass(emptyListLabel, "muted");

@@ -65,22 +65,24 @@ public:
     void showProgress(int percent)
     {
         progressBar->setValue(percent);
-        showMessage("basic:local_store_loading", {});
+        const QString noProblem;
+        showMessage("basic:local_store_loading", noProblem);
     }
     void showSlowDownload() { showMessage("basic:local_store_loading", Language::text("home_sync_slow")); }
     void showFailure(const QString &details) { showMessage("home_sync_failed", details); }
 
 private:
-    void showMessage(const QString &key, const QString &details)
+    // `problem` is null while the download works. An empty text is a failure without details.
+    void showMessage(const QString &key, const QString &problem)
     {
         setText(messageLabel, key);
-        downloadProblemLabel->setText(details);
-        const bool failed = !details.isNull();
-        progressBar->setHidden(failed);
+        downloadProblemLabel->setText(problem);
+        const bool hasProblem = !problem.isNull();
+        progressBar->setHidden(hasProblem);
         for (auto *part : std::initializer_list<QWidget *>{warningIcon, downloadProblemLabel, retryButton})
-            part->setVisible(failed);
+            part->setVisible(hasProblem);
         show();
-        if (failed)
+        if (hasProblem)
             retryButton->setFocus();
     }
 
@@ -93,12 +95,13 @@ HomeClient::HomeClient()
     : downloadNotice(new CodeTableDownloadNotice([this] { downloadCodeTables(); }))
     , menu(new MivoMenuBar)
     , mainDataGrid(new MainDataGrid)
-    , twoChart(new TwoChart)
+    , roomCharts(new TwoChart)
     , cashInfo(new CashInfo)
 {
     setRefreshButtonEnabled(true);
     downloadNotice->hide();
-    Row panelRow{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
+    auto *timeAndWeather = new AssistInfo;
+    Row panelRow{noMargin, {roomCharts, 1}, Column{noMargin, cashInfo, timeAndWeather, stretch}};
     panelRow->setSpacing(Theme::size(3 * Theme::Gap));
     // If the window is too low for this height, for example on a small screen, the page scrolls.
     mainDataGrid->setMinimumHeight(Theme::size(240));
@@ -110,17 +113,19 @@ HomeClient::HomeClient()
 
 void HomeClient::opened()
 {
-    if (!StaticVar::syncOk && !codeTableDownload)
+    const bool areCodeTablesDownloaded = StaticVar::syncOk;
+    if (!areCodeTablesDownloaded && !codeTableDownload)
         downloadCodeTables();
     refresh();
 }
 
 void HomeClient::refresh()
 {
-    if (!StaticVar::syncOk)
+    const bool areCodeTablesDownloaded = StaticVar::syncOk;
+    if (!areCodeTablesDownloaded)
         return;
     mainDataGrid->init();
-    twoChart->init();
+    roomCharts->init();
     cashInfo->init();
 }
 
@@ -133,9 +138,9 @@ void HomeClient::downloadCodeTables()
     codeTableDownload = new SyncDBUtil;
     codeTableDownload->setParent(UserManager::sessionContext());
     connect(codeTableDownload, &SyncDBUtil::progressChanged, downloadNotice, &CodeTableDownloadNotice::showProgress);
-    // A new workstation has no code tables yet, and no screen works without them. Key presses are queued until the
-    // tables arrive.
-    if (findCodeRowsByCondition<SysOption>().isEmpty()) {
+    // No screen works without code tables. Key presses are queued until they arrive.
+    const bool isNewWorkstation = findCodeRowsByCondition<SysOption>().isEmpty();
+    if (isNewWorkstation) {
         inputPauseToken = TypeAhead::pauseInput(this);
         menu->setEnabled(false);
         connect(codeTableDownload, &QObject::destroyed, this, [this] {
@@ -147,7 +152,8 @@ void HomeClient::downloadCodeTables()
     connect(codeTableDownload, &SyncDBUtil::syncFailed, downloadNotice, &CodeTableDownloadNotice::showFailure);
     connect(codeTableDownload, &SyncDBUtil::syncSuccess, codeTableDownload, &QObject::deleteLater);
     connect(codeTableDownload, &SyncDBUtil::syncFailed, codeTableDownload, &QObject::deleteLater);
-    QTimer::singleShot(10'000, codeTableDownload, [this] {
+    constexpr std::chrono::seconds usualDownloadTime{10};
+    QTimer::singleShot(usualDownloadTime, codeTableDownload, [this] {
         if (inputPauseToken) {
             inputPauseToken.reset();
             TypeAhead::discardQueuedInput(); // otherwise the queued keys would press the button of the notice
@@ -161,7 +167,7 @@ void HomeClient::handleCodeTablesDownloaded()
 {
     StaticVar::syncOk = true;
     EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
-    if (LoadConfig::isTrain)
+    if (LoadConfig::isTrain) // the training database: the next login downloads all tables again, not only the changes
         EncryptedLocalStoreUtil::requestAllCodeTables();
     downloadNotice->hide();
     panelsNeedingCodeTables->show();
@@ -169,8 +175,9 @@ void HomeClient::handleCodeTablesDownloaded()
         mainDataGrid->setFocus();
     refresh();
     if (isOptionOn("interface", "qrCode_check_link"))
-        MessagingAccountLinkWindow::checkPopFirst();
-    if (!MivoUtil::getRatecodeCatagoryByCode(optionValue("walkin", StaticConst::DEFAULT_CODERATETYPE)))
+        MessagingAccountLinkWindow::checkPopFirst(); // offers to link the user's messaging account
+    const auto walkInRateCategory = optionValue("walkin", StaticConst::DEFAULT_CODERATETYPE);
+    if (!MivoUtil::getRatecodeCatagoryByCode(walkInRateCategory))
         TheAlert::show(Language::text("home_rate_category_wrong"));
 }
 

@@ -28,7 +28,7 @@ private:
     MivoMenuBar *menu;
     QWidget *panelsNeedingCodeTables;
     MainDataGrid *mainDataGrid;
-    TwoChart *twoChart;
+    TwoChart *roomCharts;
     CashInfo *cashInfo;
     QPointer<SyncDBUtil> codeTableDownload; // downloads the code tables; null if no download is running
     std::shared_ptr<void> inputPauseToken;

@@ -104,6 +104,53 @@ QLabel *addCaptionIconAndCountToTab(CompositeButton *tab, const char *caption, c
 
 } // namespace
 
+ListView *MainDataGrid::createDailyList(DailyList list)
+{
+    const auto fetchRows = [list](const Callback<Container> &show) {
+        const std::optional<MasterQueryDto> noConditions;
+        constexpr int firstPage = 1, allRows = -1;
+        const int serverListNumber = list + 1;
+        FMasterFacadeService::listReserve1(noConditions, firstPage, allRows, serverListNumber, {}, show);
+    };
+    const auto filterRows = [this, list](const QVariantList &rows) {
+        return selectRowsForDailyList(list, rows, CalendarAndBusinessDate::current(), lastDayTips->includesYesterday());
+    };
+    auto *listView = new ListView({.source = fetchRows,
+                                   .columns = dailyListDefinitions[list].columns,
+                                   .identity = "accnt",
+                                   .filterOrSortRows = filterRows});
+    if (list == DueToArrive)
+        listView->grid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
+            return isArrivalOverdue(row, CalendarAndBusinessDate::current()) ? Theme::colour(Theme::Overdue) : plain;
+        });
+    const auto screenChoice = list == DueToLeave ? StayScreenChoice::CheckIn : StayScreenChoice::Automatic;
+    connect(listView->grid, &Grid::rowActivated, this,
+            [screenChoice](const QVariant &row) { openStay(value(row, "accnt").toDouble(), screenChoice); });
+    return listView;
+}
+
+void MainDataGrid::addDailyListPage(DailyList list, QBoxLayout *tabLayout)
+{
+    auto *listView = createDailyList(list);
+    auto *tab = new CompositeButton("count");
+    auto *countLabel =
+        addCaptionIconAndCountToTab(tab, dailyListDefinitions[list].title, dailyListDefinitions[list].icon);
+    // A button group would let Tab reach only one of the buttons.
+    connect(tab, &QPushButton::clicked, this, [this, list] {
+        const bool isOtherListSelected = list != dailyListShownOnHomeScreen;
+        selectDailyListTab(list);
+        if (isOtherListSelected)
+            init();
+    });
+    connect(listView, &ListView::displayedRowsChanged, this, [this, list, countLabel, listView] {
+        countLabel->setText(QString::number(countRoomsOrStaysInList(list, listView->grid->rows())));
+        updateYesterdayArrivalsButton();
+    });
+    tabLayout->addWidget(tab, 1);
+    dailyListStack->addWidget(listView);
+    pages[list] = {tab, countLabel, listView};
+}
+
 MainDataGrid::MainDataGrid()
     : dailyListStack(new QStackedWidget)
     , allListsScreenButton(createOpenScreenButton("home_all_lists", icon("list", Theme::Accent)))
@@ -111,48 +158,8 @@ MainDataGrid::MainDataGrid()
     , periodicRefresh(300 + 1, [this] { init(); }) // periodic requests are sent a second late
 {
     Row tabRow{noMargin};
-    for (int i = 0; i < dailyListCount; ++i) {
-        auto *dailyStaysList = new ListView({
-            .source =
-                [i](const Callback<Container> &show) {
-                    constexpr int firstPage = 1, allRows = -1;
-                    FMasterFacadeService::listReserve1({}, firstPage, allRows, i + 1, {}, show);
-                },
-            .columns = dailyListDefinitions[i].columns,
-            .identity = "accnt",
-            .filterOrSortRows =
-                [this, i](const QVariantList &rows) {
-                    return selectRowsForDailyList(DailyList(i), rows, CalendarAndBusinessDate::current(),
-                                                  lastDayTips->includesYesterday());
-                },
-        });
-        if (i == DueToArrive)
-            dailyStaysList->grid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
-                return isArrivalOverdue(row, CalendarAndBusinessDate::current()) ? Theme::colour(Theme::Overdue)
-                                                                                 : plain;
-            });
-        connect(dailyStaysList->grid, &Grid::rowActivated, this, [i](const QVariant &row) {
-            openStay(value(row, "accnt").toDouble(),
-                     i == DueToLeave ? StayScreenChoice::CheckIn : StayScreenChoice::Automatic);
-        });
-        auto *tab = new CompositeButton("count");
-        auto *countLabel =
-            addCaptionIconAndCountToTab(tab, dailyListDefinitions[i].title, dailyListDefinitions[i].icon);
-        // A button group would let Tab reach only one of the buttons.
-        connect(tab, &QPushButton::clicked, this, [this, i] {
-            const bool isOtherListSelected = i != dailyListShownOnHomeScreen;
-            selectDailyListTab(i);
-            if (isOtherListSelected)
-                init();
-        });
-        connect(dailyStaysList, &ListView::displayedRowsChanged, this, [this, i, countLabel, dailyStaysList] {
-            countLabel->setText(QString::number(countRoomsOrStaysInList(DailyList(i), dailyStaysList->grid->rows())));
-            updateYesterdayArrivalsButton();
-        });
-        tabRow->addWidget(tab, 1);
-        dailyListStack->addWidget(dailyStaysList);
-        pages[i] = {tab, countLabel, dailyStaysList};
-    }
+    for (int list = 0; list < dailyListCount; ++list)
+        addDailyListPage(DailyList(list), tabRow.operator->());
     connect(allListsScreenButton, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(dailyListShownOnHomeScreen)); });
     tabRow->addWidget(allListsScreenButton);
@@ -172,9 +179,9 @@ void MainDataGrid::opened()
 
 void MainDataGrid::closed() { periodicRefresh.stop(); }
 
-void MainDataGrid::selectDailyListTab(int list)
+void MainDataGrid::selectDailyListTab(DailyList list)
 {
-    dailyListShownOnHomeScreen = DailyList(list);
+    dailyListShownOnHomeScreen = list;
     for (int i = 0; i < dailyListCount; ++i)
         pages[i].tab->setChecked(i == list);
     dailyListStack->setCurrentIndex(list);

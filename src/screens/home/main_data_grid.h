@@ -7,6 +7,7 @@
 
 class IncludeYesterdayArrivalsToggle;
 class ListView;
+class QBoxLayout;
 class QLabel;
 class QPushButton;
 class QStackedWidget;
@@ -26,7 +27,9 @@ public:
     void init();
 
 private:
-    void selectDailyListTab(int list);
+    ListView *createDailyList(FrontDesk::DailyList list);
+    void addDailyListPage(FrontDesk::DailyList list, QBoxLayout *tabLayout);
+    void selectDailyListTab(FrontDesk::DailyList list);
     void updateYesterdayArrivalsButton();
 
     struct DailyListPage

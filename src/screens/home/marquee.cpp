@@ -27,13 +27,15 @@ MarqueeClient::MarqueeClient()
 
 QVariantList MarqueeClient::activeAnnouncements(const QVariantList &rows, const QDateTime &now)
 {
-    auto activeRows = rows;
-    activeRows.removeIf([&](const QVariant &row) {
-        const auto nowInSeconds = now.toSecsSinceEpoch();
+    const auto isActive = [nowInSeconds = now.toSecsSinceEpoch()](const QVariant &row) {
         const auto begin = value(row, "timestamp").toDouble(), lifetime = value(row, "timeToLive").toDouble();
-        return !value(row, "header").toString().contains(u"MARQUEE") || nowInSeconds < qint64(begin / 1000) ||
-               nowInSeconds > qint64((begin + lifetime) / 1000);
-    });
+        const auto firstSecond = qint64(begin / 1000), lastSecond = qint64((begin + lifetime) / 1000);
+        return nowInSeconds >= firstSecond && nowInSeconds <= lastSecond;
+    };
+    QVariantList activeRows;
+    for (const auto &row : rows)
+        if (value(row, "header").toString().contains(u"MARQUEE") && isActive(row))
+            activeRows << row;
     return activeRows;
 }
 
@@ -53,18 +55,21 @@ void MarqueeClient::getMarqueeData()
     auto *owner = UserManager::sessionContext();
     const IgnoreFailuresScope backgroundCallScope;
     const auto nowInMilliseconds = QString::number(DateUtils::serverTime().toMSecsSinceEpoch());
-    FCommonFacadeService::listBySyslistMeta(
-        "listMarqueeData",
-        "timestamp <= " + nowInMilliseconds + " AND (timestamp+time_to_live) >= " + nowInMilliseconds,
-        {owner, [this](const QVariantList &answer) {
-             const auto newAnnouncements = activeAnnouncements(answer, DateUtils::serverTime());
-             const bool isVisibilityCorrect = isHidden() == newAnnouncements.isEmpty();
-             if (newAnnouncements == announcements && isVisibilityCorrect)
-                 return;
-             announcements = newAnnouncements;
-             EventLocator::dispatchEvent(EventTypes::MARQUEE, !announcements.isEmpty());
-             complete();
-         }});
+    const auto condition =
+        "timestamp <= " + nowInMilliseconds + " AND (timestamp+time_to_live) >= " + nowInMilliseconds;
+    FCommonFacadeService::listBySyslistMeta("listMarqueeData", condition,
+                                            {owner, [this](const QVariantList &rows) { showAnnouncements(rows); }});
+}
+
+void MarqueeClient::showAnnouncements(const QVariantList &rows)
+{
+    const auto newAnnouncements = activeAnnouncements(rows, DateUtils::serverTime());
+    const bool isVisibilityCorrect = isHidden() == newAnnouncements.isEmpty();
+    if (newAnnouncements == announcements && isVisibilityCorrect)
+        return;
+    announcements = newAnnouncements;
+    EventLocator::dispatchEvent(EventTypes::MARQUEE, !announcements.isEmpty()); // shows or hides this strip
+    complete();
 }
 
 MarqueeClient::Movement MarqueeClient::computeMovement(const QString &mode, int durationTime, QSize area, QSize text)
@@ -88,11 +93,13 @@ MarqueeClient::Movement MarqueeClient::computeMovement(const QString &mode, int 
 void MarqueeClient::complete()
 {
     const bool isHorizontal = mode.startsWith(u'h');
+    auto announcementHtml = joinAnnouncementTexts(announcements);
+    if (isHorizontal)
+        announcementHtml.replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;");
+    constexpr int singleLine = -1;
+    const int textWidth = isHorizontal ? singleLine : width() - 6;
     // Draws the text as a picture, because a label would load external resources that an announcement contains.
-    UntrustedHtmlDocument html(isHorizontal
-                                   ? joinAnnouncementTexts(announcements).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;")
-                                   : joinAnnouncementTexts(announcements),
-                               font(), isHorizontal ? -1 : width() - 6);
+    UntrustedHtmlDocument html(announcementHtml, font(), textWidth);
     QPixmap picture(html.size().toSize() * devicePixelRatioF());
     picture.setDevicePixelRatio(devicePixelRatioF());
     picture.fill(Qt::transparent);

@@ -35,7 +35,8 @@ protected:
 
 private:
     void getMarqueeData();
-    void complete(); // shows the announcements, and begins to scroll
+    void showAnnouncements(const QVariantList &rows);
+    void complete(); // draws the announcements, and begins to scroll
 
     QVariantList announcements;
     QLabel *text;

@@ -79,19 +79,24 @@ void QuickSearch::search()
 {
     mustStartSearch = false;
     searchDelay.stop();
-    const BackgroundCallScope backgroundScope(Callback<Fault>(this, [this](const Fault &fault) {
-        // The queued keys are discarded, because it is unknown whether the guest exists.
-        if (std::exchange(keyPressQueueHandle, {}))
-            TypeAhead::ignoreKeysUntilPause(faultText(fault));
-    }));
-    SystemFacadeService::findSearchCondition(
-        text(), {this, latestSearch([this, searchText = text()](const std::optional<SmartDto> &answer) {
-                     shownSearchText = searchText;
-                     mustStartSearch = !hasFocus(); // repeats the search when the user comes back to the field
-                     const auto foundStays = answer ? FrontDesk::mergeRowsOfRoomSharers(answer->lm) : QVariantList();
-                     showResults(foundStays);
-                     replayOrDiscardQueuedKeys(foundStays);
-                 })});
+    const auto handleReply = [this, searchText = text()](const std::optional<SmartDto> &found) {
+        shownSearchText = searchText;
+        mustStartSearch = !hasFocus(); // repeats the search when the user comes back to the field
+        const auto foundStays = found ? FrontDesk::mergeRowsOfRoomSharers(found->lm) : QVariantList();
+        showResults(foundStays);
+        replayOrDiscardQueuedKeys(foundStays);
+    };
+    const BackgroundCallScope backgroundScope(Callback<Fault>(this, &QuickSearch::discardQueuedKeysAfterFault));
+    SystemFacadeService::findSearchCondition(text(), {this, latestSearch(handleReply)});
+}
+
+// It is unknown whether the guest exists, so the queued keys must not apply to another one.
+void QuickSearch::discardQueuedKeysAfterFault(const Fault &fault)
+{
+    const bool wereKeysQueued = keyPressQueueHandle != nullptr;
+    keyPressQueueHandle.reset();
+    if (wereKeysQueued)
+        TypeAhead::ignoreKeysUntilPause(faultText(fault));
 }
 
 // If the user pressed Enter or an arrow key before the search ended, this key and the following ones were queued. An
@@ -100,8 +105,9 @@ void QuickSearch::search()
 // because they must not apply to the previous guest.
 void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
 {
-    const auto keys = std::exchange(keyPressQueueHandle, {});
-    if (!keys)
+    // Ends the queueing when this function returns.
+    const auto queueHandle = std::exchange(keyPressQueueHandle, {});
+    if (!queueHandle)
         return;
     if (found.isEmpty())
         return TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), text()));
@@ -117,26 +123,28 @@ void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
 // Blocks shortcuts while the results are open, because they would apply to the previous guest.
 bool QuickSearch::event(QEvent *event)
 {
-    if (event->type() == QEvent::ShortcutOverride && dropDown->isOpen()) {
-        const auto &keyEvent = *static_cast<QKeyEvent *>(event);
-        if (keyEvent.modifiers() == Qt::AltModifier && keyEvent.key() != Qt::Key_Alt) {
-            TypeAhead::reportUnavailableAction(
-                QKeySequence(keyEvent.keyCombination()).toString(QKeySequence::NativeText));
-            event->accept();
-            return true;
-        }
-    }
-    return SelectAllInput::event(event);
+    if (event->type() != QEvent::ShortcutOverride || !dropDown->isOpen())
+        return SelectAllInput::event(event);
+    const auto &keyEvent = *static_cast<QKeyEvent *>(event);
+    const bool isShortcut = keyEvent.modifiers() == Qt::AltModifier && keyEvent.key() != Qt::Key_Alt;
+    if (!isShortcut)
+        return SelectAllInput::event(event);
+    TypeAhead::reportUnavailableAction(QKeySequence(keyEvent.keyCombination()).toString(QKeySequence::NativeText));
+    event->accept();
+    return true;
 }
 
 void QuickSearch::showResults(const QVariantList &found)
 {
     dropDown->close();
-    // If the text has changed since the request, another search follows, so there is no hint yet.
-    if (found.isEmpty() && !text().isEmpty() && shownSearchText == text() && hasFocus())
-        showFieldHint(this, Language::text("list_nothing_found"));
-    if (found.isEmpty() || !hasFocus())
+    if (!hasFocus())
         return;
+    if (found.isEmpty()) {
+        const bool isOtherSearchFollowing = shownSearchText != text(); // the text has changed since the request
+        if (!text().isEmpty() && !isOtherSearchFollowing)
+            showFieldHint(this, Language::text("list_nothing_found"));
+        return;
+    }
     resultGrid->setRowColourFunction(
         [anonymousColour = confidentialGuestColour()](const QVariant &row, const QColor &plain) {
             return anonymousColour && value(row, "isSecret").toString() == u"T" ? *anonymousColour : plain;
@@ -147,7 +155,8 @@ void QuickSearch::showResults(const QVariantList &found)
     const int maxRowsHeight = maxVisibleRows * resultGrid->verticalHeader()->defaultSectionSize();
     resultGrid->setFixedHeight(frameHeight + maxRowsHeight);
     dropDown->open();
-    unreadUntil = found.size() > 1 ? QDeadlineTimer(TypeAhead::screenReadingPause) : QDeadlineTimer();
+    const bool mustUserChoose = found.size() > 1;
+    unreadUntil = mustUserChoose ? QDeadlineTimer(TypeAhead::screenReadingPause) : QDeadlineTimer();
     // The grid fits the height of its rows to their names when it is shown.
     resultGrid->setFixedHeight(frameHeight + std::min(maxRowsHeight, resultGrid->verticalHeader()->length()));
 }
@@ -172,7 +181,8 @@ void QuickSearch::moveSelection(int rows)
 {
     const int count = resultGrid->model()->rowCount();
     unreadUntil = {};
-    end(false);
+    constexpr bool selectsText = false;
+    end(selectsText); // moves the cursor behind the text
     if (count)
         resultGrid->selectRow((resultGrid->currentIndex().row() + rows + count) % count);
 }
@@ -188,9 +198,12 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Enter:
         if (dropDown->isOpen() && shownSearchText == text()) {
             if (isArrow)
-                return moveSelection(event->key() == Qt::Key_Up ? -1 : 1);
-            return hasStartedSearch || !unreadUntil.hasExpired() ? dropDown->requireSelection()
-                                                                 : openResult(resultGrid->selectedItem());
+                moveSelection(event->key() == Qt::Key_Up ? -1 : 1);
+            else if (hasStartedSearch || !unreadUntil.hasExpired())
+                dropDown->requireSelection();
+            else
+                openResult(resultGrid->selectedItem());
+            return;
         }
         // Searches first, because the shown results belong to an earlier text.
         if (!text().isEmpty()) {

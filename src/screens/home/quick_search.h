@@ -8,6 +8,7 @@
 
 class DropDown;
 class Grid;
+struct Fault;
 
 // Searches guests, rooms and reservations from any screen. The focus stays in the text field while the results are
 // open.
@@ -28,6 +29,7 @@ protected:
 private:
     void search();
     void replayOrDiscardQueuedKeys(const QVariantList &found);
+    void discardQueuedKeysAfterFault(const Fault &fault);
     void showResults(const QVariantList &found);
     void openResult(const QVariant &row);
     void cancelSearch();
@@ -36,8 +38,8 @@ private:
     QTimer searchDelay; // starts the search when the user stops typing
     bool mustStartSearch = false;
     StaleReplyFilter latestSearch;
-    QString shownSearchText; // the search text of the shown results
-    std::shared_ptr<void> keyPressQueueHandle;
+    QString shownSearchText;                   // the search text of the shown results
+    std::shared_ptr<void> keyPressQueueHandle; // key presses are queued while it exists
     bool wasSearchStartedByEnter = false;
     bool isSearchKeyQueued = false; // the next key is the one that has started the search
     QDeadlineTimer unreadUntil;     // until then, the user can't have noticed that there are several results

@@ -20,7 +20,8 @@
 
 namespace {
 
-constexpr int defaultRefreshInterval = 600, maxRoomTypeBars = 8, maxRoomTypeBarsPerRate = 10, maxRateCategories = 9;
+constexpr int defaultRefreshInterval = 600, maxRoomTypeBars = 8, maxRoomTypeBarsPerRate = 10, maxRateCategories = 9,
+              maxLegendRows = 5;
 constexpr auto rateCategoryParentCode = "ratecode_categroy";
 
 QList<QColor> rateCategoryColours() { return {std::begin(Theme::pieChartColours), std::end(Theme::pieChartColours)}; }
@@ -48,8 +49,8 @@ TwoChart::TwoChart()
     : body(new QWidget)
     , viewStack(new QStackedWidget)
     , tab(new SingleChoiceButtonBar({"home_rooms", "home_rates", "home_house"}))
-    , pie(new DrawPieGraph(5))
-    , ratecodecategory(new DrawPieGraph(5))
+    , pie(new DrawPieGraph(maxLegendRows))
+    , ratecodecategory(new DrawPieGraph(maxLegendRows))
     , pand(new BarChart)
     , ratecodepand(new BarChart)
     , detailView(new Grid({{"descript|descriptEn", "item_gridColumn", 200},
@@ -83,19 +84,7 @@ TwoChart::TwoChart()
     body->hide();
 
     chartRequestTimer.setSingleShot(true);
-    connect(&chartRequestTimer, &QTimer::timeout, this, [this] {
-        if (!openFlag())
-            return;
-        // The user isn't waiting for this, so failures are ignored. The next reload tries again.
-        const IgnoreFailuresScope backgroundCallScope;
-        const int view = tab->selectedIndex();
-        if (view == RoomsByStatus)
-            getHousePre();
-        else if (view == RoomsByRate)
-            fetchRateCategoryChart();
-        else
-            getHouseStatus();
-    });
+    connect(&chartRequestTimer, &QTimer::timeout, this, &TwoChart::fetchDisplayedView);
     connect(tab, &SingleChoiceButtonBar::changedByUser, this, [this](int view) { showView(View(view)); });
     connect(houseStatusButton, &QToolButton::clicked, this, [this] {
         if (UserManager::checkAuthAndAlert("rsv!map"))
@@ -150,17 +139,34 @@ void TwoChart::showView(View view)
 
 void TwoChart::scheduleChartRequest() { chartRequestTimer.start(0); }
 
+void TwoChart::fetchDisplayedView()
+{
+    if (!openFlag())
+        return;
+    // The user isn't waiting for this, so failures are ignored. The next reload tries again.
+    const IgnoreFailuresScope backgroundCallScope;
+    const int view = tab->selectedIndex();
+    if (view == RoomsByStatus)
+        getHousePre();
+    else if (view == RoomsByRate)
+        fetchRateCategoryChart();
+    else
+        getHouseStatus();
+}
+
 void TwoChart::showBody() { body->show(); }
 
 void TwoChart::getHousePre()
 {
-    FRoomFacadeService::selectRoomIndex({contextWhileOpen(), latestRoomsRequest([this](const QVariantList &answer) {
-                                             if (answer.size() < RoomChart::chartedStates().size())
-                                                 return;
-                                             roomStatusCounts = answer;
-                                             showRoomStatusChart();
-                                             showBody();
-                                         })});
+    const auto showCounts = [this](const QVariantList &counts) {
+        const bool isComplete = counts.size() >= RoomChart::chartedStates().size();
+        if (!isComplete)
+            return;
+        roomStatusCounts = counts;
+        showRoomStatusChart();
+        showBody();
+    };
+    FRoomFacadeService::selectRoomIndex({contextWhileOpen(), latestRoomsRequest(showCounts)});
     fetchRoomTypeChartForStatus();
 }
 
@@ -179,13 +185,13 @@ void TwoChart::showRoomStatusChart()
 
 void TwoChart::fetchRoomTypeChartForStatus()
 {
+    const auto showBars = [this](const QVariantList &rows) {
+        pand->setBars(roomTypeChartTitle(pie, "home_rooms"),
+                      RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBars, Language::text("other_lable")));
+    };
     const IgnoreFailuresScope backgroundCallScope;
-    FRoomFacadeService::selectRoomTypeIndex(
-        pie->selectedIndex(),
-        {contextWhileOpen(), latestRoomTypesRequest([this](const QVariantList &rows) {
-             pand->setBars(roomTypeChartTitle(pie, "home_rooms"),
-                           RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBars, Language::text("other_lable")));
-         })});
+    FRoomFacadeService::selectRoomTypeIndex(pie->selectedIndex(),
+                                            {contextWhileOpen(), latestRoomTypesRequest(showBars)});
 }
 
 void TwoChart::fetchRateCategoryChart()
@@ -194,36 +200,36 @@ void TwoChart::fetchRateCategoryChart()
         const auto category = LocalDBUtil::getCodeBaseByKeyCode(rateCategoryParentCode, code);
         return category ? localizedValue(QVariant::fromValue(*category), "descript|descriptEn").toString() : code;
     };
-    FRoomFacadeService::selectCodeRateCodeCategoryIndex(
-        {contextWhileOpen(), latestRatesRequest([this, categoryName](const QVariantList &rows) {
-             ratecodecategory->setSlices(
-                 RoomChart::createPieChartSlices(rows, maxRateCategories, categoryName, Language::text("other_lable")),
-                 rateCategoryColours());
-         })});
+    const auto showSlices = [this, categoryName](const QVariantList &rows) {
+        const auto slices =
+            RoomChart::createPieChartSlices(rows, maxRateCategories, categoryName, Language::text("other_lable"));
+        ratecodecategory->setSlices(slices, rateCategoryColours());
+    };
+    FRoomFacadeService::selectCodeRateCodeCategoryIndex({contextWhileOpen(), latestRatesRequest(showSlices)});
     fetchRoomTypeChartForRateCategory();
 }
 
 void TwoChart::fetchRoomTypeChartForRateCategory()
 {
+    const auto showBars = [this](const QVariantList &rows) {
+        ratecodepand->setBars(
+            roomTypeChartTitle(ratecodecategory, "home_rates"),
+            RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBarsPerRate, Language::text("other_lable")));
+    };
     const IgnoreFailuresScope backgroundCallScope;
-    FRoomFacadeService::selectCodeRateRmtypeIndex(
-        ratecodecategory->selectedIndex(),
-        {contextWhileOpen(), latestRateRoomTypesRequest([this](const QVariantList &rows) {
-             ratecodepand->setBars(
-                 roomTypeChartTitle(ratecodecategory, "home_rates"),
-                 RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBarsPerRate, Language::text("other_lable")));
-         })});
+    FRoomFacadeService::selectCodeRateRmtypeIndex(ratecodecategory->selectedIndex(),
+                                                  {contextWhileOpen(), latestRateRoomTypesRequest(showBars)});
 }
 
 void TwoChart::getHouseStatus()
 {
+    const auto showRows = [this](QList<HouseStatusDto> rows) {
+        const auto position = [](const HouseStatusDto &row) { return row.rsvIndex.toDouble(); };
+        std::ranges::stable_sort(rows, {}, position);
+        detailView->setRows(rows);
+        periodicRefresh.reset();
+        showBody();
+    };
     const auto day = selDate->selectedDate().date().toString(Qt::ISODate);
-    FRoomFacadeService::findHouseStatus(
-        {}, day, {contextWhileOpen(), latestHouseStatusRequest([this](QList<HouseStatusDto> rows) {
-                      std::ranges::stable_sort(rows, {},
-                                               [](const HouseStatusDto &line) { return line.rsvIndex.toDouble(); });
-                      detailView->setRows(rows);
-                      periodicRefresh.reset();
-                      showBody();
-                  })});
+    FRoomFacadeService::findHouseStatus({}, day, {contextWhileOpen(), latestHouseStatusRequest(showRows)});
 }
