@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int legendColumns = 4;
+constexpr int legendColumns = 4, legendRowHeight = 20;
 
 QColor chartSeriesColour(qsizetype series)
 {
@@ -28,14 +28,21 @@ std::optional<double> chartSeriesPriceOnDay(const QVariant &row, const QString &
     return value.isNull() ? std::nullopt : std::optional(value.toDouble());
 }
 
+// The server sends dates as "2026-12-24".
+QString dateWithoutYear(const QVariant &row) { return value(row, "date").toString().mid(5); }
+
+int dateLabelWidth(const QFontMetrics &metrics) { return metrics.horizontalAdvance("00-00") + Theme::size(10); }
+
 // Returns the price difference between two grid lines. It is 1, 2 or 5 times a power of ten, for about five lines.
 double gridLineStepForRange(double range)
 {
-    const double power = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
-    for (const int factor : {1, 2, 5})
-        if (range / (factor * power) <= 5)
-            return factor * power;
-    return 10 * power;
+    const double powerOfTen = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
+    for (const int factor : {1, 2, 5}) {
+        const double step = factor * powerOfTen;
+        if (range / step <= 5)
+            return step;
+    }
+    return 10 * powerOfTen;
 }
 
 } // namespace
@@ -65,17 +72,17 @@ void LineChart::setChartData(const PriceChartData &newChart)
 
 QRectF LineChart::plotRectangle() const
 {
-    const int legendRows = (int(chartData.seriesNames.size()) + legendColumns - 1) / legendColumns;
-    return QRectF(rect()).adjusted(Theme::size(48), Theme::size(12 + 20 * legendRows), -Theme::size(16),
-                                   -Theme::size(28));
+    const int legendRows = (int(chartData.seriesNames.size()) + legendColumns - 1) / legendColumns; // rounded up
+    const int spaceForPrices = Theme::size(48), spaceForDates = Theme::size(28);
+    const int spaceForLegend = Theme::size(12 + legendRowHeight * legendRows);
+    return QRectF(rect()).adjusted(spaceForPrices, spaceForLegend, -Theme::size(16), -spaceForDates);
 }
 
 double LineChart::xForDay(qsizetype row) const
 {
     const auto area = plotRectangle();
-    return chartData.dailyRows.size() < 2
-               ? area.center().x()
-               : area.left() + area.width() * double(row) / double(chartData.dailyRows.size() - 1);
+    const auto lastRow = chartData.dailyRows.size() - 1;
+    return lastRow < 1 ? area.center().x() : area.left() + area.width() * double(row) / double(lastRow);
 }
 
 double LineChart::yForPrice(double price) const
@@ -103,8 +110,9 @@ void LineChart::drawPriceGrid(QPainter &painter) const
 {
     const auto area = plotRectangle();
     const int textHeight = painter.fontMetrics().height();
+    const double step = gridLineStepForRange(maxPrice - minPrice);
     painter.setPen(Theme::colour(Theme::TextMuted));
-    for (double price = minPrice, step = gridLineStepForRange(maxPrice - minPrice); price <= maxPrice; price += step) {
+    for (double price = minPrice; price <= maxPrice; price += step) {
         painter.fillRect(QRectF(area.left(), yForPrice(price), area.width(), 1), Theme::colour(Theme::Line));
         painter.drawText(QRectF(0, yForPrice(price) - textHeight / 2., area.left() - Theme::size(6), textHeight),
                          Qt::AlignRight | Qt::AlignVCenter, Num(price).toString());
@@ -114,25 +122,30 @@ void LineChart::drawPriceGrid(QPainter &painter) const
 void LineChart::drawDates(QPainter &painter) const
 {
     const auto area = plotRectangle();
-    const auto metrics = painter.fontMetrics();
-    const auto dateLabel = [&](qsizetype row) { return value(chartData.dailyRows[row], "date").toString().mid(5); };
-    const int labelWidth = metrics.horizontalAdvance("00-00") + Theme::size(10);
-    const auto labelInterval =
-        std::max<qsizetype>(1, qsizetype(std::ceil(double(chartData.dailyRows.size() * labelWidth) / area.width())));
+    const int labelWidth = dateLabelWidth(painter.fontMetrics()), labelHeight = painter.fontMetrics().height();
+    // If there isn't enough space for all dates, only every second or third one is shown, and so on.
+    const double widthOfAllLabels = double(chartData.dailyRows.size() * labelWidth);
+    const auto labelInterval = std::max<qsizetype>(1, qsizetype(std::ceil(widthOfAllLabels / area.width())));
     painter.setPen(Theme::colour(Theme::TextMuted));
-    for (qsizetype row = 0; row < chartData.dailyRows.size(); row += labelInterval)
-        painter.drawText(
-            QRectF(xForDay(row) - labelWidth / 2., area.bottom() + Theme::size(6), labelWidth, metrics.height()),
-            Qt::AlignCenter, dateLabel(row));
-    if (highlightedDayIndex >= 0) {
-        const QRectF labelArea(xForDay(highlightedDayIndex) - labelWidth / 2., area.bottom() + Theme::size(4),
-                               labelWidth, metrics.height() + Theme::size(4));
-        painter.fillRect(QRectF(xForDay(highlightedDayIndex), area.top(), 1, area.height()),
-                         Theme::colour(Theme::Accent));
-        painter.fillRect(labelArea, Theme::colour(Theme::Accent));
-        painter.setPen(Theme::colour(Theme::OnAccent));
-        painter.drawText(labelArea, Qt::AlignCenter, dateLabel(highlightedDayIndex));
+    for (qsizetype row = 0; row < chartData.dailyRows.size(); row += labelInterval) {
+        const QRectF labelArea(xForDay(row) - labelWidth / 2., area.bottom() + Theme::size(6), labelWidth, labelHeight);
+        painter.drawText(labelArea, Qt::AlignCenter, dateWithoutYear(chartData.dailyRows[row]));
     }
+    if (highlightedDayIndex >= 0)
+        drawHighlightedDate(painter);
+}
+
+void LineChart::drawHighlightedDate(QPainter &painter) const
+{
+    const auto area = plotRectangle();
+    const double x = xForDay(highlightedDayIndex);
+    const int labelWidth = dateLabelWidth(painter.fontMetrics()), labelHeight = painter.fontMetrics().height();
+    const QRectF labelArea(x - labelWidth / 2., area.bottom() + Theme::size(4), labelWidth,
+                           labelHeight + Theme::size(4));
+    painter.fillRect(QRectF(x, area.top(), 1, area.height()), Theme::colour(Theme::Accent));
+    painter.fillRect(labelArea, Theme::colour(Theme::Accent));
+    painter.setPen(Theme::colour(Theme::OnAccent));
+    painter.drawText(labelArea, Qt::AlignCenter, dateWithoutYear(chartData.dailyRows[highlightedDayIndex]));
 }
 
 void LineChart::drawSeries(QPainter &painter, qsizetype series) const
@@ -165,8 +178,10 @@ void LineChart::drawSeries(QPainter &painter, qsizetype series) const
 void LineChart::drawLegendEntry(QPainter &painter, qsizetype series) const
 {
     const double entryWidth = (width() - Theme::size(16)) / double(legendColumns);
-    const QRectF legendEntry(Theme::size(8) + double(series % legendColumns) * entryWidth,
-                             double(series / legendColumns) * Theme::size(20), entryWidth, Theme::size(20));
+    const auto legendRow = series / legendColumns, legendColumn = series % legendColumns;
+    const QRectF legendEntry(Theme::size(8) + double(legendColumn) * entryWidth,
+                             double(legendRow) * Theme::size(legendRowHeight), entryWidth,
+                             Theme::size(legendRowHeight));
     painter.fillRect(QRectF(legendEntry.left(), legendEntry.center().y() - 1, Theme::size(12), Theme::size(3)),
                      chartSeriesColour(series));
     const auto &name = chartData.seriesNames[series];
@@ -179,23 +194,38 @@ void LineChart::drawLegendEntry(QPainter &painter, qsizetype series) const
 
 void LineChart::mouseMoveEvent(QMouseEvent *event)
 {
+    const int row = findDayNearestTo(event->position().x());
+    highlightDay(row);
+    if (row >= 0)
+        QToolTip::showText(event->globalPosition().toPoint(), tooltipOfSeriesNear(event->position().y(), row), this);
+}
+
+// Returns -1 if the chart is empty.
+int LineChart::findDayNearestTo(double x) const
+{
     int nearestRow = -1;
     for (int row = 0; row < chartData.dailyRows.size(); ++row)
-        if (nearestRow < 0 ||
-            std::abs(xForDay(row) - event->position().x()) < std::abs(xForDay(nearestRow) - event->position().x()))
+        if (nearestRow < 0 || std::abs(xForDay(row) - x) < std::abs(xForDay(nearestRow) - x))
             nearestRow = row;
-    highlightDay(nearestRow);
-    if (nearestRow < 0)
-        return;
+    return nearestRow;
+}
+
+// Returns an empty text if no price of this day is near.
+QString LineChart::tooltipOfSeriesNear(double y, int row) const
+{
     QString tip;
     double nearestDistance = Theme::size(16);
-    for (const auto &series : std::as_const(chartData.seriesNames))
-        if (const auto price = chartSeriesPriceOnDay(chartData.dailyRows[nearestRow], series);
-            price && std::abs(yForPrice(*price) - event->position().y()) < nearestDistance) {
-            nearestDistance = std::abs(yForPrice(*price) - event->position().y());
-            tip = PriceChartData::tooltip(chartData.dailyRows[nearestRow], series);
+    for (const auto &series : chartData.seriesNames) {
+        const auto price = chartSeriesPriceOnDay(chartData.dailyRows[row], series);
+        if (!price)
+            continue;
+        const double distance = std::abs(yForPrice(*price) - y);
+        if (distance < nearestDistance) {
+            nearestDistance = distance;
+            tip = PriceChartData::tooltip(chartData.dailyRows[row], series);
         }
-    QToolTip::showText(event->globalPosition().toPoint(), tip, this);
+    }
+    return tip;
 }
 
 void LineChart::leaveEvent(QEvent *) { highlightDay(-1); }
@@ -235,8 +265,7 @@ void ListRatecodeChart::clearStep()
 
 void ListRatecodeChart::query()
 {
+    const auto showPrices = [this](const QVariantList &rows) { lc->setChartData(PriceChartData::fromRows(rows)); };
     RatecodeFacadeService::listPriceChart(typeTI->isChecked(), startDate->selectedDate(), endDate->selectedDate(),
-                                          {this, latestChartRequest([this](const QVariantList &rows) {
-                                               lc->setChartData(PriceChartData::fromRows(rows));
-                                           })});
+                                          {this, latestChartRequest(showPrices)});
 }

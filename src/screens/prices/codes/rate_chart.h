@@ -26,17 +26,21 @@ private:
     QRectF plotRectangle() const;
     double xForDay(qsizetype row) const;
     double yForPrice(double price) const;
+    int findDayNearestTo(double x) const;
+    QString tooltipOfSeriesNear(double y, int row) const;
     void highlightDay(int row);
     void drawPriceGrid(QPainter &painter) const;
     void drawDates(QPainter &painter) const;
+    void drawHighlightedDate(QPainter &painter) const;
     void drawSeries(QPainter &painter, qsizetype series) const;
     void drawLegendEntry(QPainter &painter, qsizetype series) const;
 
     PriceChartData chartData;
     double minPrice = 0, maxPrice = 1;
-    int highlightedDayIndex = -1; // the day under the pointer
+    int highlightedDayIndex = -1; // the day under the pointer; -1 if there is none
 };
 
+// Shows how the average prices develop over a period that the user selects.
 class ListRatecodeChart : public PriceScreenView
 {
     Q_OBJECT
@@ -46,11 +50,11 @@ public:
     void opened() override { clearStep(); }
 
 private:
-    void clearStep();
+    void clearStep(); // restores the initial values of the fields
     void query();
 
     DateField *startDate, *endDate;
-    QRadioButton *typeTI;
-    LineChart *lc;
+    QRadioButton *typeTI; // shows an average for each room type, instead of one for all
+    LineChart *lc;        // the line chart
     StaleReplyFilter latestChartRequest;
 };

@@ -18,19 +18,22 @@ const QString priceExpiryNoticeTextKey = QStringLiteral("the_following_prices_wi
 void RateCodeExpireWnd::checkRateCodeExpireDate()
 {
     const LookupScope lookupScope(UserManager::sessionContext());
-    FRoomFacadeService::checkRateCodeExpireDate(
-        {UserManager::sessionContext(), [](const QVariantList &prices) {
-             if (prices.isEmpty())
-                 return NoticeBar::removeNotice(priceExpiryNoticeTextKey);
-             const auto openExpiryList = [prices] {
-                 auto *expiryWindow = new RateCodeExpireWnd;
-                 expiryWindow->dg->setRows(prices);
-                 constexpr bool isModal = true;
-                 expiryWindow->open(nullptr, isModal);
-             };
-             NoticeBar::showNotice(priceExpiryNoticeTextKey, Language::text(priceExpiryNoticeTextKey),
-                                   {{"is_show", {UserManager::sessionContext(), openExpiryList}}, {"okLabel"}});
-         }});
+    FRoomFacadeService::checkRateCodeExpireDate({UserManager::sessionContext(), showOrRemoveNotice});
+}
+
+void RateCodeExpireWnd::showOrRemoveNotice(const QVariantList &expiringPrices)
+{
+    if (expiringPrices.isEmpty()) {
+        NoticeBar::removeNotice(priceExpiryNoticeTextKey);
+        return;
+    }
+    const auto openExpiryList = [expiringPrices] {
+        auto *expiryWindow = new RateCodeExpireWnd;
+        expiryWindow->dg->setRows(expiringPrices);
+        expiryWindow->openModal();
+    };
+    NoticeBar::showNotice(priceExpiryNoticeTextKey, Language::text(priceExpiryNoticeTextKey),
+                          {{"is_show", {UserManager::sessionContext(), openExpiryList}}, {"okLabel"}});
 }
 
 RateCodeExpireWnd::RateCodeExpireWnd()
@@ -43,6 +46,7 @@ RateCodeExpireWnd::RateCodeExpireWnd()
     content()->setFixedSize(Theme::size(380), Theme::size(240));
     Column{dg}.attachTo(content());
     showCloseButton(true);
+    // A double click opens the price screen anywhere in the grid, also on the header or below the last row.
     for (auto *watchedViewport : {dg->viewport(), dg->horizontalHeader()->viewport()})
         watchedViewport->installEventFilter(this);
     connect(dg, &Grid::rowActivated, this, &RateCodeExpireWnd::openPriceScreen);

@@ -11,14 +11,16 @@ class RateCodeExpireWnd : public CalloutPanel
     Q_OBJECT
 
 public:
+    // Fetches the prices that expire soon, and shows or removes the notice.
     static void checkRateCodeExpireDate();
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    static void showOrRemoveNotice(const QVariantList &expiringPrices);
     RateCodeExpireWnd();
     void openPriceScreen();
 
-    Grid *const dg;
+    Grid *const dg; // the expiring prices
 };

@@ -40,21 +40,53 @@ const RecordStore<CodeRatecode> ratecodeRecordStore{
     .update = saveRatecodeRecord,
     .key = "code"};
 
-} // namespace
-
-static ConstantOrComputedText<CodeRatecode> createQuestionFormatter(const char *question)
+// Returns a question that contains the code and the name of the rate code.
+ConstantOrComputedText<CodeRatecode> createRatecodeQuestion(const char *question)
 {
-    return [question](const CodeRatecode &rate) {
-        return TheAlert::formatQuestionWithNames(
-            Language::text(question), {rate.code + u' ' + LanguageUtil::localizedName(rate.descript, rate.descriptEn)});
+    return [question](const CodeRatecode &ratecode) {
+        const auto name = LanguageUtil::localizedName(ratecode.descript, ratecode.descriptEn);
+        return TheAlert::formatQuestionWithNames(Language::text(question), {ratecode.code + u' ' + name});
     };
 }
+
+void deleteRatecode(const CodeRatecode &ratecode, const CompletionHandler &done)
+{
+    const auto deleteHourPrices = [ratecode] {
+        if (ratecode.isDayuse == u'T')
+            FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode(ratecode.code, {});
+    };
+    RatecodeFacadeService::deleteCodeRatecode(ratecode, done.withReplyHandler(deleteHourPrices));
+}
+
+void letGroupManageRatecode(const CodeRatecode &ratecode, const CompletionHandler &done)
+{
+    constexpr int prescribedValue = 1;
+    RatecodeFacadeService::updateControllerCodeRateCode(ratecode, prescribedValue, done);
+}
+
+} // namespace
 
 RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
     : selectedRateAndRoomType(selection)
     , rateCodeMaxDay(maxRatecodeEndDaysFromToday())
     , isX(new QLabel)
     , managedByGroupOrHotelNote(new QLabel)
+{
+    setText(isX, "ar_weishenhe");
+    setStyleClass(isX, "warning");
+    setStyleClass(managedByGroupOrHotelNote, "muted");
+    createDefinitionForm();
+    connect(definitionForm, &ActionList::statesUpdated, this, &RatecodeForm::updateLocksAndNotes);
+    connect(definitionForm, &ActionList::actionFinished, this, &RatecodeForm::handleActionFinished);
+    connect(&selection, &SelectedRatecodePrices::ratecodeChanged, this, [this] {
+        if (openFlag() && !definitionForm->isEditing())
+            showSelectedRatecode();
+    });
+    Column{noMargin, {definitionForm->page(), 1}, Row{noMargin, isX, managedByGroupOrHotelNote, stretch}}.attachTo(
+        this);
+}
+
+QList<FormField> RatecodeForm::createFields()
 {
     auto *categoryInput = new CodeBaseInput(StaticConst::RATECODE_CATEGROY);
     auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_code_packages_f"));
@@ -63,7 +95,7 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
     });
     auto *sourceInput = new CodeBaseInput(StaticConst::SRC);
     auto *haltBox = new CheckBoxX("stop_use");
-    const QList<FormField> fields{
+    return {
         {"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}}},
         {"category", "rates_category", categoryInput,
          FieldRules{.check = required("input_type"),
@@ -84,13 +116,16 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
         {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
         {"isDayuse", nullptr, new CheckBoxX("hourroom")},
     };
-    setText(isX, "ar_weishenhe");
-    setStyleClass(isX, "warning");
-    setStyleClass(managedByGroupOrHotelNote, "muted");
+}
 
+void RatecodeForm::createDefinitionForm()
+{
+    const auto canGroupTakeOver = [this](const CodeRatecode &ratecode) {
+        return existsInHotelGroup && ratecode.isGroup != u'T';
+    };
     definitionForm = new RecordForm<CodeRatecode>(
         this,
-        {.fields = fields,
+        {.fields = createFields(),
          .createRecord = [this] { return createDefaultRatecode(); },
          .addPermission = "ratecode!add",
          .editPermission = "ratecode!edit",
@@ -103,50 +138,39 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
                   .permission = "ratecode!delete",
                   .refusalReason =
                       [](const CodeRatecode &ratecode) { return ratecode.isGroup == u'F' ? "" : "rates_group_owns"; },
-                  .question = createQuestionFormatter("yes_delete_this_house_price_code"),
-                  .execute =
-                      [](const CodeRatecode &ratecode, const CompletionHandler &done) {
-                          RatecodeFacadeService::deleteCodeRatecode(ratecode, done.withReplyHandler([ratecode] {
-                              if (ratecode.isDayuse == u'T')
-                                  FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode(ratecode.code, {});
-                          }));
-                      },
+                  .question = createRatecodeQuestion("yes_delete_this_house_price_code"),
+                  .execute = deleteRatecode,
                   .successMessage = "delete_successs"},
                  {.caption = "rates_apply",
                   .icon = "building",
-                  .isShown =
-                      [this](const CodeRatecode &ratecode) { return existsInHotelGroup && ratecode.isGroup != u'T'; },
+                  .isShown = canGroupTakeOver,
                   .permission = "ratecode!controller!apply",
-                  .question = createQuestionFormatter("rates_apply_question"),
-                  .execute =
-                      [](const CodeRatecode &ratecode, const CompletionHandler &done) {
-                          RatecodeFacadeService::updateControllerCodeRateCode(ratecode, 1, done);
-                      }},
+                  .question = createRatecodeQuestion("rates_apply_question"),
+                  .execute = letGroupManageRatecode},
              },
          .recordStore = ratecodeRecordStore,
-         .revertToSavedRecord =
-             [this] {
-                 const bool closesViewOnCancel = closesOnCancel;
-                 showSelectedRatecode();
-                 if (closesViewOnCancel)
-                     Q_EMIT leaveRequested();
-             }});
-    connect(definitionForm, &ActionList::statesUpdated, this, &RatecodeForm::updateLocksAndNotes);
-    connect(definitionForm, &ActionList::actionFinished, this, [this] {
-        if (definitionForm->isEditing()) {
-            closesOnCancel = true; // Cancel then leaves the view, which reloads the prices
-            return Q_EMIT saveFailedOrReplyLost();
-        }
-        // Selects a new rate code, so that the user can set its prices next.
-        this->selectedRateAndRoomType.selectRatecode(definitionForm->shownRecord().code);
-        Q_EMIT pricesSaved();
-    });
-    connect(&selection, &SelectedRatecodePrices::ratecodeChanged, this, [this] {
-        if (openFlag() && !definitionForm->isEditing())
-            showSelectedRatecode();
-    });
-    Column{noMargin, {definitionForm->page(), 1}, Row{noMargin, isX, managedByGroupOrHotelNote, stretch}}.attachTo(
-        this);
+         .revertToSavedRecord = [this] { revertToSavedRatecode(); }});
+}
+
+void RatecodeForm::revertToSavedRatecode()
+{
+    const bool closesView = closesOnCancel; // showSelectedRatecode() resets it
+    showSelectedRatecode();
+    if (closesView)
+        Q_EMIT leaveRequested();
+}
+
+void RatecodeForm::handleActionFinished()
+{
+    const bool hasSaveFailed = definitionForm->isEditing();
+    if (hasSaveFailed) {
+        closesOnCancel = true; // Cancel then leaves the view, which reloads the prices
+        Q_EMIT saveFailedOrReplyLost();
+        return;
+    }
+    // Selects a new rate code, so that the user can set its prices next.
+    selectedRateAndRoomType.selectRatecode(definitionForm->shownRecord().code);
+    Q_EMIT pricesSaved();
 }
 
 void RatecodeForm::showSelectedRatecode()
@@ -189,16 +213,19 @@ void RatecodeForm::checkRatecodeExistsInGroup()
     existsInHotelGroup = false;
     managedByGroupOrHotelNote->clear();
     definitionForm->refresh();
-    if (!selectedRateAndRoomType.ratecode())
-        return latestGroupRatecodeRequest.discardPending();
+    if (!selectedRateAndRoomType.ratecode()) {
+        latestGroupRatecodeRequest.discardPending();
+        return;
+    }
+    const auto showWhoManagesRatecode = [this](const std::optional<CodeRatecode> &found) {
+        existsInHotelGroup = found && !found->isNew();
+        const bool isManagedByGroup = definitionForm->shownRecord().isGroup == u'T';
+        if (existsInHotelGroup)
+            setText(managedByGroupOrHotelNote, isManagedByGroup ? "rates_group_manages" : "rates_hotel_manages");
+        definitionForm->refresh();
+    };
+    const HotelIds hotelGroup(UserManager::getHotelGroupId(), 0);
     const LookupScope lookupScope(this);
-    RatecodeFacadeService::findCodeRatecode.forHotel({UserManager::getHotelGroupId(), 0})(
-        selectedRateAndRoomType.ratecode()->code,
-        {this, latestGroupRatecodeRequest([this](const std::optional<CodeRatecode> &found) {
-             existsInHotelGroup = found && !found->isNew();
-             if (existsInHotelGroup)
-                 setText(managedByGroupOrHotelNote,
-                         definitionForm->shownRecord().isGroup == u'T' ? "rates_group_manages" : "rates_hotel_manages");
-             definitionForm->refresh();
-         })});
+    RatecodeFacadeService::findCodeRatecode.forHotel(hotelGroup)(
+        selectedRateAndRoomType.ratecode()->code, {this, latestGroupRatecodeRequest(showWhoManagesRatecode)});
 }

@@ -4,6 +4,7 @@
 
 template <class T>
 class RecordForm;
+struct FormField;
 
 // The definition of a rate code: its name, its validity, and the values that it sets in a stay. The form is read-only
 // until the user starts to edit it.
@@ -20,7 +21,11 @@ public:
     void startNewRatecode();
 
 private:
+    static QList<FormField> createFields();
+    void createDefinitionForm();
     CodeRatecode createDefaultRatecode() const;
+    void revertToSavedRatecode();
+    void handleActionFinished();
     void updateLocksAndNotes();
     void checkRatecodeExistsInGroup();
 
@@ -31,5 +36,6 @@ private:
     StaleReplyFilter latestGroupRatecodeRequest;
 
     RecordForm<CodeRatecode> *definitionForm;
-    QLabel *isX, *managedByGroupOrHotelNote;
+    QLabel *isX; // a note, visible while the rate code waits for approval
+    QLabel *managedByGroupOrHotelNote;
 };

@@ -10,13 +10,14 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
     , rateCodeInput(new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_ratecode_f")))
 {
     arrowStyle = "top";
-    auto *clrBtn = createPushButton("clear", this, [this] {
+    auto *clearButton = createPushButton("clear", this, [this] {
         rateCodeInput->setText({});
         rateCodeInput->setFocus();
     });
     const auto returnRateCodes = [this] { closeWithResult(rateCodeInput->text().split(u',', Qt::SkipEmptyParts)); };
+    // submit() waits until the typed codes are validated.
     const auto buttons = createOkCancelButtons([=, this] { FieldTable::submit(this, {this, returnRateCodes}); });
-    static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, clrBtn);
+    static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, clearButton);
     content()->setMinimumWidth(Theme::size(380));
     Column{FullWidthForm{"rates_codes", rateCodeInput}, buttons}.attachTo(content());
 }

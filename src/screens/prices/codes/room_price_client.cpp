@@ -32,6 +32,8 @@
 
 namespace {
 
+const QList<int> roomTypeColumnWidths{48, 132}; // the code and the name
+
 // What the title of a view begins with: nothing, the rate code, or the room type and the rate code.
 enum ViewTitlePrefix { Nothing, Ratecode, RoomTypeAndRatecode };
 // In the order of the enum `View`.
@@ -57,7 +59,7 @@ QToolButton *createToolButton(const char *iconName, const char *tip)
 RoomPriceClient::RoomPriceClient()
     : todaysPricesPanel(new QFrame)
     , todaysPriceModel(new SingleDayPriceModel(this))
-    , dataGrid(new SheetTable(todaysPriceModel, {48, 132}))
+    , dataGrid(new SheetTable(todaysPriceModel, roomTypeColumnWidths))
     , haltChk(new QCheckBox)
     , callout(new RatecodeQueryWnd(this))
     , viewTitleLabel(new ElidedLabel)
@@ -69,7 +71,14 @@ RoomPriceClient::RoomPriceClient()
     createTodaysPricesPanel();
     createActions();
     createViews();
+    createLayout();
+    connectTodaysPrices();
+    connectSelectedRatecode();
+    callNowAndOnLanguageChange(this, [this] { showViewTitle(); });
+}
 
+void RoomPriceClient::createLayout()
+{
     setStyleClass(viewTitleLabel, "title");
     hideTodaysPricesButton->setCheckable(true);
     auto *rightPanel = new QFrame;
@@ -79,7 +88,10 @@ RoomPriceClient::RoomPriceClient()
         // Ignores the preferred widths of the views, so that the list of prices always has the same width.
         panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     Row{{todaysPricesPanel, 3}, {rightPanel, 4}}.attachTo(this);
+}
 
+void RoomPriceClient::connectTodaysPrices()
+{
     todaysPricesPanel->installEventFilter(this);
     for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixedColumnsTable}) {
         for (auto *panel : {table->viewport(), table->horizontalHeader()->viewport()})
@@ -92,6 +104,10 @@ RoomPriceClient::RoomPriceClient()
     connect(hideTodaysPricesButton, &QToolButton::toggled, todaysPricesPanel, &QWidget::setHidden);
     connect(dataGrid, &SheetTable::cellSelected, this, &RoomPriceClient::showPriceCalendar);
     connect(dataGrid, &SheetTable::headerClicked, this, &RoomPriceClient::handleRatecodeHeaderClick);
+}
+
+void RoomPriceClient::connectSelectedRatecode()
+{
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::ratecodeChanged, this, &RoomPriceClient::showViewTitle);
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::ratecodeChanged, actions, &ActionList::refresh);
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::pricesChanged, this,
@@ -100,7 +116,6 @@ RoomPriceClient::RoomPriceClient()
     const auto endWait = [this] { busyUntilRatecodeLoaded.reset(); };
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::ratecodeChanged, this, endWait);
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::queryFailed, this, endWait);
-    callNowAndOnLanguageChange(this, [this] { showViewTitle(); });
 }
 
 void RoomPriceClient::createTodaysPricesPanel()
@@ -128,7 +143,16 @@ void RoomPriceClient::createActions()
     {
         bool canChangePrices, isByHour;
     };
-    const auto createShowViewAction = [this](View view) { return [this, view] { showView(view); }; };
+    const auto openDayEditor = [this] {
+        dayEditor->startEditing(todaysPriceModel->roomTypes());
+        showView(ByDay);
+        hideTodaysPricesButton->setChecked(true);
+    };
+    const auto openAdjustmentRequest = [this] {
+        showView(AdjustmentRequest);
+        const bool isPriceAdjustable = selectedRateAndRoomType.ratecode() && !selectedRateAndRoomType.isByHour();
+        adjustmentRequestForm->setRoomType(isPriceAdjustable ? selectedRateAndRoomType.roomType() : QString());
+    };
     actions = new ContextActionList<SelectedRateState>(
         this,
         {
@@ -139,23 +163,10 @@ void RoomPriceClient::createActions()
             {.caption = "rates_by_day",
              .isEnabled = [](const SelectedRateState &rate) { return rate.canChangePrices && !rate.isByHour; },
              .permission = "ratecode!detail!edit",
-             .execute =
-                 [this] {
-                     dayEditor->startEditing(todaysPriceModel->roomTypes());
-                     showView(ByDay);
-                     hideTodaysPricesButton->setChecked(true);
-                 }},
-            {.caption = "rates_adjust",
-             .execute =
-                 [this] {
-                     showView(AdjustmentRequest);
-                     const bool isPriceAdjustable =
-                         selectedRateAndRoomType.ratecode() && !selectedRateAndRoomType.isByHour();
-                     adjustmentRequestForm->setRoomType(isPriceAdjustable ? selectedRateAndRoomType.roomType()
-                                                                          : QString());
-                 }},
-            {.caption = "trend_chart", .execute = createShowViewAction(Chart)},
-            {.caption = "rates_audit", .execute = createShowViewAction(AdjustmentApproval)},
+             .execute = openDayEditor},
+            {.caption = "rates_adjust", .execute = openAdjustmentRequest},
+            {.caption = "trend_chart", .execute = [this] { showView(Chart); }},
+            {.caption = "rates_audit", .execute = [this] { showView(AdjustmentApproval); }},
         },
         [this] {
             return SelectedRateState{selectedRateAndRoomType.canChangePrices(), selectedRateAndRoomType.isByHour()};
@@ -178,52 +189,67 @@ void RoomPriceClient::createViews()
     auto *calendarPage = new OCContainer;
     Column{noMargin, {makeScrollArea(rpdp), 1}, calendarActionBar, previewActionBar}.attachTo(calendarPage);
     viewStack->addWidget(calendarPage);
+    weekdayEditor = new WeekdayPriceEditor(selectedRateAndRoomType);
+    dayEditor = new DayPriceEditor(selectedRateAndRoomType);
+    hourEditor = new HourPriceEditor(selectedRateAndRoomType);
+    ratecodeForm = new RatecodeForm(selectedRateAndRoomType);
+    adjustmentRequestForm = new EditRatecodeAdjustWnd;
     // In the order of the enum `View`, after the calendar.
-    for (auto *view : std::initializer_list<PriceScreenView *>{
-             weekdayEditor = new WeekdayPriceEditor(selectedRateAndRoomType),
-          dayEditor = new DayPriceEditor(selectedRateAndRoomType),
-          hourEditor = new HourPriceEditor(selectedRateAndRoomType),
-          ratecodeForm = new RatecodeForm(selectedRateAndRoomType), adjustmentRequestForm = new EditRatecodeAdjustWnd,
-          new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
-        viewStack->addWidget(view);
-        connect(view, &PriceScreenView::pricesSaved, this, [this] {
-            // After a save, the user continues with the same price.
-            loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType());
-            if (isVisible()) // otherwise the focus would move to the search box in the top bar
-                dataGrid->setFocus(Qt::OtherFocusReason);
-        });
-        connect(view, &PriceScreenView::leaveRequested, this, [this, view] {
-            // Cancelling a new rate code returns to the view where "+" was clicked.
-            runAfterConfirmedLeave([this, next = view == ratecodeForm ? preView : Calendar] {
-                if (dayOfLoadedPrices.isNull())
-                    loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType());
-                else
-                    showView(next);
-            });
-        });
-        connect(view, &PriceScreenView::saveFailedOrReplyLost, this, [this] { dayOfLoadedPrices = {}; });
-    }
+    addView(weekdayEditor);
+    addView(dayEditor);
+    addView(hourEditor);
+    addView(ratecodeForm);
+    addView(adjustmentRequestForm);
+    addView(new ListRatecodeChart);
+    addView(new ListRatecodeAdjustAudit);
     connect(adjustmentRequestForm, &EditRatecodeAdjustWnd::adjustmentSent, this,
             [] { showToast(Language::text("rates_adjust_sent")); });
     connect(weekdayEditor, &WeekdayPriceEditor::previewRequested, this, &RoomPriceClient::showPricePreview);
 }
 
+void RoomPriceClient::addView(PriceScreenView *view)
+{
+    viewStack->addWidget(view);
+    connect(view, &PriceScreenView::pricesSaved, this, [this] {
+        // After a save, the user continues with the same price.
+        loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType());
+        if (isVisible()) // otherwise the focus would move to the search box in the top bar
+            dataGrid->setFocus(Qt::OtherFocusReason);
+    });
+    connect(view, &PriceScreenView::leaveRequested, this, [this, view] {
+        // Cancelling a new rate code returns to the view where "+" was clicked.
+        const auto nextView = view == ratecodeForm ? preView : Calendar;
+        runAfterConfirmedLeave([this, nextView] {
+            if (dayOfLoadedPrices.isNull())
+                loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType());
+            else
+                showView(nextView);
+        });
+    });
+    connect(view, &PriceScreenView::saveFailedOrReplyLost, this, [this] { dayOfLoadedPrices = {}; });
+}
+
 void RoomPriceClient::opened()
 {
-    if (dayOfLoadedPrices != DateUtils::serverTime().date())
-        return refresh();
+    if (dayOfLoadedPrices != DateUtils::serverTime().date()) {
+        refresh();
+        return;
+    }
     showView(Calendar); // earlier edits were saved or discarded
     // The user may have looked at the definition of another rate code last. The calendar has to show the price that is
     // selected in the list, so this price is loaded again.
-    if (selectedPriceCell.isValid() &&
-        todaysPriceModel->ratecode(selectedPriceCell.column()) != selectedRateAndRoomType.code())
+    const bool isOtherRatecodeShown =
+        selectedPriceCell.isValid() &&
+        todaysPriceModel->ratecode(selectedPriceCell.column()) != selectedRateAndRoomType.code();
+    if (isOtherRatecodeShown)
         showPriceCalendar(selectedPriceCell);
     runInitialAction();
 }
 
 void RoomPriceClient::runInitialAction()
 {
-    if (const auto action = std::exchange(initialActionName, {}); !action.isEmpty())
+    const auto action = std::exchange(initialActionName, {});
+    if (!action.isEmpty())
         actions->run(action);
 }
 
@@ -239,18 +265,21 @@ void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
 {
     dayOfLoadedPrices = {}; // if the request fails, the screen loads the prices when it is opened again
     const auto today = DateUtils::serverTime().date();
-    rpdp->setVisibleDays(today, 90);
+    constexpr int calendarDayCount = 90;
+    rpdp->setVisibleDays(today, calendarDayCount);
     selectedRateAndRoomType.clear();
     showTodaysPrices({});
     showView(Calendar);
-    FRoomFacadeService::listRatecodeDetailByFixedDay.forHotel({Num(), Num()})(
-        DateUtils::serverTime(), haltChk->isChecked(), {this, latestPriceRequest([=, this](const QVariantList &rows) {
-                                                            dayOfLoadedPrices = today;
-                                                            currentListData = rows;
-                                                            showTodaysPrices(rows, ratecode, roomType);
-                                                            waitForRatecode();
-                                                            runInitialAction();
-                                                        })},
+    const auto handleLoadedPrices = [=, this](const QVariantList &rows) {
+        dayOfLoadedPrices = today;
+        currentListData = rows;
+        showTodaysPrices(rows, ratecode, roomType);
+        waitForRatecode();
+        runInitialAction();
+    };
+    const HotelIds hotelOfLogin{Num(), Num()}; // the server replaces ids that aren't set
+    FRoomFacadeService::listRatecodeDetailByFixedDay.forHotel(hotelOfLogin)(
+        DateUtils::serverTime(), haltChk->isChecked(), {this, latestPriceRequest(handleLoadedPrices)},
         createFaultMessageCallback(this));
 }
 
@@ -258,7 +287,8 @@ void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
 // but after a save, the user may already click it.
 void RoomPriceClient::waitForRatecode()
 {
-    if (!selectedRateAndRoomType.code().isEmpty() && !selectedRateAndRoomType.ratecode())
+    const bool isRatecodeLoading = !selectedRateAndRoomType.code().isEmpty() && !selectedRateAndRoomType.ratecode();
+    if (isRatecodeLoading)
         busyUntilRatecodeLoaded =
             Service::createWindowBlockingToken({this, [this] { busyUntilRatecodeLoaded.reset(); }});
 }
@@ -266,7 +296,8 @@ void RoomPriceClient::waitForRatecode()
 void RoomPriceClient::showTodaysPrices(const QVariantList &rows, const QString &ratecode, const QString &roomType)
 {
     todaysPriceModel->setRoomTypePrices(DataUtil::analyticRoomPriceData(rows));
-    if (const auto cell = todaysPriceModel->findCell(ratecode, roomType); cell.isValid())
+    const auto cell = todaysPriceModel->findCell(ratecode, roomType);
+    if (cell.isValid())
         dataGrid->setCurrentIndex(cell);
     else
         dataGrid->selectFirstCell();
@@ -309,8 +340,10 @@ void RoomPriceClient::setCurrentPriceCell(const QModelIndex &cell)
 // A click on a column header selects its rate code. A click on the first columns adds a new rate code.
 void RoomPriceClient::handleRatecodeHeaderClick(int column)
 {
-    if (column < SingleDayPriceModel::roomTypeDescriptionColumnCount)
-        return openNewRatecodeForm();
+    if (column < SingleDayPriceModel::roomTypeDescriptionColumnCount) {
+        openNewRatecodeForm();
+        return;
+    }
     runAfterConfirmedLeave([this, ratecode = todaysPriceModel->ratecode(column)] {
         selectedRateAndRoomType.selectRatecode(ratecode);
         showView(RatecodeDefinition);
@@ -371,9 +404,9 @@ void RoomPriceClient::showView(View view)
 void RoomPriceClient::showViewTitle()
 {
     const auto &[text, prefix] = priceViewTitles[viewStack->currentIndex()];
-    viewTitleLabel->setText(
-        (prefix == Nothing ? QString() : selectedRateAndRoomType.ratecodeTitle(prefix == RoomTypeAndRatecode)) +
-        Language::text(text));
+    const bool withRoomType = prefix == RoomTypeAndRatecode;
+    const auto ratecodeTitle = prefix == Nothing ? QString() : selectedRateAndRoomType.ratecodeTitle(withRoomType);
+    viewTitleLabel->setText(ratecodeTitle + Language::text(text));
 }
 
 bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)

@@ -10,6 +10,7 @@ class ActionList;
 class DayPriceEditor;
 class EditRatecodeAdjustWnd;
 class HourPriceEditor;
+class PriceScreenView;
 class SingleDayPriceModel;
 class QCheckBox;
 class QLabel;
@@ -41,6 +42,10 @@ private:
     void createTodaysPricesPanel();
     void createActions();
     void createViews();
+    void addView(PriceScreenView *view);
+    void createLayout();
+    void connectTodaysPrices();
+    void connectSelectedRatecode();
     // Loads today's prices, then selects the price for this rate code and room type, or the first one.
     void loadTodaysPrices(QString ratecode = {}, QString roomType = {});
     void waitForRatecode();
@@ -62,21 +67,21 @@ private:
     SelectedRatecodePrices selectedRateAndRoomType;
     QPersistentModelIndex selectedPriceCell;
     QVariantList currentListData; // today's prices
-    QDate dayOfLoadedPrices;
-    QString initialActionName; // the action that the screen was opened for
+    QDate dayOfLoadedPrices;      // unset if the prices have to be loaded again
+    QString initialActionName;    // the action that the screen was opened for
     StaleReplyFilter latestPriceRequest;
     WindowBlockingToken busyUntilRatecodeLoaded;
 
     QWidget *todaysPricesPanel;
     SingleDayPriceModel *todaysPriceModel;
-    SheetTable *dataGrid;
-    QCheckBox *haltChk;
-    RatecodeQueryWnd *callout;
+    SheetTable *dataGrid;      // today's prices
+    QCheckBox *haltChk;        // also lists rate codes that aren't in use any more
+    RatecodeQueryWnd *callout; // asks for the rate codes to list
 
     QLabel *viewTitleLabel;
     QToolButton *hideTodaysPricesButton;
     QStackedWidget *viewStack;
-    RPDatePad *rpdp;
+    RPDatePad *rpdp; // the calendar with the prices of the selected rate code
     QWidget *calendarActionBar, *previewActionBar;
     ActionList *actions;
     View preView = Calendar; // the view before a new rate code was started

@@ -42,9 +42,10 @@ QVariant SingleDayPriceModel::data(const QModelIndex &index, int role) const
             return int(Qt::AlignVCenter | Qt::AlignRight);
         return int(Qt::AlignVCenter | (StringUtils::isNumeric(line.roomType) ? Qt::AlignHCenter : Qt::AlignLeft));
     }
-    if (role == Qt::ForegroundRole && isPrice)
-        if (const auto rgb = StringUtils::parseColour(price.priceColor()))
-            return QColor::fromRgb(*rgb);
+    if (role == Qt::ForegroundRole && isPrice) {
+        const auto rgb = StringUtils::parseColour(price.priceColor());
+        return rgb ? QColor::fromRgb(*rgb) : QVariant();
+    }
     return {};
 }
 

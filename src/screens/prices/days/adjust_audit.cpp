@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr auto approvedState = "T", refusedState = "X"; // values of `isAudit`
+constexpr auto anyState = "", pendingState = "F", approvedState = "T", refusedState = "X"; // values of `isAudit`
 // In the order of the buttons.
-constexpr const char *adjustmentApprovalStates[] = {"", "F", approvedState, refusedState};
+constexpr const char *adjustmentApprovalStates[] = {anyState, pendingState, approvedState, refusedState};
 
 QList<GridColumn> createAdjustmentColumns()
 {
@@ -53,19 +53,8 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
                            },
                        .columns = createAdjustmentColumns()}))
 {
-    const auto createApproveOrRejectAction = [this](const char *caption, const char *state) {
-        return Action<QVariant>{
-            .caption = caption,
-            .isEnabled =
-                [](const QVariant &row) {
-                    return !row.isValid() || toRecord<CodeRatecodeDetailAdjust>(row).isUndecided();
-                },
-            .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
-            .execute = [this, state](const QVariant &row,
-                                     const CompletionHandler &done) { approveOrRejectAdjustment(row, state, done); }};
-    };
-    auto *actions = new SelectedRowActions(dg, {createApproveOrRejectAction("rates_pass", approvedState),
-                                                createApproveOrRejectAction("rates_refuse", refusedState)});
+    auto *actions = new SelectedRowActions(
+        dg, {createDecisionAction("rates_pass", approvedState), createDecisionAction("rates_refuse", refusedState)});
     callNowAndOnLanguageChange(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},
@@ -76,30 +65,46 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     connect(statusRadioBtnGroup, &SingleChoiceButtonBar::changedByUser, dg, &ListView::reload);
 }
 
+Action<QVariant> ListRatecodeAdjustAudit::createDecisionAction(const char *caption, const char *newState)
+{
+    // Without a selected row, the action is enabled, too, and tells the user to select one.
+    const auto canDecide = [](const QVariant &row) {
+        return !row.isValid() || toRecord<CodeRatecodeDetailAdjust>(row).isUndecided();
+    };
+    return {
+        .caption = caption,
+        .isEnabled = canDecide,
+        .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
+        .execute = [this, newState](const QVariant &row,
+                                    const CompletionHandler &done) { approveOrRejectAdjustment(row, newState, done); }};
+}
+
 void ListRatecodeAdjustAudit::opened() { dg->reload(); }
 
 void ListRatecodeAdjustAudit::approveOrRejectAdjustment(const QVariant &row, const QString &state,
                                                         const CompletionHandler &done)
 {
-    auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
-    RatecodeFacadeService::checkRuleHotel(adjustment,
-                                          {contextWhileOpen(), [=, this](bool isAllowed) mutable {
-                                               if (!isAllowed) {
-                                                   TheAlert::show(Language::text("sorry_adjust_group_audit_beyond"));
-                                                   return;
-                                               }
-                                               adjustment.isAudit = state;
-                                               saveApprovalDecision(adjustment, done);
-                                           }});
+    const auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
+    const auto saveIfAllowed = [=, this](bool isAllowed) {
+        if (!isAllowed) {
+            TheAlert::show(Language::text("sorry_adjust_group_audit_beyond"));
+            return;
+        }
+        auto decidedAdjustment = adjustment;
+        decidedAdjustment.isAudit = state;
+        saveApprovalDecision(decidedAdjustment, done);
+    };
+    RatecodeFacadeService::checkRuleHotel(adjustment, {contextWhileOpen(), saveIfAllowed});
 }
 
 void ListRatecodeAdjustAudit::saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment,
                                                    const CompletionHandler &done)
 {
     const HotelIds hotel(UserManager::getHotelGroupId(), adjustment.hotelId);
-    RatecodeFacadeService::listCodeRatecodeDetailAdjustSub.forHotel(hotel)(
-        adjustment.id, {contextWhileOpen(), [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
-                            saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime,
-                                               {this, [this] { Q_EMIT pricesSaved(); }}, done);
-                        }});
+    const auto saveWithPeriods = [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
+        saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime, {this, [this] { Q_EMIT pricesSaved(); }},
+                           done);
+    };
+    RatecodeFacadeService::listCodeRatecodeDetailAdjustSub.forHotel(hotel)(adjustment.id,
+                                                                           {contextWhileOpen(), saveWithPeriods});
 }

@@ -3,6 +3,8 @@
 #include "hotel/price/rate_adjustment.h"
 #include "screens/prices/days/price_screen_view.h"
 
+template <class Context>
+struct Action;
 class SingleChoiceButtonBar;
 class CompletionHandler;
 class ListView;
@@ -17,9 +19,10 @@ public:
     void opened() override;
 
 private:
+    Action<QVariant> createDecisionAction(const char *caption, const char *newState);
     void approveOrRejectAdjustment(const QVariant &row, const QString &state, const CompletionHandler &done);
     void saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment, const CompletionHandler &done);
 
     SingleChoiceButtonBar *statusRadioBtnGroup;
-    ListView *dg;
+    ListView *dg; // the adjustments
 };

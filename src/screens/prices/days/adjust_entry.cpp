@@ -17,16 +17,28 @@
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
+// Offers the rate codes whose prices can be adjusted.
+static void fetchAdjustableRatecodes(const QObject *owner, const SuggestedRecordsCallback &answer)
+{
+    const auto offerAdjustableRatecodes = [answer](QVariantList ratecodes) {
+        ratecodes.removeIf(std::not_fn(isRatecodePriceAdjustable));
+        answer(ratecodes);
+    };
+    const HotelIds hotelOfLogin{Num(), Num()}; // the server replaces ids that aren't set
+    FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin)("list_ratecode_f", {},
+                                                                   {owner, offerAdjustableRatecodes});
+}
+
 // The fields of a weekday: an operation on the price, and its amount.
 static QList<FormField> createPriceFieldsForWeekday(int day)
 {
     const auto name = "w" + QByteArray::number(day);
-    auto *changeAmountField =
-        new OptionalAmountInput({.isNonNegative = true}); // the new price, a difference or a factor
+    // Contains the new price, a difference or a factor.
+    auto *changeAmountField = new OptionalAmountInput({.isNonNegative = true});
     changeAmountField->setText("0");
     auto *changeOperationBox =
         new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});
-    changeOperationBox->setCurrentIndex(-1);
+    changeOperationBox->setCurrentIndex(-1); // the user has to choose one
     const auto validateChangeAmount = [changeOperationBox,
                                        missingError = required("price_not_null")](const QVariant &typed) {
         const double factor = typed.toDouble();
@@ -42,27 +54,38 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     : dataAdd(new QPushButton)
     , weekdayPriceForm(new WeekdayForm(createPriceFieldsForWeekday))
 {
+    createFields();
+    setStyleClass(dataAdd, "link");
+    const auto sendAdjustment = [this](const CodeRatecodeDetailAdjust & /*original*/,
+                                       const CodeRatecodeDetailAdjust &entered) { submitAdjustment(entered); };
+    const auto submitFields = [=, this] {
+        FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdayPriceForm->fields}, {this, sendAdjustment});
+    };
+    constexpr int fieldsPerRow = 2;
+    layOutWithButtons(
+        Column{noMargin, fields->form(fieldsPerRow), Row{noMargin, dataAdd, stretch}, Row{weekdayPriceForm}, stretch},
+        createOkCancelButtons("okLabel", submitFields));
+    connect(dataAdd, &QPushButton::clicked, this, &EditRatecodeAdjustWnd::openAdditionalPeriodsForm);
+    callNowAndOnLanguageChange(this, [this] { showAdditionalPeriodCount(); });
+}
+
+void EditRatecodeAdjustWnd::createFields()
+{
     auto *ratecodesInput =
         new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestedRecordsCallback &answer) {
-            FCommonFacadeService::listBySyslistMeta.forHotel({Num(), Num()})(
-                "list_ratecode_f", {}, {this, [answer](QVariantList codes) {
-                                            codes.removeIf(std::not_fn(isRatecodePriceAdjustable));
-                                            answer(codes);
-                                        }});
+            fetchAdjustableRatecodes(this, answer);
         });
-    const auto readEnteredBeginDate = [this] { return fields->value("beginDate").toDateTime(); };
+    const auto updateWeekdays = [this] {
+        weekdayPriceForm->showDatesFrom(fields->value("beginDate").toDateTime());
+        enableWeekdaysOfPeriods();
+    };
     fields = new FieldTable(
         this, {{"name", "rates_name", new QLineEdit, {.check = required("rates_name_missing"), .takesWholeRow = true}},
                {"ratecodes", "rates_codes", ratecodesInput, {.takesWholeRow = true}},
                {"beginDate",
                 "begin_date",
                 new DateField,
-                {.check = required("rates_date_missing"),
-                 .onEdited =
-                     [=, this] {
-                         weekdayPriceForm->showDatesFrom(readEnteredBeginDate());
-                         enableWeekdaysOfPeriods();
-                     }}},
+                {.check = required("rates_date_missing"), .onEdited = updateWeekdays}},
                {"endDate", "end_date", new DateField,
                 FieldRules{.check = required("rates_date_missing"),
                            .rangeStartField = {"beginDate", "eff_ju_invalid"},
@@ -71,24 +94,17 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 "rates_room_types",
                 new SuggestDataInput(SuggestMultRoomType, createServerListSource("list_rmtype_f")),
                 {.takesWholeRow = true}}});
-    setStyleClass(dataAdd, "link");
-    const auto sendAdjustment = [this](const CodeRatecodeDetailAdjust &, const CodeRatecodeDetailAdjust &adjustment) {
-        submitAdjustment(adjustment);
+}
+
+void EditRatecodeAdjustWnd::openAdditionalPeriodsForm()
+{
+    const auto updatePeriods = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
+        subList = periods;
+        showAdditionalPeriodCount();
+        enableWeekdaysOfPeriods();
     };
-    layOutWithButtons(
-        Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdayPriceForm}, stretch},
-        createOkCancelButtons("okLabel", [=, this] {
-            FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdayPriceForm->fields}, {this, sendAdjustment});
-        }));
-    connect(dataAdd, &QPushButton::clicked, this, [this] {
-        const auto updatePeriods = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
-            subList = periods;
-            showAdditionalPeriodCount();
-            enableWeekdaysOfPeriods();
-        };
-        (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, updatePeriods});
-    });
-    callNowAndOnLanguageChange(this, [this] { showAdditionalPeriodCount(); });
+    constexpr QWidget *noAnchor = nullptr;
+    (new CodeRatecodeDetailAdjustDataAdd(subList))->open(noAnchor, {this, updatePeriods});
 }
 
 void EditRatecodeAdjustWnd::opened()
@@ -129,7 +145,8 @@ void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
         for (auto day = begin.date(); day.isValid() && day <= lastDay; day = day.addDays(1))
             daysOfPeriods += day;
     };
-    if (UserManager::checkAuth("ratecode!detail!adjust") != u"0") {
+    const bool isPermitted = UserManager::checkAuth("ratecode!detail!adjust") != u"0";
+    if (isPermitted) {
         addDaysOfPeriod(fields->value("beginDate").toDateTime(), fields->value("endDate").toDateTime());
         for (const auto &period : std::as_const(subList))
             addDaysOfPeriod(period.beginDate, period.endDate);
@@ -145,13 +162,12 @@ void EditRatecodeAdjustWnd::submitAdjustment(CodeRatecodeDetailAdjust adjustment
         return;
     }
     adjustment.hotelRange = "";
-    adjustment.isGroup = adjustment.isAudit = "F";
-    saveRateAdjustment(adjustment, subList, entryStartedAt,
-                       {this,
-                        [this] {
-                            stopTrackingChanges();
-                            Q_EMIT leaveRequested();
-                            Q_EMIT adjustmentSent();
-                        }},
-                       createFaultMessageCallback(this));
+    adjustment.isGroup = "F";
+    adjustment.isAudit = "F"; // waits for approval
+    const auto leaveAfterSaving = [this] {
+        stopTrackingChanges();
+        Q_EMIT leaveRequested();
+        Q_EMIT adjustmentSent();
+    };
+    saveRateAdjustment(adjustment, subList, entryStartedAt, {this, leaveAfterSaving}, createFaultMessageCallback(this));
 }

@@ -21,6 +21,8 @@ Q_SIGNALS:
     void adjustmentSent();
 
 private:
+    void createFields();
+    void openAdditionalPeriodsForm();
     void submitAdjustment(CodeRatecodeDetailAdjust adjustment);
     void showAdditionalPeriodCount();
     void enableWeekdaysOfPeriods();
@@ -28,6 +30,6 @@ private:
     QDateTime entryStartedAt;
     QList<CodeRatecodeDetailAdjustSub> subList; // additional periods with the same changes
     FieldTable *fields;
-    QPushButton *dataAdd;
+    QPushButton *dataAdd; // opens the form for additional periods
     WeekdayForm *weekdayPriceForm;
 };

@@ -17,7 +17,8 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     periodGrid->setRows(periods);
     periodGrid->setFixedHeight(Theme::size(150));
     Form periodForm{};
-    fields->addFieldsToLayout(periodForm.operator->());
+    FormLayout *periodLayout = periodForm.operator->();
+    fields->addFieldsToLayout(periodLayout);
     Column{periodForm,
            Row{createPushButton("add_label", this, [this] { addPeriod(); }),
                createPushButton("delete_label", this, [this] { removeSelectedPeriod(); }), stretch},
@@ -28,7 +29,7 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
 
 void CodeRatecodeDetailAdjustDataAdd::addPeriod()
 {
-    const auto addEnteredPeriod = [this](const CodeRatecodeDetailAdjustSub &,
+    const auto addEnteredPeriod = [this](const CodeRatecodeDetailAdjustSub & /*original*/,
                                          const CodeRatecodeDetailAdjustSub &newPeriod) {
         auto periods = periodGrid->rows<CodeRatecodeDetailAdjustSub>();
         const auto overlapsNewPeriod = [&](const auto &period) { return periodsOverlap(newPeriod, period); };
@@ -44,6 +45,7 @@ void CodeRatecodeDetailAdjustDataAdd::addPeriod()
 
 void CodeRatecodeDetailAdjustDataAdd::removeSelectedPeriod()
 {
-    if (const int row = periodGrid->currentIndex().row(); row >= 0)
+    const int row = periodGrid->currentIndex().row();
+    if (row >= 0)
         periodGrid->model()->removeRow(row);
 }

@@ -31,41 +31,52 @@ DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
         bindShortcut(button, keys);
         return button;
     };
-    const auto selectRowsOfWeek = [this] {
-        const int currentRow = priceTable->currentIndex().row(),
-                  firstRowOfWeek = currentRow - priceModel->shownPriceSheet().date(currentRow).dayOfWeek() % 7;
-        priceTable->selectRows(firstRowOfWeek, firstRowOfWeek + 6);
-    };
-    const auto selectRowsOfMonth = [this] {
-        const int currentRow = priceTable->currentIndex().row();
-        const auto date = priceModel->shownPriceSheet().date(currentRow);
-        priceTable->selectRows(currentRow - date.day() + 1, currentRow - date.day() + date.daysInMonth());
-    };
-    auto *saveButton = createButtonWithShortcut("save", addAltToCharacterKey('S'), [this] { savePrices(); });
+    saveButton = createButtonWithShortcut("save", addAltToCharacterKey('S'), [this] { savePrices(); });
     setStyleClass(saveButton, "primary");
     setStyleClass(unsavedLabel, "warning");
+    auto *weekButton =
+        createButtonWithShortcut("rates_week", addAltToCharacterKey('W'), [this] { selectRowsOfWeek(); });
+    auto *monthButton =
+        createButtonWithShortcut("rates_month", addAltToCharacterKey('M'), [this] { selectRowsOfMonth(); });
+    auto *copyDownButton = createButtonWithShortcut("rates_copy_down", Qt::CTRL | Qt::Key_D,
+                                                    [this] { priceTable->copyFirstSelectedRowDown(); });
+    auto *cancelButton = createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); });
     Column{noMargin,
-           Row{noMargin, createButtonWithShortcut("rates_week", addAltToCharacterKey('W'), selectRowsOfWeek),
-               createButtonWithShortcut("rates_month", addAltToCharacterKey('M'), selectRowsOfMonth),
-               createButtonWithShortcut("rates_copy_down", Qt::CTRL | Qt::Key_D,
-                                        [this] { priceTable->copyFirstSelectedRowDown(); }),
-               stretch},
+           Row{noMargin, weekButton, monthButton, copyDownButton, stretch},
            {priceTable, 1},
-           Row{noMargin, stretch, unsavedLabel, saveButton,
-               createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
+           Row{noMargin, stretch, unsavedLabel, saveButton, cancelButton}}
         .attachTo(this);
-    const auto hasUnsavedPrices = [this] {
-        return priceModel->shownPriceSheet().hasPriceChange() || priceTable->hasUncommittedInput();
-    };
-    new UnsavedChanges(this, {.isModified = hasUnsavedPrices, .discard = [this] {
-                                  startEditing(QStringList(priceModel->shownPriceSheet().rmtypes()));
-                              }});
-    const auto showUnsavedState = [=, this] {
-        unsavedLabel->setText(hasUnsavedPrices() ? Language::text("rates_unsaved") : QString());
-        saveButton->setEnabled(hasUnsavedPrices());
-    };
-    connect(priceModel, &DayPriceModel::pricesEdited, this, showUnsavedState);
-    connect(priceTable, &SheetTable::uncommittedInputChanged, this, showUnsavedState);
+    const auto reloadPrices = [this] { startEditing(QStringList(priceModel->shownPriceSheet().rmtypes())); };
+    new UnsavedChanges(this, {.isModified = [this] { return hasUnsavedPrices(); }, .discard = reloadPrices});
+    connect(priceModel, &DayPriceModel::pricesEdited, this, &DayPriceEditor::showUnsavedState);
+    connect(priceTable, &SheetTable::uncommittedInputChanged, this, &DayPriceEditor::showUnsavedState);
+}
+
+bool DayPriceEditor::hasUnsavedPrices() const
+{
+    return priceModel->shownPriceSheet().hasPriceChange() || priceTable->hasUncommittedInput();
+}
+
+void DayPriceEditor::showUnsavedState()
+{
+    unsavedLabel->setText(hasUnsavedPrices() ? Language::text("rates_unsaved") : QString());
+    saveButton->setEnabled(hasUnsavedPrices());
+}
+
+void DayPriceEditor::selectRowsOfWeek()
+{
+    const int currentRow = priceTable->currentIndex().row();
+    const int daysSinceSunday = weekdayFromSunday(priceModel->shownPriceSheet().date(currentRow));
+    const int sunday = currentRow - daysSinceSunday;
+    priceTable->selectRows(sunday, sunday + 6);
+}
+
+void DayPriceEditor::selectRowsOfMonth()
+{
+    const int currentRow = priceTable->currentIndex().row();
+    const auto date = priceModel->shownPriceSheet().date(currentRow);
+    const int firstOfMonth = currentRow - date.day() + 1;
+    priceTable->selectRows(firstOfMonth, firstOfMonth + date.daysInMonth() - 1);
 }
 
 void DayPriceEditor::startEditing(const QStringList &rmtypes)
@@ -74,12 +85,14 @@ void DayPriceEditor::startEditing(const QStringList &rmtypes)
     if (!selectedRateAndRoomType.ratecode())
         return;
     const auto &ratecode = *selectedRateAndRoomType.ratecode();
-    const auto today = DateUtils::serverTime().date(), firstDay = std::max(today, ratecode.dateBegin.date());
+    const auto today = DateUtils::serverTime().date();
+    const auto firstDay = std::max(today, ratecode.dateBegin.date());
     const int dayCount = int(std::min<qint64>(maxShownDays, firstDay.daysTo(ratecode.dateEnd.date()) + 1));
     fetchPrices(PriceSheet(firstDay, std::max(0, dayCount), rmtypes), [this](const PriceSheet &sheet) {
+        const auto selectedRoomType = sheet.rmtypes().indexOf(selectedRateAndRoomType.roomType());
+        const int column = int(std::max<qsizetype>(0, selectedRoomType));
         priceModel->setShownPriceSheet(sheet);
-        priceTable->setCurrentIndex(priceModel->index(
-            0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(selectedRateAndRoomType.roomType())))));
+        priceTable->setCurrentIndex(priceModel->index(0, column));
         priceTable->setFocus();
     });
 }
@@ -87,14 +100,18 @@ void DayPriceEditor::startEditing(const QStringList &rmtypes)
 void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
                                  const std::function<void(const PriceSheet &current)> &handlePrices)
 {
-    RatecodeFacadeService::findByCodeAndDateAndRmtypes(
-        selectedRateAndRoomType.ratecode()->code, emptySheet.date(0).startOfDay(),
-        emptySheet.date(emptySheet.days() - 1).startOfDay(), emptySheet.rmtypes().join(u','), 1, {}, {},
-        {this, latestPriceRequest([emptySheet, handlePrices](const QList<CodeRatecodeDetail> &answer) {
-             auto current = emptySheet;
-             current.load(answer);
-             handlePrices(current);
-         })});
+    const auto fillSheet = [emptySheet, handlePrices](const QList<CodeRatecodeDetail> &prices) {
+        auto current = emptySheet;
+        current.load(prices);
+        handlePrices(current);
+    };
+    const auto firstDay = emptySheet.date(0).startOfDay(),
+               lastDay = emptySheet.date(emptySheet.days() - 1).startOfDay();
+    constexpr int prescribedValue = 1;
+    const Num notSet;
+    RatecodeFacadeService::findByCodeAndDateAndRmtypes(selectedRateAndRoomType.ratecode()->code, firstDay, lastDay,
+                                                       emptySheet.rmtypes().join(u','), prescribedValue, notSet, notSet,
+                                                       {this, latestPriceRequest(fillSheet)});
 }
 
 void DayPriceEditor::savePrices()
@@ -102,34 +119,47 @@ void DayPriceEditor::savePrices()
     if (!selectedRateAndRoomType.ratecode() || focusFirstInvalidField(priceTable))
         return;
     const auto &editedSheet = priceModel->shownPriceSheet();
-    fetchPrices(PriceSheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes()),
-                [this](const PriceSheet &current) {
-                    const auto &editedSheet = priceModel->shownPriceSheet();
-                    QStringList priceConflicts;
-                    for (int day = 0; day < editedSheet.days(); ++day)
-                        for (int rmtype = 0; rmtype < editedSheet.rmtypes().size(); ++rmtype)
-                            if (editedSheet.hasConflict(day, rmtype, current))
-                                priceConflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") +
-                                                      u' ' + editedSheet.rmtypes()[rmtype] + ": " +
-                                                      current.price(day, rmtype).toString();
-                    const auto sendAllPrices = [this] {
-                        sendRequestsOneByOne(
-                            priceModel->shownPriceSheet().buildSaveRequests(*selectedRateAndRoomType.ratecode()));
-                    };
-                    if (priceConflicts.isEmpty())
-                        return sendAllPrices();
-                    if (priceConflicts.size() > maxListedConflicts)
-                        priceConflicts = priceConflicts.first(maxListedConflicts) << QStringLiteral("…");
-                    const auto acceptServerPrices = [this, current] {
-                        const auto cell = priceTable->currentIndex();
-                        auto sheet = priceModel->shownPriceSheet();
-                        sheet.mergeServerPrices(current);
-                        priceModel->setShownPriceSheet(sheet);
-                        priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
-                    };
-                    confirmOverwritingServerChanges(u'\n' + priceConflicts.join(u'\n'), {this, sendAllPrices},
-                                                    {this, acceptServerPrices});
-                });
+    const PriceSheet emptySheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes());
+    fetchPrices(emptySheet, [this](const PriceSheet &current) { sendPricesOrAskAboutConflicts(current); });
+}
+
+void DayPriceEditor::sendPricesOrAskAboutConflicts(const PriceSheet &current)
+{
+    auto conflicts = listConflicts(current);
+    if (conflicts.isEmpty()) {
+        sendAllPrices();
+        return;
+    }
+    if (conflicts.size() > maxListedConflicts)
+        conflicts = conflicts.first(maxListedConflicts) << QStringLiteral("…");
+    confirmOverwritingServerChanges(u'\n' + conflicts.join(u'\n'), {this, &DayPriceEditor::sendAllPrices},
+                                    {this, [this, current] { acceptServerPrices(current); }});
+}
+
+QStringList DayPriceEditor::listConflicts(const PriceSheet &current) const
+{
+    const auto &editedSheet = priceModel->shownPriceSheet();
+    QStringList conflicts;
+    for (int day = 0; day < editedSheet.days(); ++day)
+        for (int rmtype = 0; rmtype < editedSheet.rmtypes().size(); ++rmtype)
+            if (editedSheet.hasConflict(day, rmtype, current))
+                conflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") + u' ' +
+                                 editedSheet.rmtypes()[rmtype] + ": " + current.price(day, rmtype).toString();
+    return conflicts;
+}
+
+void DayPriceEditor::sendAllPrices()
+{
+    sendRequestsOneByOne(priceModel->shownPriceSheet().buildSaveRequests(*selectedRateAndRoomType.ratecode()));
+}
+
+void DayPriceEditor::acceptServerPrices(const PriceSheet &current)
+{
+    const auto cell = priceTable->currentIndex();
+    auto sheet = priceModel->shownPriceSheet();
+    sheet.mergeServerPrices(current);
+    priceModel->setShownPriceSheet(sheet);
+    priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
 }
 
 // Sends the requests one after the other. If a request fails, its prices and those of the remaining requests stay
@@ -138,14 +168,15 @@ void DayPriceEditor::sendRequestsOneByOne(QList<CodeRatecodeDetailDtoS> requests
 {
     if (requests.isEmpty()) {
         hideNotSavedToast();
-        return Q_EMIT pricesSaved();
+        Q_EMIT pricesSaved();
+        return;
     }
     const auto request = requests.takeFirst();
-    RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
-                                                          {this,
-                                                           [this, request, requests] {
-                                                               priceModel->markSentPricesAsSaved(request);
-                                                               sendRequestsOneByOne(requests);
-                                                           }},
+    const auto sendNextRequest = [this, request, requests] {
+        priceModel->markSentPricesAsSaved(request);
+        sendRequestsOneByOne(requests);
+    };
+    constexpr auto prescribedValue = "1";
+    RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, prescribedValue, {this, sendNextRequest},
                                                           createSaveErrorHandler());
 }

@@ -5,6 +5,7 @@
 class DayPriceModel;
 class PriceSheet;
 class QLabel;
+class QPushButton;
 class SheetTable;
 
 // Edits the daily prices of a rate code as in a spreadsheet.
@@ -17,9 +18,18 @@ public:
     void startEditing(const QStringList &rmtypes);
 
 private:
+    bool hasUnsavedPrices() const;
+    void showUnsavedState();
+    void selectRowsOfWeek();
+    void selectRowsOfMonth();
     // Fetches the server's prices for the dates and room types of `emptySheet`.
     void fetchPrices(const PriceSheet &emptySheet, const std::function<void(const PriceSheet &current)> &handlePrices);
     void savePrices();
+    // Lists the prices that a colleague has changed to another value than the user.
+    QStringList listConflicts(const PriceSheet &current) const;
+    void sendPricesOrAskAboutConflicts(const PriceSheet &current);
+    void sendAllPrices();
+    void acceptServerPrices(const PriceSheet &current);
     void sendRequestsOneByOne(QList<CodeRatecodeDetailDtoS> requests);
 
     SelectedRatecodePrices &selectedRateAndRoomType;
@@ -27,4 +37,5 @@ private:
     DayPriceModel *priceModel;
     SheetTable *priceTable;
     QLabel *unsavedLabel;
+    QPushButton *saveButton;
 };

@@ -10,11 +10,11 @@
 
 namespace {
 
-constexpr const char *hourPriceFieldNames[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
+constexpr const char *hourPriceAmountFields[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
 
-FormField createAmountField(const char *field, const char *caption, const char *missing)
+FormField createAmountField(const char *field, const char *caption, const char *emptyError)
 {
-    return {field, caption, new NumericTextinput({.isNonNegative = true}), {.emptyError = missing}};
+    return {field, caption, new NumericTextinput({.isNonNegative = true}), {.emptyError = emptyError}};
 }
 
 const RecordStore<RoomDayuseDefine> hourPriceRecordStore{
@@ -73,24 +73,26 @@ void HourPriceEditor::loadHourPrices(const QString &rmtype)
     fields->lock("typed", false);
     fields->show(definition);
     // Clears the fields, because an unknown price must not appear as zero.
-    for (const auto *field : hourPriceFieldNames)
+    for (const auto *field : hourPriceAmountFields)
         static_cast<QLineEdit *>(fields->control(field))->clear();
     startTrackingChanges();
-    FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-        rmtype, selectedRateAndRoomType.code(),
-        {this, latestHourPricesRequest([this](const std::optional<RoomDayuseDefine> &found) {
-             if (!found)
-                 return;
-             fields->show(*found);
-             startTrackingChanges();
-         })});
+    const auto showFoundPrices = [this](const std::optional<RoomDayuseDefine> &found) {
+        if (!found)
+            return;
+        fields->show(*found);
+        startTrackingChanges();
+    };
+    FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(rmtype, selectedRateAndRoomType.code(),
+                                                                {this, latestHourPricesRequest(showFoundPrices)});
 }
 
 void HourPriceEditor::saveHourPrices()
 {
-    if (selectedRateAndRoomType.isByHour())
-        hourPriceRecordStore.save({fields}, {this, [this](const RoomDayuseDefine &) {
-                                                 stopTrackingChanges();
-                                                 Q_EMIT pricesSaved();
-                                             }});
+    if (!selectedRateAndRoomType.isByHour())
+        return;
+    const auto handleSaved = [this](const RoomDayuseDefine &) {
+        stopTrackingChanges();
+        Q_EMIT pricesSaved();
+    };
+    hourPriceRecordStore.save({fields}, {this, handleSaved});
 }

@@ -14,7 +14,9 @@ Callback<Fault> PriceScreenView::createSaveErrorHandler()
 {
     return {this, [this](const Fault &fault) {
                 Q_EMIT saveFailedOrReplyLost();
-                if (fault.faultDetail.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
+                const bool isGroupServerUnreachable =
+                    fault.faultDetail.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0;
+                if (isGroupServerUnreachable)
                     TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
                 else
                     MivoUtil::showFaultMessage(fault);
@@ -24,10 +26,10 @@ Callback<Fault> PriceScreenView::createSaveErrorHandler()
 void PriceScreenView::startTrackingChanges()
 {
     initialFieldValues = enteredFieldValues();
-    if (!unsavedChanges)
-        unsavedChanges = new UnsavedChanges(
-            this, {.isModified = [this] { return initialFieldValues && enteredFieldValues() != *initialFieldValues; },
-                   .discard = [this] { stopTrackingChanges(); }});
+    if (unsavedChanges)
+        return;
+    const auto isModified = [this] { return initialFieldValues && enteredFieldValues() != *initialFieldValues; };
+    unsavedChanges = new UnsavedChanges(this, {.isModified = isModified, .discard = [this] { stopTrackingChanges(); }});
 }
 
 QStringList PriceScreenView::enteredFieldValues() const

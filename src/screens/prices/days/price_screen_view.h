@@ -39,6 +39,6 @@ Q_SIGNALS:
 
 private:
     QStringList enteredFieldValues() const;
-    std::optional<QStringList> initialFieldValues;
+    std::optional<QStringList> initialFieldValues; // set while changes are tracked
     UnsavedChanges *unsavedChanges = nullptr;
 };

@@ -7,9 +7,11 @@
 #include <QLabel>
 #include <QProgressBar>
 
+static constexpr int pollingIntervalSeconds = 10;
+
 SyncLightContent::SyncLightContent(const QString &captionKey, const QString &bizType)
     : bizType(bizType)
-    , statusPollingTask(10, [this] { fetchSyncStatus(); })
+    , statusPollingTask(pollingIntervalSeconds, [this] { fetchSyncStatus(); })
     , ligthLabel(new QLabel(u"●"_qs))
     , progressLabel(new QLabel)
     , progressBar(new QProgressBar)
@@ -29,7 +31,7 @@ void SyncLightContent::opened()
     showSyncStatus({});
     statusPollingTask.reset();
     statusPollingTask.start();
-    QTimer::singleShot(1000, contextWhileOpen(), [this] { fetchSyncStatus(); });
+    QTimer::singleShot(1000, contextWhileOpen(), [this] { fetchSyncStatus(); }); // the first poll
 }
 
 void SyncLightContent::closed()
@@ -40,16 +42,16 @@ void SyncLightContent::closed()
 
 void SyncLightContent::fetchSyncStatus()
 {
-    SystemFacadeService::findSyncStatus(bizType,
-                                        {contextWhileOpen(),
-                                         [this](const QString &answer) {
-                                             syncStatus.updateFromReply(answer);
-                                             showSyncStatus(syncStatus);
-                                         }},
-                                        {contextWhileOpen(), [this](const Fault &) {
-                                             syncStatus.setPhaseUnknown();
-                                             showSyncStatus(syncStatus);
-                                         }});
+    const auto showReply = [this](const QString &answer) {
+        syncStatus.updateFromReply(answer);
+        showSyncStatus(syncStatus);
+    };
+    const auto showUnknownPhase = [this](const Fault &) {
+        syncStatus.setPhaseUnknown();
+        showSyncStatus(syncStatus);
+    };
+    SystemFacadeService::findSyncStatus(bizType, {contextWhileOpen(), showReply},
+                                        {contextWhileOpen(), showUnknownPhase});
 }
 
 void SyncLightContent::showSyncStatus(const PriceSyncStatus &newStatus)

@@ -14,6 +14,7 @@ class SyncLightContent : public OCGroup
     Q_OBJECT
 
 public:
+    // `bizType` says what the server synchronizes: "ratecode" for the rate codes, "ratedetail" for the prices.
     explicit SyncLightContent(const QString &captionKey, const QString &bizType = {});
     void opened() override;
     void closed() override;
@@ -25,6 +26,7 @@ private:
     const QString bizType;
     PriceSyncStatus syncStatus;
     PeriodicTask statusPollingTask;
-    QLabel *ligthLabel, *progressLabel;
+    QLabel *ligthLabel; // a dot whose colour shows the phase
+    QLabel *progressLabel;
     QProgressBar *progressBar;
 };

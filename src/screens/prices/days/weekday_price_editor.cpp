@@ -12,6 +12,7 @@
 
 namespace {
 
+// The fields have the names "0" for Sunday to "6" for Saturday.
 QByteArray weekdayFieldName(int day) { return QByteArray::number(day); }
 
 QList<FormField> createPriceFieldForWeekday(int day)
@@ -31,7 +32,7 @@ WeekdayPriceEditor::WeekdayPriceEditor(SelectedRatecodePrices &selection)
     const auto validateDateInRatecodePeriod = [this](const QVariant &day) {
         if (!day.toDateTime().isValid())
             return QStringLiteral("rates_date_missing");
-        const auto &ratecode = *this->selectedRateAndRoomType.ratecode();
+        const auto &ratecode = *selectedRateAndRoomType.ratecode();
         if (isRatecodeValidOn(ratecode, day.toDateTime()))
             return QString();
         return Language::text("rates_valid", DateUtils::formatDate(ratecode.dateBegin),
@@ -49,7 +50,8 @@ WeekdayPriceEditor::WeekdayPriceEditor(SelectedRatecodePrices &selection)
                 {.check = validateDateInRatecodePeriod, .onEdited = updateWeekdayDates}},
                {"end", "end_date", endDate,
                 FieldRules{.check = validateDateInRatecodePeriod, .rangeStartField = {"begin", "eff_ju_invalid"}}}});
-    layOutWithButtons(Column{noMargin, fields->form(2), Row{weekdayPriceForm}, stretch},
+    constexpr int fieldsPerRow = 2;
+    layOutWithButtons(Column{noMargin, fields->form(fieldsPerRow), Row{weekdayPriceForm}, stretch},
                       createOkCancelButtons("preview", [this] { showPreviewIfValid(); }));
 }
 
@@ -60,15 +62,16 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
     const auto priceOfSelectedDay =
         std::ranges::find_if(prices, [&](const RPVo &price) { return price.date.date() == selectedDay; });
     const bool hasSelectedDay = priceOfSelectedDay != prices.end() && selectedDay >= today.date();
+    const auto endOfRatecode = selectedRateAndRoomType.ratecode()->dateEnd;
     const auto begin = hasSelectedDay ? selectedDay.startOfDay() : today;
-    endDate->selectableRange.rangeEnd = selectedRateAndRoomType.ratecode()->dateEnd.date();
-    fields->show(QVariantMap{{"rmtypes", selectedRateAndRoomType.roomType()},
-                             {"begin", begin},
-                             {"end", hasSelectedDay ? begin : selectedRateAndRoomType.ratecode()->dateEnd}});
+    const auto end = hasSelectedDay ? begin : endOfRatecode;
+    endDate->selectableRange.rangeEnd = endOfRatecode.date();
+    fields->show(QVariantMap{{"rmtypes", selectedRateAndRoomType.roomType()}, {"begin", begin}, {"end", end}});
     weekdayPriceForm->clear();
-    if (hasSelectedDay)
-        weekdayPriceForm->show(QVariantMap{{weekdayFieldName(selectedDay.dayOfWeek() % 7),
-                                            priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price}});
+    if (hasSelectedDay) {
+        const auto price = priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price;
+        weekdayPriceForm->show(QVariantMap{{weekdayFieldName(weekdayFromSunday(selectedDay)), price}});
+    }
     weekdayPriceForm->showDatesFrom(begin);
     fields->control("begin")->setFocus();
     startTrackingChanges();
@@ -76,8 +79,10 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
 
 WeekdayPriceChange WeekdayPriceEditor::enteredPrices() const
 {
-    WeekdayPriceChange prices{
-        fields->text("rmtypes"), fields->value("begin").toDateTime(), fields->value("end").toDateTime(), {}};
+    WeekdayPriceChange prices{.rmtypes = fields->text("rmtypes"),
+                              .begin = fields->value("begin").toDateTime(),
+                              .end = fields->value("end").toDateTime(),
+                              .prices = {}};
     for (int day = 0; day < 7; ++day)
         prices.prices[size_t(day)] = weekdayPriceForm->fields->text(weekdayFieldName(day));
     return prices;
@@ -94,13 +99,13 @@ void WeekdayPriceEditor::save()
     if (!selectedRateAndRoomType.ratecode())
         return;
     const auto prices = enteredPrices();
-    const auto sendPrices = [this, request = prices.toRequest(*selectedRateAndRoomType.ratecode())] {
-        RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
-                                                              {this,
-                                                               [this] {
-                                                                   stopTrackingChanges();
-                                                                   Q_EMIT pricesSaved();
-                                                               }},
+    const auto handleSaved = [this] {
+        stopTrackingChanges();
+        Q_EMIT pricesSaved();
+    };
+    const auto sendPrices = [=, this, request = prices.toRequest(*selectedRateAndRoomType.ratecode())] {
+        constexpr auto prescribedValue = "1";
+        RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, prescribedValue, {this, handleSaved},
                                                               createSaveErrorHandler());
     };
     if (hasZeroPrice(prices.prices, prices.begin, prices.end))
