@@ -15,6 +15,7 @@ using namespace CommissionSta;
 namespace {
 
 constexpr int firstRow = 0, noRowLimit = 10000000;
+constexpr auto commissionActionOnEnter = "modify_label"; // also run by a double click
 
 const ChoiceBox::Choices commissionStateChoices{
     {New, "ar_weishenhe"}, {Audited, "no_pay"}, {Paid, "payed"}, {Cancelled, "deleted"}};
@@ -187,7 +188,7 @@ struct CommissionListScreen : ListScreen<QVariantList>
                       .firstLoadIgnoresSearch = sta == New,
                       .allowsMultiSelection = true,
                       .summaries = {createCommissionTotal(sta)}},
-                     commissionActions(sta), "modify_label")
+                     commissionActions(sta), commissionActionOnEnter)
     {
         list->setFocusProxy(list->grid); // a search field with the focus would open its panel over the rows
     }

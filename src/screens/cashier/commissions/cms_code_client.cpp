@@ -65,6 +65,13 @@ const RecordStore<CodeCms> commissionCodeRecordStore{
     .add = saveCommissionCode,
     .update = saveCommissionCode};
 
+// `query` contains the selected commission code.
+void fetchCommissionRules(const ListQuery &query, const ListCallback &answer)
+{
+    listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
+                            createServerRefusalHandler("query_brokerage_code_detail_error"));
+}
+
 void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::SaveCallback &saved)
 {
     if (rule.isNew())
@@ -124,17 +131,13 @@ CmsCodeCient::CmsCodeCient()
                        {"dateBegin", "begin_date", 100},
                        {"dateEnd", "end_date", 100},
                        createChoiceTextColumn("periodMode", "mode", 90, createCommissionLevelPeriodChoices()),
-                       {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
+                       {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox}, // rules by room type
                        {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
                        {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
            .rowNameFields = "code descript|descriptEn",
            .loadsWhenOpened = true}))
     , ruleList(new ListView(
-          {.source =
-               [](const ListQuery &query, const ListCallback &answer) {
-                   listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
-                                           createServerRefusalHandler("query_brokerage_code_detail_error"));
-               },
+          {.source = fetchCommissionRules,
            .columns = {{"rmtype", "room_type", 90},
                        createChoiceTextColumn("inhseMode", "commission_counts", 110, countingMethodChoices),
                        createChoiceTextColumn("rmrateMode", "cms_type_lable", 130, rateKindChoices),
@@ -146,7 +149,16 @@ CmsCodeCient::CmsCodeCient()
            .rowNameFields = "rmtype inhseMode rate"}))
 {
     setRefreshButtonEnabled(true);
-    auto *codeActions = new SelectedRowActions(
+    auto *codeActions = createCodeActions(), *ruleActions = createRuleActions();
+    ruleList->bindToOtherListSelection(codeList, "code", "code");
+    connect(codeList, &ListView::displayedRowsChanged, this, &CmsCodeCient::selectAddedCode);
+    Column{new ActionBar(codeActions), {codeList, 1}, new ActionBar(ruleActions), {ruleList, 1}}.attachTo(this);
+}
+
+ActionList *CmsCodeCient::createCodeActions()
+{
+    constexpr auto defaultAction = "modify_label";
+    return new SelectedRowActions(
         codeList,
         {createAddAction([this](const CompletionHandler &done) { openCodeForm(CodeCms::createDefault(), done); },
                          "cms!code!add"),
@@ -155,13 +167,18 @@ CmsCodeCient::CmsCodeCient()
              "cms!code!edit"),
          createDeleteAction<CodeCms>("delete_label", "cms!code!delete", deleteCodeCms),
          createReturnToHomeScreenAction()},
-        "modify_label");
-    const auto haltedCodeError = [this](const QVariant &) {
+        defaultAction);
+}
+
+ActionList *CmsCodeCient::createRuleActions()
+{
+    const auto haltedCodeError = [this](const QVariant & /*rule*/) {
         const auto code = codeList->grid->selectedItem();
-        return value(code, "isHalt") == QVariant("T") ? Language::text("commission_code_halted", value(code, "code"))
-                                                      : QString();
+        const bool isHalted = value(code, "isHalt") == QVariant("T");
+        return isHalted ? Language::text("commission_code_halted", value(code, "code")) : QString();
     };
-    auto *ruleActions = new SelectedRowActions(
+    constexpr auto defaultAction = "commission_rule_edit";
+    return new SelectedRowActions(
         ruleList,
         {{.caption = "commission_rule_edit",
           .icon = "edit",
@@ -171,10 +188,7 @@ CmsCodeCient::CmsCodeCient()
           .execute = [this](const QVariant &row,
                             const CompletionHandler &done) { openRuleForm(toRecord<CodeCmsDetail>(row), done); }},
          createDeleteAction<CodeCmsDetail>("commission_rule_delete", "cms!code!detail!delete", deleteCodeCmsDetail)},
-        "commission_rule_edit");
-    ruleList->bindToOtherListSelection(codeList, "code", "code");
-    connect(codeList, &ListView::displayedRowsChanged, this, &CmsCodeCient::selectAddedCode);
-    Column{new ActionBar(codeActions), {codeList, 1}, new ActionBar(ruleActions), {ruleList, 1}}.attachTo(this);
+        defaultAction);
 }
 
 void CmsCodeCient::selectAddedCode()

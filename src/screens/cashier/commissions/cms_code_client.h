@@ -14,6 +14,8 @@ public:
     void refresh() override { codeList->reload(); }
 
 private:
+    ActionList *createCodeActions();
+    ActionList *createRuleActions();
     void selectAddedCode();
     void openCodeForm(const CodeCms &code, const CompletionHandler &done);
     void openRuleForm(CodeCmsDetail rule, const CompletionHandler &done);

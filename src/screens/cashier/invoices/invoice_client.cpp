@@ -89,6 +89,7 @@ InvoiceClient::InvoiceClient()
 {
     setRefreshButtonEnabled(true);
     setStyleClass(guest, "title");
+    constexpr auto defaultAction = "modify_label";
     actions = new SelectedRowActions(
         invoiceList,
         {{.caption = "invoice_new",
@@ -107,7 +108,7 @@ InvoiceClient::InvoiceClient()
           .question = [](const QVariant &row) { return Language::text("invoice_delete", value(row, "receipt_no")); },
           .execute = deleteInvoice},
          createReturnToHomeScreenAction()},
-        "modify_label");
+        defaultAction);
     connect(actions, &ActionList::actionFinished, invoiceList, qOverload<>(&QWidget::setFocus));
     Column{Row{noMargin, guest, stretch, totalsLabel}, new ActionBar(actions), {invoiceList, 1}}.attachTo(this);
 }

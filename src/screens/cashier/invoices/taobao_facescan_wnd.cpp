@@ -54,6 +54,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         statusCheckBoxes.append(statusCheckBox);
     }
     statusCheckBoxes.first()->setChecked(true); // the scans that aren't assigned to a stay yet
+    constexpr auto defaultAction = "face_scan_match";
     auto *actions = new SelectedRowActions(
         list,
         {{.caption = "face_scan_match",
@@ -62,7 +63,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
           .execute = [this](const QVariant &scan) { stayMatchWnd->openForFaceScan(toRecord<TaobaoFacescan>(scan)); }},
          {.caption = "refurbish", .icon = "refresh", .execute = [this] { refresh(); }},
          createReturnToHomeScreenAction()},
-        "face_scan_match");
+        defaultAction);
     Column{noMargin, Row{noMargin, statusCheckBoxRow, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
 }
 

@@ -78,11 +78,12 @@ GrpArClient::GrpArClient()
                          .rowCountTextKey = "ar_accounts_counted"}))
 {
     setRefreshButtonEnabled(true);
+    constexpr auto defaultAction = "details";
     auto *actions = new SelectedRowActions(
         list,
         {{.caption = "details", .icon = "bill", .isEnabled = &QVariant::isValid, .execute = openAccountEntriesWindow},
          createReturnToHomeScreenAction()},
-        "details");
+        defaultAction);
     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 

@@ -18,6 +18,8 @@
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
+// In the keys of texts, "hexiao", "hex" and "write_off" mean to match payments with charges.
+
 namespace {
 
 GridColumn coveredAmountColumn()

@@ -32,6 +32,8 @@
 #include "ui/lists/change_log.h"
 #include "ui/panels/fault_message.h"
 
+// In the keys of texts, "hexiao" means to match payments with charges, and "shenhe" to audit entries.
+
 namespace {
 
 constexpr QLatin1String allowsAllCodes{"*"}; // a value of ArAccountSub::taCodes
