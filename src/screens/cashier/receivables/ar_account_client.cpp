@@ -197,7 +197,9 @@ void ArAccountClient::setAccount(const ArAccountDto &account)
     if (account.id != displayedAccount.account.id)
         clearEntries();
     displayedAccount.account = account;
-    if (accountForm && (!accountForm->isEditing() || accountForm->shownRecord().id != account.id))
+    const bool isAccountBeingEdited =
+        accountForm && accountForm->isEditing() && accountForm->shownRecord().id == account.id;
+    if (accountForm && !isAccountBeingEdited)
         accountForm->show(account);
     accountSummary->showAccount(displayedAccount);
     accountSummary->fetchLinkedAccounts(account);

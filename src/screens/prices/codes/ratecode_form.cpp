@@ -112,7 +112,7 @@ QList<FormField> RatecodeForm::createFields()
         {"dateBegin", "begin_date", new DateField},
         {"dateEnd", "end_date", new DateField, FieldRules{.rangeStartField = {"dateBegin", "eff_ju_invalid"}}},
         {"listOrder", "rates_order", createListPositionField()},
-        {"isHalt", nullptr, haltBox, FieldRules{.possibleLockReasons = {"waits"}}},
+        {"isHalt", nullptr, haltBox, FieldRules{.possibleLockReasons = {"waitingForApproval"}}},
         {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
         {"isDayuse", nullptr, new CheckBoxX("hourroom")},
     };
@@ -129,6 +129,7 @@ void RatecodeForm::createDefinitionForm()
          .createRecord = [this] { return createDefaultRatecode(); },
          .addPermission = "ratecode!add",
          .editPermission = "ratecode!edit",
+         // A rate code with a parent is calculated from the prices of another one.
          .isRecordEditable = [](const CodeRatecode &ratecode) { return ratecode.parentCode.isEmpty(); },
          .additionalActions =
              {
@@ -200,7 +201,7 @@ void RatecodeForm::startNewRatecode()
 void RatecodeForm::updateLocksAndNotes()
 {
     const bool isWaitingForApproval = definitionForm->shownRecord().isHalt == u'X';
-    definitionForm->fields->lock("waits", isWaitingForApproval);
+    definitionForm->fields->lock("waitingForApproval", isWaitingForApproval);
     isX->setVisible(isWaitingForApproval);
     managedByGroupOrHotelNote->setVisible(!definitionForm->isEditing());
     static_cast<DateField *>(definitionForm->fields->control("dateEnd"))->selectableRange.rangeEnd =
