@@ -2,6 +2,7 @@
 #include "hotel/price/price_setting.h"
 #include "hotel/price/price_sheet.h"
 #include "hotel/price/rate_adjustment.h"
+#include "hotel/rate/pending_replies.h"
 #include "hotel/system/price_sync_status.h"
 
 #include <QTest>
@@ -162,6 +163,17 @@ private Q_SLOTS:
         QCOMPARE(chart.seriesNames, QStringList({"WEB", "BAR"}));
         QCOMPARE(PriceChartData::tooltip(chart.dailyRows.last(), "BAR"), "2024-03-02BAR:1234567/12");
         QCOMPARE(PriceChartData::tooltip(chart.dailyRows.first(), "WEB"), "2024-03-01WEB:260.5");
+    }
+
+    void saveWaitsForReplyAfterChangeOfRecord()
+    {
+        PendingReplies replies;
+        const auto replyThatOpensOtherRecord = replies.add([&replies](int) { replies.reset(); });
+        replyThatOpensOtherRecord(0);
+        const auto replyForOtherRecord = replies.add([](int) {});
+        QVERIFY(!replies.isEmpty());
+        replyForOtherRecord(0);
+        QVERIFY(replies.isEmpty());
     }
 
     void stalledSyncIsReported()

@@ -14,8 +14,11 @@ public:
     auto add(F handler)
     {
         ++count;
-        return ignoreAfterReset([this, handler](const auto &...reply) {
+        return ignoreAfterReset([this, numberWhenSent = resetCount, handler](const auto &...reply) {
             handler(reply...);
+            const bool hasHandlerReset = numberWhenSent != resetCount; // the reply has led to another record
+            if (hasHandlerReset)
+                return;
             --count;
             if (count != 0)
                 return;
