@@ -28,6 +28,7 @@ struct AuditStepDefinition
     const char *rowActivationAction;
 };
 
+// Names the records by the values of these fields. If there are many, names only the first ones and adds their number.
 QString joinFieldValues(const Rows &rows, const char *fields)
 {
     QStringList rowTexts;
@@ -37,13 +38,15 @@ QString joinFieldValues(const Rows &rows, const char *fields)
             fieldTexts << value(row, field).toString();
         rowTexts << fieldTexts.join(u' ');
     }
-    return rowTexts.size() > 5 ? rowTexts.mid(0, 5).join(", ") + QStringLiteral(" … (%1)").arg(rowTexts.size())
-                               : rowTexts.join(", ");
+    constexpr int maxNamedRows = 5;
+    if (rowTexts.size() <= maxNamedRows)
+        return rowTexts.join(", ");
+    return rowTexts.first(maxNamedRows).join(", ") + QStringLiteral(" … (%1)").arg(rowTexts.size());
 }
 
-ConstantOrComputedText<Rows> createQuestionFormatter(const char *text, const char *fields)
+QString guestQuestion(const char *text, const Rows &guests)
 {
-    return [=](const Rows &rows) { return Language::text(text, joinFieldValues(rows, fields)); };
+    return Language::text(text, joinFieldValues(guests, "rsvNo username"));
 }
 
 // Asks the user to confirm that the guests didn't come. If the hotel still holds a room for one of them, the default
@@ -53,13 +56,15 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
     Money totalDeposits(0);
     Rows guestsWithHeldRoom;
     for (const auto &row : rows) {
-        totalDeposits -= std::min(FrontDesk::balance(row), Money(0));
+        const auto balance = FrontDesk::balance(row);
+        if (balance < Money(0)) // the guest has paid more than was charged
+            totalDeposits -= balance;
         if (value(row, "keepTime").toDateTime() > DateUtils::serverTime())
             guestsWithHeldRoom << row;
     }
-    QStringList questions{createQuestionFormatter("night_audit_no_show", "rsvNo username")(rows)};
+    QStringList questions{guestQuestion("night_audit_no_show", rows)};
     if (!guestsWithHeldRoom.isEmpty())
-        questions << createQuestionFormatter("night_audit_no_show_held", "rsvNo username")(guestsWithHeldRoom);
+        questions << guestQuestion("night_audit_no_show_held", guestsWithHeldRoom);
     if (totalDeposits != Money(0))
         questions << Language::text("night_audit_no_show_money", totalDeposits);
     const auto text = questions.join(u'\n');
@@ -101,6 +106,21 @@ Action<Rows> createOpenStayAction()
 
 bool hasSelection(const Rows &rows) { return !rows.isEmpty(); }
 
+// Guests who are expected on a business day that has just begun may still come.
+bool canMarkAsNoShows(const Rows &rows)
+{
+    return hasSelection(rows) && !BusinessDay::isNowBeforeNoonOf(DateUtils::bizDate);
+}
+
+void markAsNoShows(const Rows &rows, const CompletionHandler &done)
+{
+    QVariantList ids;
+    for (const auto &row : rows)
+        ids << value(row, "id");
+    noshowAndSettleNoArrCredit(ids, done);
+}
+
+// Closes the shifts one after the other.
 void closeShifts(const Rows &rows, const CompletionHandler &done)
 {
     const auto closeRemainingShifts = [remainingRows = rows.mid(1), done] {
@@ -130,18 +150,9 @@ QList<AuditStepDefinition> auditStepDefinitions()
          {createOpenStayAction(),
           {.caption = "resrv_sta_no_show",
            .icon = "remove",
-           .isEnabled =
-               [](const Rows &rows) {
-                   return hasSelection(rows) && !BusinessDay::isNowBeforeNoonOf(DateUtils::bizDate);
-               },
+           .isEnabled = canMarkAsNoShows,
            .prepare = confirmNoShows,
-           .execute =
-               [](const Rows &rows, const CompletionHandler &done) {
-                   QVariantList ids;
-                   for (const auto &row : rows)
-                       ids << value(row, "id");
-                   noshowAndSettleNoArrCredit(ids, done);
-               }}},
+           .execute = markAsNoShows}},
          "front_query_open"},
         {"departures",
          guestTableDefinition(findMasterNoLeave, stayColumns),
@@ -164,13 +175,17 @@ QList<AuditStepDefinition> auditStepDefinitions()
          {{.caption = "books_close",
            .icon = "lock",
            .isEnabled = hasSelection,
-           .question = createQuestionFormatter("night_audit_close_books", "userCode"),
+           .question =
+               [](const Rows &rows) {
+                   return Language::text("night_audit_close_books", joinFieldValues(rows, "userCode"));
+               },
            .execute = closeShifts}},
          "books_close"},
         {"adjustments",
          {.source =
               [](const ListCallback &answer) {
-                  RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "F", answer);
+                  constexpr auto isAudited = "F";
+                  RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), isAudited, answer);
               },
           .columns = {{"name", "rates_name", 130},
                       {"ratecodes", "rates_codes", 110},

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "base/callback.h"
+
 class QWidget;
 class QString;
-
-#include "base/callback.h"
 
 // Creates the page for one step of the night audit. It lists the cases that the user has to settle in this step, such
 // as guests who haven't arrived. Returns null if the window name is unknown. Calls `changed` whenever the user has

@@ -56,8 +56,6 @@ QString closingStateText(const DayClose &dayClose)
     return {};
 }
 
-constexpr bool letsUserChooseReports = true; // for openReportRebuild()
-
 } // namespace
 
 SubNightAuditStep::SubNightAuditStep()
@@ -69,39 +67,7 @@ SubNightAuditStep::SubNightAuditStep()
 {
     setStyleClass(bizDate, "title");
     auditMessageLabel->setWordWrap(true);
-    struct DayClosingActionContext
-    {
-        bool hasStarted, isBusy;
-        QDateTime day; // the day that the user is asked to close
-    };
-    dayClosingActions = new ContextActionList<DayClosingActionContext>(
-        this,
-        {{.caption = "night_audit_close",
-          .icon = "audit",
-          .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
-          .isEnabled = [this](const DayClosingActionContext &) { return lastStepsReply.flag == AuditResultDto::OWNER; },
-          .permission = "act!audit",
-          .prepare = [this](const DayClosingActionContext &state,
-                            const CompletionHandler &proceed) { recheckAndConfirmClosing(state.day, proceed); },
-          .execute = [](const DayClosingActionContext &state) { dayCloseInstance()->startClosingDay(state.day); }},
-         {.caption = "night_audit_go_on",
-          .icon = "audit",
-          .isShown = &DayClosingActionContext::hasStarted,
-          .isEnabled =
-              [this](const DayClosingActionContext &state) {
-                  return !state.isBusy && lastStepsReply.flag == AuditResultDto::OWNER;
-              },
-          .permission = "act!audit",
-          .execute = [](const DayClosingActionContext &state) { dayCloseInstance()->startClosingDay(state.day); }},
-         {.caption = "handle_report_again",
-          .icon = "rebuild",
-          .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
-          .permission = "act!retotal",
-          .execute = [] { mainWindowDependencies.openReportRebuild(letsUserChooseReports); }},
-         createReturnToHomeScreenAction<DayClosingActionContext>()},
-        [this] {
-            return DayClosingActionContext{hasClosingStarted(), dayCloseInstance()->isInProgress(), DateUtils::bizDate};
-        });
+    dayClosingActions = createDayClosingActions();
     connect(dg, &Grid::rowSelectionChanged, this, &SubNightAuditStep::stepsOrSelectionChanged);
     // A click on a blocked step fetches the steps again, because the earlier steps may be complete by now.
     connect(dg, &Grid::clicked, this, [this](const QModelIndex &step) {
@@ -112,26 +78,64 @@ SubNightAuditStep::SubNightAuditStep()
     });
     connect(this, &SubNightAuditStep::stepsOrSelectionChanged, dayClosingActions, &ActionList::refresh);
     connect(this, &SubNightAuditStep::stepsOrSelectionChanged, this, &SubNightAuditStep::updateMessageLabel);
+    constexpr int actionColumns = 2;
     Column{noMargin,
            Row{noMargin, "biz_date", bizDate, stretch},
            {dg, 1},
            auditMessageLabel,
-           new ActionBar(dayClosingActions, 2)}
+           new ActionBar(dayClosingActions, actionColumns)}
         .attachTo(this);
+}
+
+ActionList *SubNightAuditStep::createDayClosingActions()
+{
+    struct DayClosingActionContext
+    {
+        bool hasStarted, isBusy;
+        QDateTime day; // the day that the user is asked to close
+    };
+    return new ContextActionList<DayClosingActionContext>(
+        this,
+        {{.caption = "night_audit_close",
+          .icon = "audit",
+          .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
+          .isEnabled = [this](const DayClosingActionContext &) { return canThisWorkstationCloseDay(); },
+          .permission = "act!audit",
+          .prepare = [this](const DayClosingActionContext &state,
+                            const CompletionHandler &proceed) { recheckAndConfirmClosing(state.day, proceed); },
+          .execute = [](const DayClosingActionContext &state) { dayCloseInstance()->startClosingDay(state.day); }},
+         {.caption = "night_audit_go_on",
+          .icon = "audit",
+          .isShown = &DayClosingActionContext::hasStarted,
+          .isEnabled =
+              [this](const DayClosingActionContext &state) { return !state.isBusy && canThisWorkstationCloseDay(); },
+          .permission = "act!audit",
+          .execute = [](const DayClosingActionContext &state) { dayCloseInstance()->startClosingDay(state.day); }},
+         {.caption = "handle_report_again",
+          .icon = "rebuild",
+          .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
+          .permission = "act!retotal",
+          .execute =
+              [] {
+                  constexpr bool letsUserChooseReports = true;
+                  mainWindowDependencies.openReportRebuild(letsUserChooseReports);
+              }},
+         createReturnToHomeScreenAction<DayClosingActionContext>()},
+        [this] {
+            return DayClosingActionContext{hasClosingStarted(), dayCloseInstance()->isInProgress(), DateUtils::bizDate};
+        });
 }
 
 void SubNightAuditStep::fetchSteps(const Callback<> &next)
 {
     const auto handleFault = createFaultMessageCallback(contextWhileOpen());
     const auto handleSteps = latestStepsRequest([this, handleFault, next](const AuditResultDto &result) {
-        FAuditFacadeService::findAuditReportStatus({contextWhileOpen(),
-                                                    [this, result, next](const QString &status) {
-                                                        isClosingStartedOnServer =
-                                                            FAuditFacadeService::isDayBeingClosed(status);
-                                                        showSteps(result);
-                                                        next();
-                                                    }},
-                                                   handleFault);
+        const auto handleStatus = [this, result, next](const QString &status) {
+            isClosingStartedOnServer = FAuditFacadeService::isDayBeingClosed(status);
+            showSteps(result);
+            next();
+        };
+        FAuditFacadeService::findAuditReportStatus({contextWhileOpen(), handleStatus}, handleFault);
     });
     FAuditFacadeService::findAuditStepsForAudit(UserManager::getWorkStationCode(), {contextWhileOpen(), handleSteps},
                                                 handleFault);
@@ -140,21 +144,24 @@ void SubNightAuditStep::fetchSteps(const Callback<> &next)
 void SubNightAuditStep::showSteps(const AuditResultDto &result)
 {
     lastStepsReply = result;
-    const int preselectedIndex = std::exchange(initSelectIndex, -1);
-    dg->setRows(result.auditSteps);
+    int selectedIndex = initSelectIndex;
+    initSelectIndex = -1;
+    const auto &newSteps = result.auditSteps;
+    dg->setRows(newSteps);
     const auto isIncomplete = [](const AuditStep &step) { return step.countNum > 0; };
-    const auto firstIncomplete = std::ranges::find_if(result.auditSteps, isIncomplete) - result.auditSteps.begin();
-    const int index = isIncomplete(result.auditSteps.value(preselectedIndex)) ? preselectedIndex : int(firstIncomplete);
-    if (index < result.auditSteps.size())
-        dg->selectRow(index);
+    if (!isIncomplete(newSteps.value(selectedIndex)))
+        selectedIndex = int(std::ranges::find_if(newSteps, isIncomplete) - newSteps.begin());
+    if (selectedIndex < newSteps.size())
+        dg->selectRow(selectedIndex);
     Q_EMIT stepsOrSelectionChanged();
 }
 
 void SubNightAuditStep::updateMessageLabel()
 {
+    auto text = lastStepsReply.message;
     // After the closing of the day has started, the progress page shows its errors, so this label doesn't.
-    const auto text = lastStepsReply.message.isEmpty() && !hasClosingStarted() ? dayCloseInstance()->errorText()
-                                                                               : lastStepsReply.message;
+    if (text.isEmpty() && !hasClosingStarted())
+        text = dayCloseInstance()->errorText();
     auditMessageLabel->setText(text);
     auditMessageLabel->setHidden(text.isEmpty());
 }
@@ -169,12 +176,14 @@ QString SubNightAuditStep::stepBlockedReason(int stepIndex) const
 void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed)
 {
     initSelectIndex = dg->currentIndex().row();
-    fetchSteps({this, [this, day, proceed] {
-                    if (const auto reason = stepBlockedReason(int(steps().size())); !reason.isEmpty())
-                        TheAlert::show(reason);
-                    else if (!isClosingStartedOnServer && lastStepsReply.flag == AuditResultDto::OWNER)
-                        confirmClosing(day, proceed);
-                }});
+    const auto confirmIfPossible = [this, day, proceed] {
+        const auto reason = closingBlockedReason();
+        if (!reason.isEmpty())
+            TheAlert::show(reason);
+        else if (!isClosingStartedOnServer && canThisWorkstationCloseDay())
+            confirmClosing(day, proceed);
+    };
+    fetchSteps({this, confirmIfPossible});
 }
 
 void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &proceed)
@@ -183,7 +192,7 @@ void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &p
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
-    if (BusinessDay::isNowBeforeNoonOf(day))
+    if (BusinessDay::isNowBeforeNoonOf(day)) // the day has only just begun
         TheAlert::confirmDefaultNo(text, proceed);
     else
         TheAlert::confirm(text, proceed);
@@ -233,37 +242,55 @@ void NightAuditView::showSelectedStep()
 {
     if (sna->hasClosingStarted())
         return showClosingProgress();
-    const int stepIndex = sna->dg->currentIndex().row();
-    QWidget *page = messageLabel;
-    if (stepIndex < 0 || stepIndex >= sna->steps().size()) {
-        messageLabel->clear();
-    } else if (const auto reason = sna->stepBlockedReason(stepIndex); !reason.isEmpty()) {
-        messageLabel->setText(reason);
-    } else {
-        const auto name = sna->steps()[stepIndex].winName;
-        if (!stepPages.contains(name)) {
-            stepPages[name] = createAuditStepPage(name, {this, [this] { sna->fetchSteps(); }});
-            if (stepPages[name])
-                rightContainer->addWidget(stepPages[name]);
-        }
-        if (stepPages[name])
-            page = stepPages[name];
-        else
-            messageLabel->setText(Language::text("night_audit_elsewhere"));
-    }
+    auto *page = preparePage(sna->dg->currentIndex().row());
     const bool hadFocus = rightContainer->isAncestorOf(QApplication::focusWidget());
-    const bool isSamePage = page == rightContainer->currentWidget();
+    const bool hasPageChanged = page != rightContainer->currentWidget();
     rightContainer->setCurrentWidget(page);
-    if (!hadFocus)
-        return;
+    if (hadFocus)
+        moveFocusToPage(page, hasPageChanged);
+}
+
+// Returns the page for a step, or a message if the user can't work on it here or now.
+QWidget *NightAuditView::preparePage(int stepIndex)
+{
+    const bool isStep = stepIndex >= 0 && stepIndex < sna->steps().size();
+    if (!isStep) {
+        messageLabel->clear();
+        return messageLabel;
+    }
+    const auto blockedReason = sna->stepBlockedReason(stepIndex);
+    if (!blockedReason.isEmpty()) {
+        messageLabel->setText(blockedReason);
+        return messageLabel;
+    }
+    auto *page = findOrCreateStepPage(sna->steps()[stepIndex].winName);
+    if (page)
+        return page;
+    messageLabel->setText(Language::text("night_audit_elsewhere"));
+    return messageLabel;
+}
+
+QWidget *NightAuditView::findOrCreateStepPage(const QString &winName)
+{
+    if (!stepPages.contains(winName)) {
+        auto *page = createAuditStepPage(winName, {this, [this] { sna->fetchSteps(); }});
+        stepPages[winName] = page;
+        if (page)
+            rightContainer->addWidget(page);
+    }
+    return stepPages[winName];
+}
+
+void NightAuditView::moveFocusToPage(QWidget *page, bool hasPageChanged)
+{
     auto *list = page == messageLabel ? sna->dg : page;
     while (list->focusProxy())
         list = list->focusProxy();
     // If an action has completed the previous step, an Enter too many must not open a record of the next step.
-    if (isSamePage)
-        list->setFocus();
-    else
+    if (hasPageChanged)
         OCContainer::focusAfterAction(list);
+    else
+        list->setFocus();
 }
 
 QWidget *NightAuditView::createProgressPage()
@@ -296,7 +323,7 @@ void NightAuditView::showClosingProgress()
 
 void NightAuditView::handleClosingProgressChange()
 {
-    Q_EMIT sna->stepsOrSelectionChanged();
+    Q_EMIT sna->stepsOrSelectionChanged(); // updates the actions and the shown page
     if (openFlag() && DayClose::instance()->state() == DayClose::Stopped)
         sna->fetchSteps(); // fetches the progress of the closing
 }
@@ -307,7 +334,10 @@ void NightAuditView::offerReportRebuildAfterClosing()
     sna->hasNewDayStartedSinceOpened = !openFlag();
     if (!UserManager::hasRights("act!retotal"))
         return; // only users with the right to generate reports are told that reports are missing
-    const auto rebuildReports = [] { mainWindowDependencies.openReportRebuild(!letsUserChooseReports); };
+    const auto rebuildReports = [] {
+        constexpr bool letsUserChooseReports = false;
+        mainWindowDependencies.openReportRebuild(letsUserChooseReports);
+    };
     if (openFlag())
         rebuildReports();
     else

@@ -20,7 +20,7 @@ public:
     void fetchSteps(const Callback<> &next = {});
 
     QLabel *const bizDate;
-    Grid *const dg;
+    Grid *const dg; // the steps
     bool hasNewDayStartedSinceOpened = false;
     int initSelectIndex = -1; // if negative or already completed, the first open step is selected
 
@@ -35,7 +35,10 @@ Q_SIGNALS:
 
 private:
     static DayClose *dayCloseInstance() { return DayClose::instance(); }
+    ActionList *createDayClosingActions();
     void showSteps(const AuditResultDto &result);
+    QString closingBlockedReason() const { return stepBlockedReason(int(steps().size())); }
+    bool canThisWorkstationCloseDay() const { return lastStepsReply.flag == AuditResultDto::OWNER; }
     void updateMessageLabel();
     void recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed);
     void confirmClosing(const QDateTime &day, const Callback<> &proceed);
@@ -59,17 +62,21 @@ public:
     void showStepsOfNewDay();
 
     SubNightAuditStep *const sna;
-    QStackedWidget *const rightContainer;
+    QStackedWidget
+        *const rightContainer; // shows the page of the selected step, a message, or the progress of the closing
 
 private:
     QWidget *createProgressPage();
     void showSelectedStep();
+    QWidget *preparePage(int stepIndex);
+    QWidget *findOrCreateStepPage(const QString &winName);
+    void moveFocusToPage(QWidget *page, bool hasPageChanged);
     void showClosingProgress();
     void handleClosingProgressChange();
     void offerReportRebuildAfterClosing();
 
     bool isOpenOver = false;             // whether the view was opened before
-    QHash<QString, QWidget *> stepPages; // the keys are the window names of the steps
+    QHash<QString, QWidget *> stepPages; // the keys are the window names of the steps; null if a step has no page
     QLabel *messageLabel;
     QWidget *progressPage;
     Grid *closingProcessGrid;

@@ -15,6 +15,7 @@
 
 namespace {
 
+// Lets the user select the reports to generate again.
 class NightAuditReBuildReportChooseWnd : public AbstractWnd
 {
 public:
@@ -24,21 +25,9 @@ public:
               {{"isRebuild", "", 50, GridColumn::CheckBox}, {"descript|descriptEn", "night_audit_report", 300}}))
     {
         dg->setMinimumSize(Theme::size(420), Theme::size(260));
-        const auto createSelectRowsHandler = [this](auto isSelected) {
-            return [this, isSelected] {
-                auto rows = dg->rows<AuditProcess>();
-                for (auto &row : rows)
-                    row.isRebuild = isSelected(row.isRebuild) ? "T" : "F";
-                dg->setRows(rows);
-            };
-        };
         Column{dg,
-               Row{noMargin,
-                   createPushButton("all_choose", this, createSelectRowsHandler([](const QString &) { return true; })),
-                   createPushButton("inverse_choose", this, createSelectRowsHandler([](const QString &isRebuild) {
-                                        return isRebuild != u"T";
-                                    })),
-                   stretch},
+               Row{noMargin, createPushButton("all_choose", this, [this] { selectAll(); }),
+                   createPushButton("inverse_choose", this, [this] { invertSelection(); }), stretch},
                createOkCancelButtons([this] { save(); })}
             .attachTo(content());
     }
@@ -51,20 +40,52 @@ public:
     }
 
 private:
+    void selectAll()
+    {
+        auto reports = dg->rows<AuditProcess>();
+        for (auto &report : reports)
+            report.isRebuild = "T";
+        dg->setRows(reports);
+    }
+    void invertSelection()
+    {
+        auto reports = dg->rows<AuditProcess>();
+        for (auto &report : reports)
+            report.isRebuild = report.isRebuild == u"T" ? "F" : "T";
+        dg->setRows(reports);
+    }
     void save()
     {
-        FAuditFacadeService::updateAuditProcessesOrder(dg->rows<AuditProcess>(),
-                                                       {contextWhileOpen(), [this] {
-                                                            dismiss();
-                                                            constexpr bool chooseFlag = true;
-                                                            NightAuditReBuildReportFlowProcessWnd::open(chooseFlag);
-                                                        }});
+        const auto startRebuild = [this] {
+            dismiss();
+            constexpr bool chooseFlag = true;
+            NightAuditReBuildReportFlowProcessWnd::open(chooseFlag);
+        };
+        FAuditFacadeService::updateAuditProcessesOrder(dg->rows<AuditProcess>(), {contextWhileOpen(), startRebuild});
     }
 
     Grid *const dg;
 };
 
 QPointer<NightAuditReBuildReportFlowProcessWnd> hasOne; // the open window
+
+bool isProcessDone(const QVariant &row) { return value(row, "isDone") == QVariant("T"); }
+
+QVariant processDurationText(const QVariant &row)
+{
+    return isProcessDone(row) ? ReportRebuild::formatDuration(value(row, "duration").toInt()) : QString();
+}
+
+QString rebuildProgressText(const ReportRebuild &rebuild)
+{
+    const auto remainingTime = ReportRebuild::formatDuration(rebuild.remainingSeconds());
+    if (rebuild.secondsUntilRetry() > 0)
+        return Language::text("night_audit_waits", ReportRebuild::formatDuration(rebuild.secondsUntilRetry()),
+                              remainingTime);
+    const auto &report = rebuild.processes()[rebuild.currentProcessIndex()];
+    return Language::text("handling_colon") + LanguageUtil::localizedName(report.descript, report.descriptEn) + '\n' +
+           Language::text("night_audit_remaining", remainingTime);
+}
 
 } // namespace
 
@@ -92,7 +113,7 @@ GridColumn createProcessStartTimeColumn()
             .width = 100,
             .format = "JJ:NN:SS",
             .text = [](const QVariant &row) {
-                return value(row, "isDone") == QVariant("T") ? value(row, "startTime").toDateTime() : QDateTime();
+                return isProcessDone(row) ? value(row, "startTime").toDateTime() : QDateTime();
             }};
 }
 
@@ -102,15 +123,7 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
     , rebuild(new ReportRebuild(this))
     , dg(new Grid({{"descript|descriptEn", "night_audit_report", 220},
                    createProcessStartTimeColumn(),
-                   {.field = "duration",
-                    .title = "night_audit_took",
-                    .width = 90,
-                    .text =
-                        [](const QVariant &row) {
-                            return value(row, "isDone") == QVariant("T")
-                                       ? ReportRebuild::formatDuration(value(row, "duration").toInt())
-                                       : QString();
-                        }}}))
+                   {.field = "duration", .title = "night_audit_took", .width = 90, .text = processDurationText}}))
     , progressBarLabel(new QLabel)
     , progressBar(new QProgressBar)
 {
@@ -143,15 +156,7 @@ void NightAuditReBuildReportFlowProcessWnd::showRebuildProgress()
     if (currentProcessIndex >= rows.size())
         return progressBarLabel->clear();
     dg->selectRow(currentProcessIndex);
-    const auto remainingTime = ReportRebuild::formatDuration(rebuild->remainingSeconds());
-    progressBarLabel->setText(rebuild->secondsUntilRetry() > 0
-                                  ? Language::text("night_audit_waits",
-                                                   ReportRebuild::formatDuration(rebuild->secondsUntilRetry()),
-                                                   remainingTime)
-                                  : Language::text("handling_colon") +
-                                        LanguageUtil::localizedName(rows[currentProcessIndex].descript,
-                                                                    rows[currentProcessIndex].descriptEn) +
-                                        '\n' + Language::text("night_audit_remaining", remainingTime));
+    progressBarLabel->setText(rebuildProgressText(*rebuild));
 }
 
 void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::Result result,
@@ -174,8 +179,9 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
     case ReportRebuild::Failed:
         progressBarLabel->setText(faultText(fault));
         MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button) {
-                                                        if (rebuild->processes().isEmpty())
-                                                            dismiss(); // the window is empty
+                                                        const bool isWindowEmpty = rebuild->processes().isEmpty();
+                                                        if (isWindowEmpty)
+                                                            dismiss();
                                                     }});
         return;
     case ReportRebuild::Completed:
