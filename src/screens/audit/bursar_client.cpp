@@ -18,9 +18,10 @@ using namespace AccountSubFacadeService;
 
 namespace {
 
-constexpr auto debitCode = "借", creditCode = "贷"; // values of BursarDef::dc
-constexpr auto debitSide = "J", creditSide = "D";   // the same in the field `side` of a voucher entry
-constexpr bool onlyInUse = true;                    // for Vouchers::fetchVoucherKinds()
+constexpr auto debitCode = "借", creditCode = "贷";  // values of BursarDef::dc
+constexpr auto debitSide = "J", creditSide = "D";    // the same in the field `side` of a voucher entry
+constexpr bool onlyInUse = true, alsoHalted = false; // for Vouchers::fetchVoucherKinds()
+constexpr auto voucherEditPermission = "int!fin!def";
 const ChoiceBox::Choices debitOrCreditChoices{{debitCode, "bursar_debit"}, {creditCode, "bursar_credit"}};
 const ChoiceBox::Choices amountSourceChoices{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
 
@@ -43,14 +44,16 @@ SuggestDataInput *createVoucherClassInput()
 SuggestDataInput *createAccountingItemInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestedRecordsCallback &answer) {
-        Vouchers::fetchAccountingItems(
-            {answer, [typed, answer](QVariantList rows) {
-                 rows.removeIf([&](const QVariant &row) {
-                     return !value(row, "code").toString().startsWith(typed) &&
-                            !localizedValue(row, "descript|descriptEn").toString().contains(typed);
-                 });
-                 answer(rows);
-             }});
+        const auto answerWithMatches = [typed, answer](const QVariantList &items) {
+            QVariantList matches;
+            for (const auto &item : items) {
+                const bool isCodeMatch = value(item, "code").toString().startsWith(typed);
+                if (isCodeMatch || localizedValue(item, "descript|descriptEn").toString().contains(typed))
+                    matches << item;
+            }
+            answer(matches);
+        };
+        Vouchers::fetchAccountingItems({answer, answerWithMatches});
     });
 }
 
@@ -90,35 +93,48 @@ T createVoucherDefinitionRecord()
     return recordWithHotelIds(record);
 }
 
+// How records of one type are edited: the form, and the calls to the server.
 template <class T>
-QList<Action<QVariant>> createEditActions(const char *title, const std::function<QList<FormField>()> &fields,
-                                          const std::function<T()> &createRecord,
-                                          const std::function<void(const T &record, const ListCallback &all)> &list,
-                                          const Remote<void(T)> &add, const Remote<void(T)> &change,
-                                          const Remote<void(QString)> &remove)
+struct VoucherRecordEditing
 {
-    const RecordStore<T> store{.find = createFetchRecordFromListFunction<T>(list),
-                               .add = add,
-                               .update = [change](const T &record, const typename RecordStore<T>::SaveCallback &saved) {
-                                   change(recordWithHotelIds(record), saved); // the rows don't contain the hotel
-                               }};
-    const auto edit = [=](const T &record, const CompletionHandler &done) {
-        auto *dialog = new FormDialog(title, record, fields(), store);
+    const char *formTitle;
+    std::function<QList<FormField>()> createFields;
+    std::function<T()> createRecord;
+    std::function<void(const T &record, const ListCallback &all)> fetchAll;
+    Remote<void(T)> add, update;
+    Remote<void(QString id)> remove;
+};
+
+// Returns the actions that add, modify and delete a record, in this order.
+template <class T>
+QList<Action<QVariant>> createEditActions(const VoucherRecordEditing<T> &editing)
+{
+    const RecordStore<T> store{
+        .find = createFetchRecordFromListFunction<T>(editing.fetchAll),
+        .add = editing.add,
+        .update = [update = editing.update](const T &record, const typename RecordStore<T>::SaveCallback &saved) {
+            update(recordWithHotelIds(record), saved); // the rows don't contain the hotel
+        }};
+    const auto openForm = [editing, store](const T &record, const CompletionHandler &done) {
+        auto *dialog = new FormDialog(editing.formTitle, record, editing.createFields(), store);
         dialog->fields->lock("saved", !record.isNew());
         dialog->open(done);
     };
-    return {createAddAction([=](const CompletionHandler &done) { edit(createRecord(), done); }, "int!fin!def"),
-            createModifyAction([=](const QVariant &row,
-                                   const CompletionHandler &done) { edit(recordWithHotelIds(toRecord<T>(row)), done); },
-                               "int!fin!def"),
+    const auto add = [editing, openForm](const CompletionHandler &done) { openForm(editing.createRecord(), done); };
+    const auto modify = [openForm](const QVariant &row, const CompletionHandler &done) {
+        openForm(recordWithHotelIds(toRecord<T>(row)), done);
+    };
+    const auto remove = [editing](const QVariant &row, const CompletionHandler &done) {
+        editing.remove(Num(value(row, "id").toDouble()).toString(), done);
+    };
+    return {createAddAction(add, voucherEditPermission),
+            createModifyAction(modify, voucherEditPermission),
             {.caption = "delete_label",
              .icon = "delete",
              .isEnabled = &QVariant::isValid,
-             .permission = "int!fin!def",
+             .permission = voucherEditPermission,
              .question = "delete_sure",
-             .execute = [=](const QVariant &row, const CompletionHandler &done) {
-                 remove(Num(value(row, "id").toDouble()).toString(), done);
-             }}};
+             .execute = remove}};
 }
 
 // Lists and exports the vouchers of a period.
@@ -130,39 +146,9 @@ struct EditBurSarOut : HistroyClient
                .columns = voucherColumns,
                .identity = "code",
                .loadsWhenOpened = true}))
+        , voucherEntryListView(createVoucherEntryList())
     {
         setRefreshButtonEnabled(true);
-        const auto yesterday = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
-        voucherEntryListView =
-            new ListView({.source =
-                              [this](const ListQuery &query, const ListCallback &answer) {
-                                  const auto voucher = voucherListView->grid->selectedItem();
-                                  if (!voucher.isValid())
-                                      return answer(QVariantList());
-                                  Vouchers::fetchVoucherEntries(voucher, query.fields["from"].toDateTime(),
-                                                                query.fields["to"].toDateTime(), answer);
-                              },
-                          .columns = {{"bizDate", "biz_date", 102},
-                                      {"remark", "remark", 120},
-                                      {"kind", "bursar_kind", 55},
-                                      {"item", "code", 70},
-                                      {"descript|descriptEn", "descript", 110},
-                                      createAmountColumn("charge", "bursar_debit", 85),
-                                      createAmountColumn("pay", "bursar_credit", 85)},
-                          .search = {{.caption = "biz_date",
-                                      .field = new DateField,
-                                      .conditionTemplate = "from",
-                                      .initialValue = yesterday,
-                                      .searchesOnEdit = true},
-                                     {.caption = "to",
-                                      .field = new DateField,
-                                      .conditionTemplate = "to",
-                                      .rules = FieldRules{.rangeStartField = {"from"}, .isBesidePreviousField = true},
-                                      .initialValue = yesterday,
-                                      .searchesOnEdit = true}},
-                          .rowCountTextKey = "bursar_counted",
-                          .summaries = {createSumSummary("bursar_debit", createAmountGetterForSide(debitSide)),
-                                        createSumSummary("bursar_credit", createAmountGetterForSide(creditSide))}});
         connect(voucherListView->grid, &Grid::rowSelectionChanged, this, [this] {
             voucherEntryListView->clear();
             voucherEntryListView->search();
@@ -186,6 +172,42 @@ struct EditBurSarOut : HistroyClient
     void refresh() override { voucherListView->reload(); }
 
 private:
+    ListView *createVoucherEntryList()
+    {
+        const auto yesterday = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
+        return new ListView(
+            {.source = [this](const ListQuery &query,
+                              const ListCallback &answer) { fetchEntriesOfSelectedVoucher(query, answer); },
+             .columns = {{"bizDate", "biz_date", 102},
+                         {"remark", "remark", 120},
+                         {"kind", "bursar_kind", 55},
+                         {"item", "code", 70},
+                         {"descript|descriptEn", "descript", 110},
+                         createAmountColumn("charge", "bursar_debit", 85),
+                         createAmountColumn("pay", "bursar_credit", 85)},
+             .search = {{.caption = "biz_date",
+                         .field = new DateField,
+                         .conditionTemplate = "from",
+                         .initialValue = yesterday,
+                         .searchesOnEdit = true},
+                        {.caption = "to",
+                         .field = new DateField,
+                         .conditionTemplate = "to",
+                         .rules = FieldRules{.rangeStartField = {"from"}, .isBesidePreviousField = true},
+                         .initialValue = yesterday,
+                         .searchesOnEdit = true}},
+             .rowCountTextKey = "bursar_counted",
+             .summaries = {createSumSummary("bursar_debit", createAmountGetterForSide(debitSide)),
+                           createSumSummary("bursar_credit", createAmountGetterForSide(creditSide))}});
+    }
+    void fetchEntriesOfSelectedVoucher(const ListQuery &query, const ListCallback &answer)
+    {
+        const auto voucher = voucherListView->grid->selectedItem();
+        if (!voucher.isValid())
+            return answer(QVariantList());
+        Vouchers::fetchVoucherEntries(voucher, query.fields["from"].toDateTime(), query.fields["to"].toDateTime(),
+                                      answer);
+    }
     static std::function<Money(const QVariant &)> createAmountGetterForSide(const char *side)
     {
         return [side](const QVariant &row) {
@@ -201,8 +223,7 @@ private:
         FileUtil::saveFileAs(this, fileName, Vouchers::toTabSeparatedText(rows).toUtf8());
     }
 
-    ListView *const voucherListView;
-    ListView *voucherEntryListView;
+    ListView *const voucherListView, *const voucherEntryListView;
 };
 
 // Edits the accounts to which the lines of vouchers are posted.
@@ -216,16 +237,20 @@ struct ListBursarItemWnd : AbstractWnd
              .columns = {{"code", "code", 90}, {"kind", "bursar_kind", 80}, {"descript|descriptEn", "descript", 200}},
              .rowNameFields = "code descript|descriptEn",
              .loadsWhenOpened = true});
-        const auto fields = [] {
+        const auto createFields = [] {
             return createCodeAndNameFields() + QList<FormField>{{"kind", "bursar_kind", new QLineEdit}} +
                    createSortOrderAndHaltFields();
         };
         auto *actions = new SelectedRowActions<>(
             accountingItemList,
             createEditActions<BursarItem>(
-                "bursar_item", fields, createVoucherDefinitionRecord<BursarItem>,
-                [](const BursarItem &, const ListCallback &all) { Vouchers::fetchAccountingItems(all); },
-                saveBursarItem, updateBursarItem, deleteBursarItem),
+                {.formTitle = "bursar_item",
+                 .createFields = createFields,
+                 .createRecord = createVoucherDefinitionRecord<BursarItem>,
+                 .fetchAll = [](const BursarItem &, const ListCallback &all) { Vouchers::fetchAccountingItems(all); },
+                 .add = saveBursarItem,
+                 .update = updateBursarItem,
+                 .remove = deleteBursarItem}),
             "modify_label");
         accountingItemList->setMinimumSize(Theme::size(460), Theme::size(300));
         quitBtn = accountingItemList->grid;
@@ -240,7 +265,7 @@ struct EditBurSarDefine : HistroyClient
 {
     EditBurSarDefine()
         : voucherListView(new ListView(
-              {.source = [](const ListCallback &answer) { Vouchers::fetchVoucherKinds(!onlyInUse, answer); },
+              {.source = [](const ListCallback &answer) { Vouchers::fetchVoucherKinds(alsoHalted, answer); },
                .columns = voucherColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
                .rowNameFields = "code descript|descriptEn",
                .loadsWhenOpened = true}))
@@ -283,31 +308,38 @@ struct EditBurSarDefine : HistroyClient
             return record;
         };
         auto voucherActions = createEditActions<BursarCode>(
-            "bursar_voucher", createVoucherFields, createVoucherDefinitionRecord<BursarCode>,
-            [](const BursarCode &, const ListCallback &all) { Vouchers::fetchVoucherKinds(!onlyInUse, all); },
-            saveBursarCode, updateBursarCode, deleteBursarCode);
+            {.formTitle = "bursar_voucher",
+             .createFields = createVoucherFields,
+             .createRecord = createVoucherDefinitionRecord<BursarCode>,
+             .fetchAll = [](const BursarCode &,
+                            const ListCallback &all) { Vouchers::fetchVoucherKinds(alsoHalted, all); },
+             .add = saveBursarCode,
+             .update = updateBursarCode,
+             .remove = deleteBursarCode});
         voucherActions << Action<QVariant>{
             .caption = "bursar_items", .icon = "list", .execute = [] { (new ListBursarItemWnd)->open(); }};
         auto voucherLineActions = createEditActions<BursarDef>(
-            "bursar_line", createVoucherLineFields, createVoucherLineRecord,
-            [](const BursarDef &line, const ListCallback &all) {
-                Vouchers::fetchVoucherLineDefinitions(line.bsCode, all);
-            },
-            saveBursarDef, updateBursarDef, deleteBursarDef);
-        voucherLineActions[0].refusalReason = [this](const QVariant &) {
+            {.formTitle = "bursar_line",
+             .createFields = createVoucherLineFields,
+             .createRecord = createVoucherLineRecord,
+             .fetchAll = [](const BursarDef &line,
+                            const ListCallback &all) { Vouchers::fetchVoucherLineDefinitions(line.bsCode, all); },
+             .add = saveBursarDef,
+             .update = updateBursarDef,
+             .remove = deleteBursarDef});
+        auto &addLineAction = voucherLineActions.first();
+        addLineAction.refusalReason = [this](const QVariant &) {
             return QString::fromLatin1(voucherListView->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
         };
+        auto *voucherActionBar =
+            new ActionBar(new SelectedRowActions<>(voucherListView, voucherActions, "modify_label"));
+        auto *lineActionBar =
+            new ActionBar(new SelectedRowActions<>(voucherLineListView, voucherLineActions, "modify_label"));
+        constexpr int voucherStretch = 9, lineStretch = 10;
         Column{noMargin,
                {Row{noMargin,
-                    {Column{noMargin,
-                            {voucherListView, 1},
-                            new ActionBar(new SelectedRowActions<>(voucherListView, voucherActions, "modify_label"))},
-                     9},
-                    {Column{noMargin,
-                            {voucherLineListView, 1},
-                            new ActionBar(
-                                new SelectedRowActions<>(voucherLineListView, voucherLineActions, "modify_label"))},
-                     10}},
+                    {Column{noMargin, {voucherListView, 1}, voucherActionBar}, voucherStretch},
+                    {Column{noMargin, {voucherLineListView, 1}, lineActionBar}, lineStretch}},
                 1}}
             .attachTo(this);
     }

@@ -41,84 +41,101 @@ ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
     return choices;
 }
 
-// Creates a column that shows the text of a code in `choices`. For other codes, the column shows `defaultText`.
-GridColumn createChoiceTextColumn(const QByteArray &field, const char *title, int width,
-                                  const ChoiceBox::Choices &choices, const char *defaultText)
+// Returns the text of a code. If the code is unknown, returns the text with the key `defaultText`, or an empty one.
+QString choiceText(const QVariant &code, const ChoiceBox::Choices &choices, const char *defaultText = nullptr)
 {
-    return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
-                for (const auto &[code, text] : choices)
-                    if (value(row, field) == QVariant(code))
-                        return Language::text(text);
-                return defaultText ? Language::text(defaultText) : QString();
-            }};
+    for (const auto &[knownCode, text] : choices)
+        if (code == QVariant(knownCode))
+            return Language::text(text);
+    return defaultText ? Language::text(defaultText) : QString();
 }
+
+QVariant approvalStateText(const QVariant &row)
+{
+    return choiceText(value(row, "state"), approvalStateChoices, "ar_weishenhe");
+}
+
+QVariant accountKindText(const QVariant &row) { return choiceText(value(row, "accntType"), accountKindChoices); }
 
 SuggestDataInput *createUserField()
 {
     return new SuggestDataInput(SuggestUserList, createServerListSource("list_user_f"));
 }
 
+// Shows the bill of an outlet, and its lines.
 struct PosDishDetailWnd : AbstractWnd
 {
     explicit PosDishDetailWnd(const QVariant &record)
         : AbstractWnd("deal_record_bill")
     {
-        auto *billLineList = new ListView({.source =
-                                               [record](const ListCallback &show) {
-                                                   ListQuery query;
-                                                   addCondition(query, "pm.menu_no = ?", value(record, "reserveOne"));
-                                                   ListSource("posQueryList")(query, show);
-                                               },
-                                           .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
-                                                       {"pos_descript|pos_descript_en", "sale_project", 120},
-                                                       {"biz_date", "biz_date", 90},
-                                                       createAmountColumn("fee", "amount", 80)},
-                                           .loadsWhenOpened = true});
-        billLineList->addDetailsPane(new ListView({.source = "posDishQueryList",
-                                                   .columns = {{"descript|descript_en", "goods", 130},
-                                                               {"num", "count_gridColumn_vy_now_pay_acc", 50},
-                                                               createAmountColumn("fee", "amount", 80)}}),
-                                     "pd.menu_id = ?");
-        billLineList->setMinimumSize(Theme::size(720), Theme::size(240));
+        auto *billList = new ListView({.source =
+                                           [record](const ListCallback &show) {
+                                               ListQuery query;
+                                               addCondition(query, "pm.menu_no = ?", value(record, "reserveOne"));
+                                               ListSource("posQueryList")(query, show);
+                                           },
+                                       .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
+                                                   {"pos_descript|pos_descript_en", "sale_project", 120},
+                                                   {"biz_date", "biz_date", 90},
+                                                   createAmountColumn("fee", "amount", 80)},
+                                       .loadsWhenOpened = true});
+        billList->addDetailsPane(new ListView({.source = "posDishQueryList",
+                                               .columns = {{"descript|descript_en", "goods", 130},
+                                                           {"num", "count_gridColumn_vy_now_pay_acc", 50},
+                                                           createAmountColumn("fee", "amount", 80)}}),
+                                 "pd.menu_id = ?");
+        billList->setMinimumSize(Theme::size(720), Theme::size(240));
         quitBtn = createPushButton("close_label", this, [this] { dismiss(); });
-        Column{billLineList, Row{noMargin, stretch, quitBtn}}.attachTo(content());
+        Column{billList, Row{noMargin, stretch, quitBtn}}.attachTo(content());
     }
 };
 
+void openCurrentOrArchivedStay(const QString &stayId)
+{
+    const auto open = [stayId](const std::optional<MasterBase> &currentStay) {
+        openStay(stayId.toDouble(), currentStay ? StayScreenChoice::Automatic : StayScreenChoice::ArchivedStay);
+    };
+    MasterFacadeService::findMasterBaseByMasterBaseId(stayId, {UserManager::sessionContext(), open});
+}
+
+void openReceivableAccount(const HotelIds &hotel, const QString &accountId)
+{
+    const auto open = [](const QList<ArAccountDto> &found) {
+        if (found.isEmpty())
+            TheAlert::show(Language::text("scan_log_no_receivable"));
+        else
+            Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
+    };
+    ArAccountFacade::findArAccountInfo.forHotel(hotel)(accountId, {UserManager::sessionContext(), open});
+}
+
+void openMemberCardAccount(const QString &innerCardNo)
+{
+    const auto open = [](const std::optional<CardInfoDto> &card) {
+        if (!card || card->cardBase.innerCardNo.isEmpty())
+            TheAlert::show(Language::text("deal_record_no_card"));
+        else if (!Views::hasScreen(StaticConst::CLIENT_CARDACCOUNT))
+            showMissingFeatureMessage("card_accnt");
+        else
+            Views::openClient(
+                StaticConst::CLIENT_CARDACCOUNT,
+                QVariantMap{{"inner_card_no", card->cardBase.innerCardNo}, {"card_no", card->cardBase.cardNo}});
+    };
+    CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {UserManager::sessionContext(), open});
+}
+
 void openChangedAccount(const QVariant &record)
 {
-    auto *session = UserManager::sessionContext();
     const auto kind = value(record, "accntType").toString(), accnt = value(record, "accnt").toString();
     const HotelIds hotel(value(record, "hotelGroupId").toDouble(), value(record, "hotelId").toDouble());
-    if (kind == AccntType::Folio) {
-        MasterFacadeService::findMasterBaseByMasterBaseId(
-            accnt, {session, [accnt](const std::optional<MasterBase> &stay) {
-                        openStay(accnt.toDouble(), stay ? StayScreenChoice::Automatic : StayScreenChoice::ArchivedStay);
-                    }});
-    } else if (kind == AccntType::Receivable) {
-        ArAccountFacade::findArAccountInfo.forHotel(hotel)(
-            accnt, {session, [](const QList<ArAccountDto> &found) {
-                        if (found.isEmpty())
-                            TheAlert::show(Language::text("scan_log_no_receivable"));
-                        else
-                            Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
-                    }});
-    } else if (kind == memberCardAccount) {
-        CardFacadeService::findCardInfoDtoByInnerCardNo(
-            accnt, {session, [](const std::optional<CardInfoDto> &card) {
-                        if (!card || card->cardBase.innerCardNo.isEmpty()) {
-                            TheAlert::show(Language::text("deal_record_no_card"));
-                            return;
-                        }
-                        if (!Views::hasScreen(StaticConst::CLIENT_CARDACCOUNT))
-                            return showMissingFeatureMessage("card_accnt");
-                        Views::openClient(StaticConst::CLIENT_CARDACCOUNT,
-                                          QVariantMap{{"inner_card_no", card->cardBase.innerCardNo},
-                                                      {"card_no", card->cardBase.cardNo}});
-                    }});
-    } else if (kind == AccntType::Outlet) {
+    if (kind == AccntType::Folio)
+        openCurrentOrArchivedStay(accnt);
+    else if (kind == AccntType::Receivable)
+        openReceivableAccount(hotel, accnt);
+    else if (kind == memberCardAccount)
+        openMemberCardAccount(accnt);
+    else if (kind == AccntType::Outlet)
         (new PosDishDetailWnd(record))->open();
-    }
 }
 
 bool allChangesHaveApprovalState(const Rows &rows, QLatin1String state)
@@ -127,6 +144,7 @@ bool allChangesHaveApprovalState(const Rows &rows, QLatin1String state)
            std::ranges::all_of(rows, [&](const QVariant &row) { return value(row, "state") == QVariant(state); });
 }
 
+// `kind` is approvalDecision or approvalResubmission.
 void sendApprovalState(const Rows &rows, const QString &state, const QString &kind, const QString &remark,
                        const CompletionHandler &done)
 {
@@ -157,39 +175,48 @@ QList<FormField> createAccountChangeSummaryFields(const Rows &rows)
         return {createLabelField("deal_record_chosen", QString::number(rows.size()))};
     const auto fieldText = [&](const char *field) { return value(rows[0], field).toString(); };
     QList<FormField> fields{createLabelField("accnt_gridColumn", numberOfChangedAccount(rows[0]))};
-    const auto changedValues =
-        fieldText("valueAfter").isEmpty() ? QString() : fieldText("valueBefore") + " → " + fieldText("valueAfter");
-    for (const auto &[caption, detail] : {std::pair("name", fieldText("name")),
-                                          {"deal_record_change", changedValues},
-                                          {"deal_record_by", fieldText("createUser")},
-                                          {"deal_record_why", fieldText("remark")}})
+    const auto addIfKnown = [&](const char *caption, const QString &detail) {
         if (!detail.isEmpty()) // some servers don't send all fields
             fields << createLabelField(caption, detail);
+    };
+    addIfKnown("name", fieldText("name"));
+    if (!fieldText("valueAfter").isEmpty())
+        addIfKnown("deal_record_change", fieldText("valueBefore") + " → " + fieldText("valueAfter"));
+    addIfKnown("deal_record_by", fieldText("createUser"));
+    addIfKnown("deal_record_why", fieldText("remark"));
     return fields;
 }
 
 void openAccountChangeApprovalDialog(const Rows &rows, const CompletionHandler &done)
 {
-    (new FormDialog("shenhe_lable", QVariantMap{{"state", approvalGranted}},
-                    createAccountChangeSummaryFields(rows) +
-                        QList<FormField>{{"state", "status", new ChoiceBox(approvalStateChoices.mid(1))},
-                                         {"remark", "remark", new TextAreaCanEnter}},
-                    [rows](const QVariantMap &typed, const CompletionHandler &saved) {
-                        sendApprovalState(rows, typed["state"].toString(), approvalDecision, typed["remark"].toString(),
-                                          saved);
-                    }))
-        ->open(done);
+    const auto sendDecision = [rows](const QVariantMap &typed, const CompletionHandler &saved) {
+        sendApprovalState(rows, typed["state"].toString(), approvalDecision, typed["remark"].toString(), saved);
+    };
+    const ChoiceBox::Choices decisionChoices = approvalStateChoices.mid(1); // without approvalRequested
+    const QList<FormField> decisionFields{{"state", "status", new ChoiceBox(decisionChoices)},
+                                          {"remark", "remark", new TextAreaCanEnter}};
+    auto *dialog = new FormDialog("shenhe_lable", QVariantMap{{"state", approvalGranted}},
+                                  createAccountChangeSummaryFields(rows) + decisionFields, sendDecision);
+    dialog->open(done);
 }
 
 void openResubmitForApprovalDialog(const Rows &rows, const CompletionHandler &done)
 {
-    (new FormDialog(
-         "deal_record_again", QVariantMap(),
-         createAccountChangeSummaryFields(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
-         [rows](const QVariantMap &typed, const CompletionHandler &saved) {
-             sendApprovalState(rows, approvalRequested, approvalResubmission, typed["remark"].toString(), saved);
-         }))
-        ->open(done);
+    const auto requestApprovalAgain = [rows](const QVariantMap &typed, const CompletionHandler &saved) {
+        sendApprovalState(rows, approvalRequested, approvalResubmission, typed["remark"].toString(), saved);
+    };
+    const QList<FormField> remarkField{{"remark", "remark", new TextAreaCanEnter}};
+    auto *dialog = new FormDialog("deal_record_again", QVariantMap(),
+                                  createAccountChangeSummaryFields(rows) + remarkField, requestApprovalAgain);
+    dialog->open(done);
+}
+
+void fetchAccountChanges(const ListQuery &query, const ListCallback &answer)
+{
+    const auto conditionText = [&](const char *field) { return query.fields[field].toString(); };
+    AuditFacadeService::listAccountDealRecord(query.fields["from"].toDateTime(), query.fields["to"].toDateTime(),
+                                              conditionText("state"), conditionText("by"), conditionText("auditUser"),
+                                              conditionText("accntType"), conditionText("type"), answer);
 }
 
 ListView::Table accountChangeApprovalTableDefinition()
@@ -199,17 +226,10 @@ ListView::Table accountChangeApprovalTableDefinition()
     const auto sevenDaysAgo = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -7)); };
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     return {
-        .source =
-            [](const ListQuery &query, const ListCallback &answer) {
-                const auto conditionText = [&](const char *field) { return query.fields[field].toString(); };
-                AuditFacadeService::listAccountDealRecord(query.fields["from"].toDateTime(),
-                                                          query.fields["to"].toDateTime(), conditionText("state"),
-                                                          conditionText("by"), conditionText("auditUser"),
-                                                          conditionText("accntType"), conditionText("type"), answer);
-            },
-        .columns = {createChoiceTextColumn("state", "status", 80, approvalStateChoices, "ar_weishenhe"),
+        .source = fetchAccountChanges,
+        .columns = {{.field = "state", .title = "status", .width = 80, .text = approvalStateText},
                     createCodeDescriptionColumn("type", "deal_record_type", 80, "account_deal_record"),
-                    createChoiceTextColumn("accntType", "deal_record_kind", 80, accountKindChoices, nullptr),
+                    {.field = "accntType", .title = "deal_record_kind", .width = 80, .text = accountKindText},
                     {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = numberOfChangedAccount},
                     {"name", "name", 120},
                     {"bizDate", "biz_date", 85},

@@ -13,6 +13,6 @@ public:
     void refresh() override;
 
 private:
-    ListView *const dg;
+    ListView *const dg; // the changes
     ActionList *accountChangeApprovalActions;
 };

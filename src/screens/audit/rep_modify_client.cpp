@@ -39,6 +39,22 @@ const RecordStore<RepJourHistoryCustom> reportRowRecordStore{
         }),
     .update = saveOrUpdateRepJourHistoryCustom};
 
+void saveCorrection(const CellValue &cell, const Callback<> &stored)
+{
+    const auto applyCorrection = [cell](RepJourHistoryCustom &current) {
+        auto row = QVariant::fromValue(current);
+        setValue(row, cell.field, value(cell.row, cell.field));
+        current = toRecord<RepJourHistoryCustom>(row);
+    };
+    reportRowRecordStore.modify(cell.row, applyCorrection, stored);
+}
+
+void fetchCurrentCellValue(const CellValue &cell, const Callback<QVariant> &current)
+{
+    reportRowRecordStore.fetchCurrent(
+        cell.row, [=](const RepJourHistoryCustom &row) { current(value(QVariant::fromValue(row), cell.field)); });
+}
+
 const QList<GridColumn> reportValueColumns{createAmountColumn("day", "rep_jour_custom_day"),
                                            createAmountColumn("month", "rep_jour_custom_month"),
                                            createAmountColumn("year", "rep_jour_custom_year")};
@@ -49,38 +65,15 @@ RepModifyClient::RepModifyClient()
     : selectedDate(new DateField)
     , reDate(new DateField)
     , changesLabel(new QLabel)
-    , dg(new AutoSaveSheet({.source =
-                                [this](const QString &sheet, const ListCallback &show) {
-                                    const auto keepOriginalRows = [this, show](const Container &answer) {
-                                        for (const auto &row : answer.results)
-                                            if (const auto id = valueToText(value(row, "id"));
-                                                !originalRows.contains(id))
-                                                originalRows[id] = row;
-                                        show(answer.results);
-                                    };
-                                    fetchEditableReportRows(DateUtils::parseDateString(sheet),
-                                                            Callback<Container>{this, keepOriginalRows});
-                                },
-                            .fixedColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
-                            .valueColumns = reportValueColumns,
-                            .save =
-                                [](const CellValue &cell, const Callback<> &stored) {
-                                    const auto applyCorrection = [cell](RepJourHistoryCustom &current) {
-                                        auto row = QVariant::fromValue(current);
-                                        setValue(row, cell.field, value(cell.row, cell.field));
-                                        current = toRecord<RepJourHistoryCustom>(row);
-                                    };
-                                    reportRowRecordStore.modify(cell.row, applyCorrection, stored);
-                                },
-                            .fetchCurrentValue =
-                                [](const CellValue &cell, const Callback<QVariant> &current) {
-                                    reportRowRecordStore.fetchCurrent(cell.row, [=](const RepJourHistoryCustom &row) {
-                                        current(value(QVariant::fromValue(row), cell.field));
-                                    });
-                                },
-                            .isRecordPerRow = true,
-                            .allowsNegative = true,
-                            .enterDirection = Qt::Vertical}))
+    , dg(new AutoSaveSheet(
+          {.source = [this](const QString &day, const ListCallback &show) { fetchRowsAndKeepOriginals(day, show); },
+           .fixedColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
+           .valueColumns = reportValueColumns,
+           .save = saveCorrection,
+           .fetchCurrentValue = fetchCurrentCellValue,
+           .isRecordPerRow = true,
+           .allowsNegative = true,
+           .enterDirection = Qt::Vertical}))
 {
     setRefreshButtonEnabled(true);
     changesLabel->setWordWrap(true);
@@ -113,18 +106,35 @@ void RepModifyClient::refresh()
     dg->load(DateUtils::format(selectedDate->selectedDate(), isoDateFormat));
 }
 
+void RepModifyClient::fetchRowsAndKeepOriginals(const QString &day, const ListCallback &show)
+{
+    const auto keepOriginalRows = [this, show](const Container &answer) {
+        for (const auto &row : answer.results) {
+            const auto id = valueToText(value(row, "id"));
+            if (!originalRows.contains(id))
+                originalRows[id] = row;
+        }
+        show(answer.results);
+    };
+    fetchEditableReportRows(DateUtils::parseDateString(day), Callback<Container>{this, keepOriginalRows});
+}
+
+// Lists the edited amounts below the sheet, such as "Rooms, Day: 100.00 → 120.00".
 void RepModifyClient::showAmountChanges()
 {
-    QStringList corrections;
+    QStringList changes;
     for (const auto &row : dg->rows()) {
         const auto originalRow = originalRows.value(Num(value(row, "id").toDouble()).toString());
-        for (const auto &column : reportValueColumns)
-            if (originalRow.isValid() && formatAmount(originalRow, column.field) != formatAmount(row, column.field))
-                corrections << localizedValue(row, "descript|descriptEn").toString() + ", " +
-                                   Language::text(column.title) + ": " + formatAmount(originalRow, column.field) +
-                                   " → " + formatAmount(row, column.field);
+        if (!originalRow.isValid())
+            continue;
+        for (const auto &column : reportValueColumns) {
+            const auto before = formatAmount(originalRow, column.field), after = formatAmount(row, column.field);
+            if (before != after)
+                changes << localizedValue(row, "descript|descriptEn").toString() + ", " + Language::text(column.title) +
+                               ": " + before + " → " + after;
+        }
     }
-    changesLabel->setText(corrections.join(u'\n'));
+    changesLabel->setText(changes.join(u'\n'));
 }
 
 void RepModifyClient::rebuildReportsOfDay()
@@ -134,13 +144,15 @@ void RepModifyClient::rebuildReportsOfDay()
         TheAlert::show(Language::text("rep_jour_custom_date_error"));
         return;
     }
-    const auto sendRebuildRequest = [this, dayToRebuild] {
-        updateReBuildReport(dayToRebuild, {contextWhileOpen(), [this] {
-                                               refresh();
-                                               TheAlert::show(Language::text("rep_jour_custom_reBuild"));
-                                           }});
+    const auto refreshWithMessage = [this] {
+        refresh();
+        TheAlert::show(Language::text("rep_jour_custom_reBuild"));
     };
-    if (dayToRebuild == selectedDate->selectedDate() && !changesLabel->text().isEmpty())
+    const auto sendRebuildRequest = [this, dayToRebuild, refreshWithMessage] {
+        updateReBuildReport(dayToRebuild, {contextWhileOpen(), refreshWithMessage});
+    };
+    const bool wouldLoseChanges = dayToRebuild == selectedDate->selectedDate() && !changesLabel->text().isEmpty();
+    if (wouldLoseChanges)
         TheAlert::confirm(Language::text("rep_jour_custom_lost"), {this, sendRebuildRequest});
     else
         sendRebuildRequest();

@@ -4,6 +4,7 @@
 
 class DateField;
 class AutoSaveSheet;
+class ListCallback;
 class QLabel;
 
 // Lets the user correct the figures in the report of a past day, and generate the reports of a day again.
@@ -17,11 +18,12 @@ public:
     void refresh() override;
 
 private:
+    void fetchRowsAndKeepOriginals(const QString &day, const ListCallback &show);
     void showAmountChanges();
     void rebuildReportsOfDay();
 
     DateField *const selectedDate, *const reDate; // the day that is shown, and the one to generate reports for
     QLabel *const changesLabel;
-    AutoSaveSheet *const dg;
+    AutoSaveSheet *const dg;               // the figures, which are saved after each edit
     QHash<QString, QVariant> originalRows; // the server's rows by id, before any edits
 };
