@@ -229,7 +229,7 @@ private Q_SLOTS:
         for (const auto &[typed, expected] : {std::pair(-100, 0), {250, 250}}) {
             payment.resetForNewPayment(PaymentForm::Hold);
             amount->setValue(typed);
-            payment.setHoldOrDepositMode(false);
+            payment.setHoldOrDepositMode(PaymentForm::Deposit);
             QCOMPARE(payment.amount(), Money(expected));
         }
     }

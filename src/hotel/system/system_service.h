@@ -10,6 +10,7 @@ inline constexpr Remote<std::optional<SmartDto>(QString searchText)> findSearchC
     destination, "findSearchCondition", NoBusyMask};
 inline constexpr Remote<std::optional<SysExtraId>(HotelIds, QString sequence)> findSysExtraId{destination,
                                                                                               "findSysExtraId"};
+inline constexpr auto voucherNumberSequence = "TANO"; // for findSysExtraId()
 // Returns a text such as "0.5,id,label". It begins with the progress, which is 1 at the end. See PriceSyncStatus.
 inline constexpr Remote<QString(HotelIds, QString type)> findSyncStatus{destination, "findSyncStatus", NoBusyMask};
 inline constexpr Remote<QVariantList(QString)> getGrpAr{destination, "getGrpAr"};

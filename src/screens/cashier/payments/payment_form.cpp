@@ -37,9 +37,9 @@
 
 #include <QTimer>
 
-PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout style)
-    : hasVoucherFields(style == WithVoucher)
-    , isAtCheckIn(style != TwoColumnsWithRemark)
+PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout layout)
+    : hasVoucherFields(layout == WithVoucher)
+    , isAtCheckIn(layout != TwoColumnsWithRemark)
     , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent,
                                                 [this](const QString &typed) { return availablePayWays(typed); }))
     , monTI(new NumericTextinput)
@@ -49,103 +49,18 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout style
     , payer(createReceivableAccountField())
 {
     codeTransactionInput->holdsFocusUntilLoaded = true; // otherwise, the previous payment method would be used
-    auto *cardNo = new QLineEdit;
-    for (auto *field : {cardNo, phoneCode})
-        field->setInputMethodHints(Qt::ImhLatinOnly);
-    // The user enters a card number and a bank only for card payments without a terminal, because a terminal reads the
-    // card itself.
-    const auto hasCardNumberField = [this] {
-        const auto code = paymentCode();
-        if (code.code.isEmpty() || isMemberPayment() || paymentKind() == PaymentKind::CardTerminal)
-            return false;
-        if (purpose == Hold)
-            return true;
-        if (purpose == Sale)
-            return ArticleSale::paymentNeedsBankCardNumber(code);
-        return code.catDept == u"T";
-    };
-    const auto isPostedToAccountImmediately = [this] { return purpose != Hold && purpose != Sale; };
-    const auto hasBankField = [=] { return isPostedToAccountImmediately() && hasCardNumberField(); };
-    const auto hasAuthNoField = [=, this] { return purpose == Hold && hasCardNumberField(); };
-    const auto isPhoneCodeFieldShown = [=, this] {
-        return isPostedToAccountImmediately() && paymentKind() == PaymentKind::MobilePayment;
-    };
-    const auto isMemberCardFieldShown = [this] { return isMemberPayment(); };
-    const auto hasPayerField = [this] {
-        return purpose == Settlement && paymentKind() == PaymentKind::ReceivableAccount;
-    };
-    const auto isVoucherFieldShown = [this] { return hasVoucherFields; };
-    const auto isReceiptCountFieldShown = [this] { return hasVoucherFields && purpose == Deposit; };
-    const auto isRemarkFieldShown = [=, this] {
-        return purpose != Sale && style == TwoColumnsWithRemark &&
-               (!isPhoneCodeFieldShown() || ScanPayUtils::isScanPayRemarkEditable());
-    };
-    const auto validatePayWay = [=, this](const QVariant &) {
-        if (!paymentCode().code.isEmpty()) {
-            const bool isProviderUnknown =
-                isPhoneCodeFieldShown() && ScanPayUtils::providerForTransactionCode(paymentCode().code).isEmpty();
-            return isProviderUnknown ? QStringLiteral("phone_pay_no_provider") : QString();
-        }
-        const auto selected = toRecord<PayWay>(codeTransactionInput->selectedItem());
-        if (!selected.children.isEmpty())
-            return QStringLiteral("pay_choose_entry");
-        if (selected.code.isEmpty())
-            return QStringLiteral("select_pay_type");
-        return LanguageUtil::localizedName(selected.descript, selected.descriptEn) +
-               Language::text("de_revi_method_no_set");
-    };
-    const auto validateMemberCard = [this](const QVariant &) {
-        const auto &card = memberCardInput->member().cardInfoDto.cardBase.cardNo;
-        if (card.isEmpty())
-            return QStringLiteral("vip_no_not_null");
-        // Points can only be refunded to the payer's own card.
-        if (isRefund && paymentKind() == PaymentKind::Points && !cardsForPointRefunds.contains(card))
-            return QStringLiteral("points_own_card");
-        return QString();
-    };
-    // The server refuses payments while the books are closed. The form checks this before the guest pays.
-    const auto validateAmount = [this](const QVariant &) {
-        if (!(amount() > Money(0) || areAllArticlesFree))
-            return QStringLiteral("above_zero");
-        if (!areCashierBooksClosed || purpose == Hold)
-            return QString();
-        fetchCashierBooksStatus(); // they may be open at the next attempt
-        return QStringLiteral("books_are_closed");
-    };
-    QList<FormField> definitions{
-        {"way", "payment_colon", codeTransactionInput, {.check = validatePayWay}},
-        {"amount", "money_colon", monTI, {.check = validateAmount}},
-        {"payer",
-         "ar_account",
-         payer,
-         {.check = required("ar_no_account"), .takesWholeRow = !hasVoucherFields, .isShown = hasPayerField}},
-        {"taNo", "simple_m_taNo", new QLineEdit, {.possibleLockReasons = {"numbered"}, .isShown = isVoucherFieldShown}},
-        {"copies", "sale_prints", new CusNumericStepper, {.isShown = isReceiptCountFieldShown}},
-        {"cardNo", "", cardNo, {.isShown = hasCardNumberField, .captionWidget = cardCaption}},
-        {"",
-         "",
-         memberCardInput,
-         {.check = validateMemberCard, .isShown = isMemberCardFieldShown, .isBesidePreviousField = true}},
-        {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = hasBankField}},
-        {"authNo", "simple_m_creditNo", new QLineEdit, {.takesWholeRow = !hasVoucherFields, .isShown = hasAuthNoField}},
-        {"remark", "remark", new QLineEdit, {.takesWholeRow = true, .isShown = isRemarkFieldShown}},
-        // This has to be the last field, because a scanner presses Enter after the code.
-        {"phoneCode",
-         "phone_code",
-         phoneCode,
-         {.check = required("phone_code_missing"),
-          .takesWholeRow = !hasVoucherFields,
-          .isShown = isPhoneCodeFieldShown}}};
+    auto fieldDefinitions = createFieldDefinitions();
     if (hasVoucherFields)
-        definitions.prepend({"", "", createHoldOrDepositModeButtons()});
-    fields = new FieldTable(this, definitions);
-    const auto form = fields->form(style == TwoColumnsWithRemark ? 2 : 3);
+        fieldDefinitions.prepend({"", "", createHoldOrDepositModeButtons()});
+    fields = new FieldTable(this, fieldDefinitions);
+    const auto form = fields->form(layout == TwoColumnsWithRemark ? 2 : 3);
     form->measures = measures;
     form.attachTo(this);
     fields->updateVisibility(); // also before the server has returned the due amount
     setFocusProxy(codeTransactionInput);
-    for (auto *fieldBeforePhoneCode : {static_cast<QWidget *>(codeTransactionInput), fields->control("copies")})
-        TypeAhead::registerScannedCodeField(phoneCode, fieldBeforePhoneCode);
+    // A code that is scanned while one of these fields has the focus still gets into the field for it.
+    TypeAhead::registerScannedCodeField(phoneCode, codeTransactionInput);
+    TypeAhead::registerScannedCodeField(phoneCode, fields->control("copies"));
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this,
             &PaymentForm::updateFieldsForPaymentMethod);
     // After an edit, this is a new payment, even if the amount is the same: another guest may be paying.
@@ -162,33 +77,141 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout style
             });
 }
 
+QList<FormField> PaymentForm::createFieldDefinitions()
+{
+    auto *cardNo = new QLineEdit;
+    for (auto *field : {cardNo, phoneCode})
+        field->setInputMethodHints(Qt::ImhLatinOnly);
+    const auto validatePayWay = [this](const QVariant &) { return payWayError(); };
+    const auto validateAmount = [this](const QVariant &) { return amountError(); };
+    const auto validateMemberCard = [this](const QVariant &) { return memberCardError(); };
+    const auto isPayerShown = [this] {
+        return purpose == Settlement && paymentKind() == PaymentKind::ReceivableAccount;
+    };
+    const auto isVoucherNumberShown = [this] { return hasVoucherFields; };
+    const auto isReceiptCountShown = [this] { return hasVoucherFields && purpose == Deposit; };
+    const auto isCardNumberShown = [this] { return needsCardNumber(); };
+    const auto isMemberCardShown = [this] { return isMemberPayment(); };
+    const auto isBankShown = [this] { return isPostedToAccountImmediately() && needsCardNumber(); };
+    const auto isAuthNoShown = [this] { return purpose == Hold && needsCardNumber(); };
+    const auto isRemarkShown = [this] {
+        const bool isRemarkEditable = !needsPhoneCode() || ScanPayUtils::isScanPayRemarkEditable();
+        return purpose != Sale && !isAtCheckIn && isRemarkEditable;
+    };
+    const auto isPhoneCodeShown = [this] { return needsPhoneCode(); };
+    return {
+        {"way", "payment_colon", codeTransactionInput, {.check = validatePayWay}},
+        {"amount", "money_colon", monTI, {.check = validateAmount}},
+        {"payer",
+         "ar_account",
+         payer,
+         {.check = required("ar_no_account"), .takesWholeRow = !hasVoucherFields, .isShown = isPayerShown}},
+        {"taNo",
+         "simple_m_taNo",
+         new QLineEdit,
+         {.possibleLockReasons = {"numbered"}, .isShown = isVoucherNumberShown}},
+        {"copies", "sale_prints", new CusNumericStepper, {.isShown = isReceiptCountShown}},
+        {"cardNo", "", cardNo, {.isShown = isCardNumberShown, .captionWidget = cardCaption}},
+        {"",
+         "",
+         memberCardInput,
+         {.check = validateMemberCard, .isShown = isMemberCardShown, .isBesidePreviousField = true}},
+        {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = isBankShown}},
+        {"authNo", "simple_m_creditNo", new QLineEdit, {.takesWholeRow = !hasVoucherFields, .isShown = isAuthNoShown}},
+        {"remark", "remark", new QLineEdit, {.takesWholeRow = true, .isShown = isRemarkShown}},
+        // This has to be the last field, because a scanner presses Enter after the code.
+        {"phoneCode",
+         "phone_code",
+         phoneCode,
+         {.check = required("phone_code_missing"), .takesWholeRow = !hasVoucherFields, .isShown = isPhoneCodeShown}}};
+}
+
+// The user enters a card number and a bank only for card payments without a terminal, because a terminal reads the card
+// itself.
+bool PaymentForm::needsCardNumber() const
+{
+    const auto code = paymentCode();
+    if (code.code.isEmpty() || isMemberPayment() || paymentKind() == PaymentKind::CardTerminal)
+        return false;
+    if (purpose == Hold)
+        return true;
+    if (purpose == Sale)
+        return ArticleSale::paymentNeedsBankCardNumber(code);
+    return code.catDept == u"T"; // paid with a bank card
+}
+
+bool PaymentForm::needsPhoneCode() const
+{
+    return isPostedToAccountImmediately() && paymentKind() == PaymentKind::MobilePayment;
+}
+
+QString PaymentForm::payWayError() const
+{
+    const auto code = paymentCode().code;
+    if (!code.isEmpty()) {
+        const bool isProviderMissing = needsPhoneCode() && ScanPayUtils::providerForTransactionCode(code).isEmpty();
+        return isProviderMissing ? QStringLiteral("phone_pay_no_provider") : QString();
+    }
+    const auto selected = toRecord<PayWay>(codeTransactionInput->selectedItem());
+    if (!selected.children.isEmpty()) // a category, such as all bank cards
+        return "pay_choose_entry";
+    if (selected.code.isEmpty())
+        return "select_pay_type";
+    return LanguageUtil::localizedName(selected.descript, selected.descriptEn) +
+           Language::text("de_revi_method_no_set");
+}
+
+QString PaymentForm::memberCardError() const
+{
+    const auto &card = memberCardInput->member().cardInfoDto.cardBase.cardNo;
+    if (card.isEmpty())
+        return "vip_no_not_null";
+    // Points can only be refunded to the payer's own card.
+    if (isRefund && paymentKind() == PaymentKind::Points && !cardsForPointRefunds.contains(card))
+        return "points_own_card";
+    return {};
+}
+
+// The server refuses payments while the books are closed. The form checks this before the guest pays.
+QString PaymentForm::amountError()
+{
+    const bool isPositive = amount() > Money(0);
+    if (!isPositive && !areAllArticlesFree)
+        return "above_zero";
+    if (!areCashierBooksClosed || purpose == Hold)
+        return {};
+    fetchCashierBooksStatus(); // they may be open at the next attempt
+    return "books_are_closed";
+}
+
 SingleChoiceButtonBar *PaymentForm::createHoldOrDepositModeButtons()
 {
     payGroup = new SingleChoiceButtonBar({"simple_m_prePay", "pre_auth"});
     connect(payGroup, &SingleChoiceButtonBar::changedByUser, this,
-            [this](int kind) { setHoldOrDepositMode(kind == 1); });
+            [this](int index) { setHoldOrDepositMode(index == 1 ? Hold : Deposit); });
     // The user types the amount next, also after a click on the button that is already selected.
     connect(payGroup, &SingleChoiceButtonBar::selectionFinished, this, &PaymentForm::focusAmountOrPhoneCode);
     return payGroup;
 }
 
-void PaymentForm::setHoldOrDepositMode(bool inAuth)
+void PaymentForm::setHoldOrDepositMode(Purpose holdOrDeposit)
 {
-    inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
-    payGroup->setSelectedIndex(inAuth);
-    resetForNewPayment(inAuth ? Hold : Deposit, std::max(amount(), Money(0))); // a negative amount would start a refund
-    Q_EMIT holdOrDepositModeChanged(inAuth);
+    const bool holdsAmount = holdOrDeposit == Hold && UserManager::checkAuthAndAlert("act!accredit");
+    payGroup->setSelectedIndex(holdsAmount ? 1 : 0);
+    const auto keptAmount = std::max(amount(), Money(0)); // a negative amount would start a refund
+    resetForNewPayment(holdsAmount ? Hold : Deposit, keptAmount);
+    Q_EMIT holdOrDepositModeChanged(holdsAmount);
 }
 
-// Returns 1 if the option isn't a number.
 static int defaultReceiptCount()
 {
-    if (optionValue("account", "print_deposit_in") == u"F")
+    const bool printsReceipts = optionValue("account", "print_deposit_in") != u"F";
+    const auto copies = optionValue("account", "deposit_print_num").trimmed();
+    if (!printsReceipts || copies.isEmpty())
         return 0;
     bool isNumber = false;
-    const auto copies = optionValue("account", "deposit_print_num").trimmed();
     const int count = copies.toInt(&isNumber);
-    return isNumber || copies.isEmpty() ? count : 1;
+    return isNumber ? count : 1;
 }
 
 void PaymentForm::showEvent(QShowEvent *event)
@@ -205,14 +228,14 @@ void PaymentForm::fetchCashierBooksStatus()
 
 void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QString &way)
 {
-    this->purpose = newPurpose;
+    purpose = newPurpose;
     paymentStartedAt = {};
     isRefund = amount < Money(0); // offers the codes for refunds
     fields->show(QVariantMap{{"copies", defaultReceiptCount()}});
     setDueAndEnteredAmount(amount);
     codeTransactionInput->setSuggestedRecords(availablePayWays());
-    const bool canUseWay = !way.isEmpty() && !(isRefund && ScanPayUtils::isScanPay(way));
-    codeTransactionInput->setText(canUseWay ? way : defaultPayWay());
+    const bool isRefundToPhone = isRefund && ScanPayUtils::isScanPay(way); // not possible
+    codeTransactionInput->setText(way.isEmpty() || isRefundToPhone ? defaultPayWay() : way);
     if (paymentCode().code.isEmpty()) // not available in this form
         codeTransactionInput->setText({});
     updateFieldsForPaymentMethod();
@@ -229,15 +252,15 @@ QString PaymentForm::defaultPayWay() const
 
 void PaymentForm::setIsBeforeArrival(bool beforeArrival)
 {
-    const bool isDefaultWay = codeTransactionInput->text() == defaultPayWay();
+    const bool hadDefaultWay = codeTransactionInput->text() == defaultPayWay();
     isBeforeArrival = beforeArrival;
-    if (isDefaultWay && codeTransactionInput->text() != defaultPayWay()) {
+    const bool hasDefaultChanged = codeTransactionInput->text() != defaultPayWay();
+    if (hadDefaultWay && hasDefaultChanged) {
         codeTransactionInput->setText(defaultPayWay());
         updateFieldsForPaymentMethod();
     }
 }
 
-// The scope is "F" for payments of guests, and "A" for those to receivable accounts.
 static LocalDBUtil::PaymentFilter payWayFilterForPurpose(PaymentForm::Purpose purpose, bool isAtCheckIn)
 {
     switch (purpose) {
@@ -245,21 +268,25 @@ static LocalDBUtil::PaymentFilter payWayFilterForPurpose(PaymentForm::Purpose pu
         return {.includesPreAuthorisations = false,
                 .includesMemberPayments = isAtCheckIn,
                 .excludesCheckoutOnlyPayments = isAtCheckIn,
-                .scope = "F"};
+                .scope = StaticConst::APP_SCOPE_FRONT};
     case PaymentForm::Hold:
-        return {.includesMemberPayments = isAtCheckIn, .includesOrdinaryPayments = false, .scope = "F"};
+        return {.includesMemberPayments = isAtCheckIn,
+                .includesOrdinaryPayments = false,
+                .scope = StaticConst::APP_SCOPE_FRONT};
     case PaymentForm::Settlement:
         return {.includesPreAuthorisations = false,
                 .includesMemberPayments = true,
                 .includesReceivables = true,
-                .scope = "F"};
+                .scope = StaticConst::APP_SCOPE_FRONT};
     case PaymentForm::Sale:
-        return {
-            .includesPreAuthorisations = false, .includesMemberPayments = true, .scope = "F", .includesAlipay = false};
+        return {.includesPreAuthorisations = false,
+                .includesMemberPayments = true,
+                .scope = StaticConst::APP_SCOPE_FRONT,
+                .includesAlipay = false};
     case PaymentForm::Receivable:
         break;
     }
-    return {.includesPreAuthorisations = false, .scope = "A"};
+    return {.includesPreAuthorisations = false, .scope = StaticConst::APP_SCOPE_AR};
 }
 
 // Returns all payment methods, or those that match the typed text.
@@ -269,20 +296,20 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
     auto ways =
         LocalDBUtil::suggestPayWays(listsAllPayWays ? QString() : typed, payWayFilterForPurpose(purpose, isAtCheckIn));
     const auto isUnavailable = [this](const PayWay &way) {
-        // Phone payments that need a scanned code can't be used for refunds.
+        const bool isCategory = !way.children.isEmpty();
         if (ScanPayUtils::isScanPay(way.code))
-            return isRefund;
-        if (!way.children.isEmpty())
+            return isRefund; // refunds aren't possible in this way
+        if (isCategory)
             return false;
         return onlyPhonePayments || codeForPayWay(QVariant::fromValue(way)).code.isEmpty();
     };
-    for (auto &group : ways)
-        group.children.removeIf(isUnavailable);
+    for (auto &category : ways)
+        category.children.removeIf(isUnavailable);
     ways.removeIf(isUnavailable);
     return ways;
 }
 
-void PaymentForm::setDueAmountKeepingInput(Money amount)
+void PaymentForm::storeDueAmount(Money amount)
 {
     isRefund = amount < Money(0);
     areAllArticlesFree = purpose == Sale && amount == Money(0);
@@ -291,14 +318,14 @@ void PaymentForm::setDueAmountKeepingInput(Money amount)
 
 void PaymentForm::setDueAndEnteredAmount(Money amount)
 {
-    setDueAmountKeepingInput(amount);
+    storeDueAmount(amount);
     fields->set("amount", dueAmount.toDouble());
 }
 
 void PaymentForm::setDueAmount(Money amount)
 {
     const bool isFullAmountEntered = this->amount() == dueAmount;
-    setDueAmountKeepingInput(amount);
+    storeDueAmount(amount);
     if (isFullAmountEntered)
         fields->set("amount", dueAmount.toDouble());
 }
@@ -389,18 +416,20 @@ void PaymentForm::updateFieldsForPaymentMethod()
 void PaymentForm::suggestCompanyAsPayer()
 {
     latestPayerRequest.discardPending();
-    if (payer->isHidden() || !(company > 0))
+    const bool hasCompany = company > 0;
+    if (payer->isHidden() || !hasCompany)
         return;
+    const auto activeAccountsOfCompany =
+        bindSqlValues(u"t.sta = 'I' AND t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.toString()});
+    const auto suggestOnlyAccount = [this](const QVariantList &accounts) {
+        if (accounts.size() != 1 || !payer->text().isEmpty())
+            return;
+        payer->setSuggestedRecords(accounts);
+        fields->set("payer", valueToText(value(accounts[0], "id")));
+    };
     const IgnoreFailuresScope backgroundCallScope;
-    FCommonFacadeService::listBySyslistMeta(
-        "findMasterAr_f",
-        bindSqlValues(u"t.sta = 'I' AND t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.toString()}),
-        {this, latestPayerRequest([this](const QVariantList &accounts) {
-             if (accounts.size() != 1 || !payer->text().isEmpty())
-                 return;
-             payer->setSuggestedRecords(accounts);
-             fields->set("payer", valueToText(::value(accounts[0], "id")));
-         })});
+    FCommonFacadeService::listBySyslistMeta("findMasterAr_f", activeAccountsOfCompany,
+                                            {this, latestPayerRequest(suggestOnlyAccount)});
 }
 
 // Shows the number that the voucher will probably get. The server only assigns it when the payment is posted.
@@ -410,19 +439,22 @@ void PaymentForm::showNextVoucherNumber()
     fields->lock("numbered", isNumberAssignedByServer);
     fields->set("taNo", QString());
     latestVoucherNumberRequest.discardPending();
+    if (!isNumberAssignedByServer)
+        return;
+    const auto showNextNumber = [this](const std::optional<SysExtraId> &sequence) {
+        if (sequence)
+            fields->set("taNo", SystemFacadeService::formatNextNumber(*sequence));
+    };
     const IgnoreFailuresScope backgroundCallScope;
-    if (isNumberAssignedByServer)
-        SystemFacadeService::findSysExtraId(
-            "TANO", {this, latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
-                         if (counter)
-                             fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
-                     })});
+    SystemFacadeService::findSysExtraId(SystemFacadeService::voucherNumberSequence,
+                                        {this, latestVoucherNumberRequest(showNextNumber)});
 }
 
 Deposits::EnteredPayment PaymentForm::enteredPayment() const
 {
-    const auto card =
-        purpose != Sale && isMemberPayment() ? memberCardInput->member().cardInfoDto.cardBase : CardBase();
+    // A sale gets the data of the member's card later: see collectSalePayment().
+    const bool includesMemberCard = purpose != Sale && isMemberPayment();
+    const auto card = includesMemberCard ? memberCardInput->member().cardInfoDto.cardBase : CardBase();
     return {
         .code = paymentCode(),
         .amount = amount(),
@@ -457,10 +489,10 @@ bool PaymentForm::isUnusualAmount(const FMasterDto &stay) const
 
 void PaymentForm::confirmAmountAndCardHolder(const FMasterDto &stay, const Callback<> &proceed)
 {
-    const Callback<> verifyMember{this, [this, proceed] { verifyMemberCardHolder(amount(), proceed); }};
     const bool givesMoneyBack = isRefund || paymentKind() == PaymentKind::Refund;
-    const auto duplicateQuestion = CardPayments::instance()->takeDuplicatePaymentWarning(
-        stay.masterBase.id, givesMoneyBack ? -amount() : amount());
+    const auto signedAmount = givesMoneyBack ? -amount() : amount();
+    const auto duplicateQuestion =
+        CardPayments::instance()->takeDuplicatePaymentWarning(stay.masterBase.id, signedAmount);
     QStringList questions;
     // For a bill, the question isn't necessary: the earlier payment has already reduced the due amount.
     if (!reducesDueAmount() && !duplicateQuestion.isEmpty())
@@ -468,16 +500,15 @@ void PaymentForm::confirmAmountAndCardHolder(const FMasterDto &stay, const Callb
     if (isUnusualAmount(stay))
         questions << Language::text(reducesDueAmount() ? "settle_unusual" : "deposit_unusual", amount(), dueAmount);
     if (questions.isEmpty())
-        return verifyMember();
+        return verifyMemberCardHolder(amount(), proceed);
+    const auto handleAnswer = [this, proceed](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            verifyMemberCardHolder(amount(), proceed);
+        else
+            focusAmountOrPhoneCode();
+    };
     TheAlert::show(questions.join(u'\n'), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {this,
-                    [this, verifyMember](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            verifyMember();
-                        else
-                            focusAmountOrPhoneCode();
-                    }},
-                   {.defaultButtonFlag = TheAlert::NO});
+                   {this, handleAnswer}, {.defaultButtonFlag = TheAlert::NO});
 }
 
 void PaymentForm::verifyMemberCardHolder(Money amount, const Callback<> &proceed)
@@ -490,35 +521,38 @@ void PaymentForm::verifyMemberCardHolder(Money amount, const Callback<> &proceed
 
 void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bool, QList<Num>> &done)
 {
-    if (!(amount() > Money(0)))
+    const bool isDepositEntered = amount() > Money(0);
+    if (!isDepositEntered)
         return done(true, {});
     const auto id = stay.masterBase.id;
     // The user may already be entering the next guest.
     const auto guestName = stay.roomAndGuestName();
-    const auto notifyUser = [id, guestName, sum = amount()](const QString &error) {
+    const auto sum = amount();
+    const auto showFailureNotice = [=](const QString &error) {
         NoticeBar::showNotice(CardEntry::failedDepositNoticeId(id),
                               Language::text("deposit_failed", guestName, sum, error), {},
                               NoticeBar::MoneyOrBusinessDay);
     };
-    const std::optional<int> copies = hasVoucherFields ? std::optional(fields->value("copies").toInt()) : std::nullopt;
-    const ResultCallbacks answers{{this,
-                                   [=](const QList<Num> &lines) {
-                                       if (!lines.isEmpty())
-                                           printDepositReceipt(id, lines.last(), copies);
-                                       // The open folio may not contain the payment yet.
-                                       EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
-                                       done(true, lines);
-                                   }},
-                                  {this, [=, this, sum = amount()](const QString &error) {
-                                       mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum);
-                                       done(false, {});
-                                       if (!error.isEmpty())
-                                           notifyUser(error);
-                                   }}};
-    if (submitPayment(stay, answers, guestName))
+    std::optional<int> copies; // unset: the hotel's options decide
+    if (hasVoucherFields)
+        copies = fields->value("copies").toInt();
+    const auto handlePaid = [=](const QList<Num> &lines) {
+        if (!lines.isEmpty())
+            printDepositReceipt(id, lines.last(), copies);
+        // The open folio may not contain the payment yet.
+        EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
+        done(true, lines);
+    };
+    const auto handleFailure = [=, this](const QString &error) {
+        mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum);
+        done(false, {});
+        if (!error.isEmpty())
+            showFailureNotice(error);
+    };
+    if (submitPayment(stay, {{this, handlePaid}, {this, handleFailure}}, guestName))
         return;
     done(false, {});
-    notifyUser(Language::text("police_deposit_failed"));
+    showFailureNotice(Language::text("police_deposit_failed"));
 }
 
 QVariant PaymentForm::failedPaymentFieldValues() const
@@ -533,7 +567,7 @@ QVariant PaymentForm::failedPaymentFieldValues() const
 
 void PaymentForm::restoreFailedPaymentFields(const QVariantMap &values)
 {
-    setHoldOrDepositMode(values["isHold"].toBool());
+    setHoldOrDepositMode(values["isHold"].toBool() ? Hold : Deposit);
     resetForNewPayment(purpose, values["amount"].toDouble(), values["way"].toString());
     for (const auto *name : {"cardNo", "bank", "authNo", "remark"})
         fields->set(name, values[name]);
@@ -541,7 +575,7 @@ void PaymentForm::restoreFailedPaymentFields(const QVariantMap &values)
 
 bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestName)
 {
-    const auto payment = this->enteredPayment();
+    const auto payment = enteredPayment();
     mayStillSucceed = false;
     lateCardPaymentFolioLine = {};
     if (!validate())
@@ -549,65 +583,84 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
     paymentStartedAt = payment.entryStartedAt;
     lastSubmittedAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
+    const auto isSubmittedPayment = [=, accnt = stay.masterBase.id, sum = lastSentAmount()](const Account &posted) {
+        const bool isOwnPayment = posted.createUser == UserManager::getUserCode(); // not a colleague's
+        return isByCard && posted.accnt == accnt && posted.pay == sum && isOwnPayment;
+    };
     // If a card payment was posted since the form was submitted, reports it instead of the error. If it is the same
     // payment, it counts as paid.
-    const auto reportFailure = [=, this, sum = lastSentAmount()](const QString &error) {
+    const auto reportFailure = [=, this](const QString &error) {
         if (!lateCardPaymentFolioLine.id.hasValue())
             return answers.onFailed(error);
         auto fault = Fault::createLocalBusinessFault(error);
-        const bool isSamePayment =
-            isByCard && lateCardPaymentFolioLine.accnt == stay.masterBase.id && lateCardPaymentFolioLine.pay == sum &&
-            lateCardPaymentFolioLine.createUser == UserManager::getUserCode(); // the payment isn't a colleague's
-        fault.requestState = {
-            .isDuplicate = isSamePayment, .isAlreadyProcessed = true, .createdRecordId = lateCardPaymentFolioLine.id};
+        fault.requestState = {.isDuplicate = isSubmittedPayment(lateCardPaymentFolioLine),
+                              .isAlreadyProcessed = true,
+                              .createdRecordId = lateCardPaymentFolioLine.id};
         handleUnresolvedEarlierPayment(fault, answers, guestName);
     };
-    // Delayed, because the caller must first receive the result of this function.
-    const Callback<QString> handleFailure{this, [=, this](const QString &error) {
-                                              paymentStartedAt = {};
-                                              QTimer::singleShot(0, this, [=] { reportFailure(error); });
-                                          }};
-    if (purpose == Hold) {
-        const auto hold = Deposits::toHoldRecord(stay, payment);
+    const auto handleFailure = [=, this](const QString &error) {
+        paymentStartedAt = {};
+        // Delayed, because the caller must first receive the result of this function.
+        QTimer::singleShot(0, this, [=] { reportFailure(error); });
+    };
+    if (purpose == Hold)
+        submitHold(stay, payment, answers, {this, handleFailure}, guestName);
+    else
+        submitFolioPayment(stay, payment, answers, {this, handleFailure}, guestName);
+    return true;
+}
+
+// Holds an amount on a card. No folio line is created for it.
+void PaymentForm::submitHold(const FMasterDto &stay, const Deposits::EnteredPayment &payment,
+                             const ResultCallbacks &answers, const Callback<QString> &terminalFailed,
+                             const QString &guestName)
+{
+    const auto hold = Deposits::toHoldRecord(stay, payment);
+    if (paymentKind() == PaymentKind::CardTerminal) {
         auto terminalRequest = CardPayment::makeHold(hold);
         terminalRequest.room = stay.roomAndGuestName();
-        if (paymentKind() == PaymentKind::CardTerminal)
-            sendToTerminal(terminalRequest, {this, [answers](const CardPayment &) { answers.onPaid({}); }},
-                           handleFailure);
-        else
-            sendPayment(
-                [=, this](const Callback<Fault> &failed) {
-                    Deposits::saveHoldOnServer(hold, {this, [answers] { answers.onPaid({}); }}, failed);
-                },
-                {{this, [answers](const QList<Num> &) { answers.onPaid({}); }}, answers.onFailed}, guestName);
-        return true;
+        sendToTerminal(terminalRequest, {this, [answers](const CardPayment &) { answers.onPaid({}); }}, terminalFailed);
+        return;
     }
+    const auto saveHold = [=, this](const Callback<Fault> &failed) {
+        Deposits::saveHoldOnServer(hold, {this, [answers] { answers.onPaid({}); }}, failed);
+    };
+    const Callback<QList<Num>> reportHeld{this, [answers](const QList<Num> &) { answers.onPaid({}); }};
+    sendPayment(saveHold, {reportHeld, answers.onFailed}, guestName);
+}
+
+void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::EnteredPayment &payment,
+                                     const ResultCallbacks &answers, const Callback<QString> &earlierPaymentPending,
+                                     const QString &guestName)
+{
     auto line = Deposits::toFolioLine(stay, payment);
     if (purpose == Receivable)
         line.moduCode = Account::receivableModuleCode;
     if (isRefund && line.pay > Money(0))
-        line.pay = Money(0) - line.pay;
+        line.pay = -line.pay;
     if (paymentKind() == PaymentKind::Points)
         line.quantity = line.pay.toDouble();
-    const Callback<QList<CardPayment>> paid{this, [answers](const QList<CardPayment> &payments) {
-                                                QList<Num> lines;
-                                                for (const auto &payment : payments)
-                                                    lines.append(payment.line->id);
-                                                answers.onPaid(lines);
-                                            }};
-    const auto postPayment = [=, this, code = fields->text("phoneCode")](const Callback<Fault> &failed) {
-        Deposits::postPaymentOrCharge(line, {this, [answers](Num id) { answers.onPaid({id}); }}, failed, code,
-                                      purpose == Settlement ? lineIdsToSettle : QList<Num>());
-    };
+    const auto scannedCode = fields->text("phoneCode");
     phoneCode->clear(); // the guest's code is valid for one payment only
-    const Callback<> sendOrPayByCard{this, [=, this] {
-                                         if (isByCard)
-                                             payOrRefundByCard(line, stay.roomAndGuestName(), paid, answers.onFailed);
-                                         else
-                                             sendPayment(postPayment, answers, guestName);
-                                     }};
-    CardEntry::ensureNoCardPaymentPending(holdAccounts + QList{line.accnt}, sendOrPayByCard, handleFailure);
-    return true;
+    const auto postPayment = [=, this](const Callback<Fault> &failed) {
+        const auto settledLineIds = purpose == Settlement ? lineIdsToSettle : QList<Num>();
+        Deposits::postPaymentOrCharge(line, {this, [answers](Num id) { answers.onPaid({id}); }}, failed, scannedCode,
+                                      settledLineIds);
+    };
+    const auto reportCardPayments = [answers](const QList<CardPayment> &payments) {
+        QList<Num> lineIds;
+        for (const auto &payment : payments)
+            lineIds.append(payment.line->id);
+        answers.onPaid(lineIds);
+    };
+    const bool isByCard = paymentKind() == PaymentKind::CardTerminal;
+    const auto pay = [=, this] {
+        if (isByCard)
+            payOrRefundByCard(line, stay.roomAndGuestName(), {this, reportCardPayments}, answers.onFailed);
+        else
+            sendPayment(postPayment, answers, guestName);
+    };
+    CardEntry::ensureNoCardPaymentPending(holdAccounts + QList{line.accnt}, {this, pay}, earlierPaymentPending);
 }
 
 // Shows the error in a message. With `guestName`, shows it in the notice bar instead, because the user may already be
@@ -619,47 +672,59 @@ static void showPaymentFault(const Fault &fault, const QString &guestName)
         return;
     }
     auto actions = MivoUtil::recoveryActions(fault);
-    if (actions.size() > 1 && !PendingRequest::isPhonePaymentFault(fault) &&
-        !PendingRequest::isFaultAboutEarlierRequest(fault))
-        actions.removeFirst(); // the form shows another guest by now
+    const bool offersToSendAgain = actions.size() > 1 && !PendingRequest::isPhonePaymentFault(fault) &&
+                                   !PendingRequest::isFaultAboutEarlierRequest(fault);
+    if (offersToSendAgain)
+        actions.removeFirst(); // omits "Check again", because the form shows another guest by now
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, action] : actions)
         answers << NoticeBar::Answer{name, action};
-    NoticeBar::showNotice("lost " + PendingRequest::subjectsOfFault(fault).value(0, guestName),
-                          guestName + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"},
-                          NoticeBar::MoneyOrBusinessDay);
+    answers << NoticeBar::Answer{"close_label"};
+    const auto noticeId = "lost " + PendingRequest::subjectsOfFault(fault).value(0, guestName);
+    NoticeBar::showNotice(noticeId, guestName + ": " + fault.faultString, answers, NoticeBar::MoneyOrBusinessDay);
 }
 
 QString PaymentForm::insufficientCardBalanceText() const
 {
     const auto available = memberCardInput->member().cardInfoDto.cardBase.availableAmount();
-    return paymentKind() == PaymentKind::StoredValue && available < lastSentAmount()
-               ? QStringLiteral(" · ") + Language::text("card_availBalance") + u' ' + available.toString()
-               : QString();
+    const bool isInsufficient = paymentKind() == PaymentKind::StoredValue && available < lastSentAmount();
+    if (!isInsufficient)
+        return {};
+    return QStringLiteral(" · ") + Language::text("card_availBalance") + u' ' + available.toString();
 }
 
-// A retry sends the same payment, even if the form has changed.
+// Posts a payment without a terminal. If it is sent again after a failure, `postPayment` sends the same payment, even
+// if the form has changed.
 void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment,
                               const ResultCallbacks &answers, const QString &guestName)
 {
-    const Callback<Fault> failed{
-        this, [=, this, balanceText = insufficientCardBalanceText()](Fault fault) {
-            // An earlier payment or refund of the same amount may have settled the bill. If two of them would exceed
-            // the due amount, a second one can't be meant. But a company may have paid for other entries.
-            if (purpose == Settlement && PendingRequest::isDuplicateOfEarlierRequest(fault) &&
-                lastSubmittedAmount + lastSubmittedAmount > dueAmount)
-                fault.resendEarlierRequestAndRetry = {};
-            mayStillSucceed = PendingRequest::isPendingFault(fault);
-            isBlockedByEarlierPayment = PendingRequest::isFaultAboutEarlierRequest(fault) &&
-                                        !PendingRequest::isDuplicateOfEarlierRequest(fault);
-            if (fault.kind == Fault::Business)
-                paymentStartedAt = {}; // the next submit is a new payment
-            // If the session was lost, the lock window already tells the user.
-            if (!mayStillSucceed && !PendingRequest::isAlreadyProcessedFault(fault))
-                return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + balanceText);
-            handleUnresolvedEarlierPayment(fault, answers, guestName);
-        }};
+    const auto handleFault = [=, this, balanceText = insufficientCardBalanceText()](const Fault &fault) {
+        handlePostingFault(fault, balanceText, answers, guestName);
+    };
+    const Callback<Fault> failed{this, handleFault};
     postPayment(reducesDueAmount() ? PendingRequest::createFaultHandlerWithEarlierResend(failed) : failed);
+}
+
+void PaymentForm::handlePostingFault(Fault fault, const QString &balanceText, const ResultCallbacks &answers,
+                                     const QString &guestName)
+{
+    // After a lost payment of the same amount, the message offers to send both payments. If both together would exceed
+    // the amount due, the guest can't mean to pay twice, so only one is offered. This doesn't apply to receivable
+    // accounts, because a company may pay the same amount for other entries.
+    const bool wouldTwoPaymentsExceedDueAmount = lastSubmittedAmount + lastSubmittedAmount > dueAmount;
+    if (purpose == Settlement && PendingRequest::isDuplicateOfEarlierRequest(fault) && wouldTwoPaymentsExceedDueAmount)
+        fault.resendEarlierRequestAndRetry = {};
+    mayStillSucceed = PendingRequest::isPendingFault(fault);
+    isBlockedByEarlierPayment =
+        PendingRequest::isFaultAboutEarlierRequest(fault) && !PendingRequest::isDuplicateOfEarlierRequest(fault);
+    if (fault.kind == Fault::Business)
+        paymentStartedAt = {}; // the next submit is a new payment
+    if (mayStillSucceed || PendingRequest::isAlreadyProcessedFault(fault))
+        handleUnresolvedEarlierPayment(fault, answers, guestName);
+    else if (fault.kind == Fault::NoSession)
+        answers.onFailed({}); // the lock window already tells the user
+    else
+        answers.onFailed(faultText(fault) + balanceText);
 }
 
 // Called if an earlier payment is still unresolved. Shows the error. If the user has entered the same payment again and
@@ -677,7 +742,7 @@ void PaymentForm::handleUnresolvedEarlierPayment(const Fault &earlier, const Res
 bool PaymentForm::collectSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
                                      const Callback<QString> &failed)
 {
-    auto payment = this->enteredPayment();
+    auto payment = enteredPayment();
     if (!validate())
         return false;
     paymentStartedAt = payment.entryStartedAt;
@@ -692,24 +757,24 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
     line.pay = isRefund ? -payment.amount : payment.amount;
     line.acceptBank = "";
     line.cardNo = QString();
-    const bool atTerminal = paymentKind() == PaymentKind::CardTerminal && line.pay != Money(0);
+    const bool isPaidAtTerminal = paymentKind() == PaymentKind::CardTerminal && line.pay != Money(0);
     if (isMemberPayment())
         addMemberCardToPayment(line, paymentKind(), memberCardInput->member().cardInfoDto.cardBase);
     CardPayment unpostedPayment;
     unpostedPayment.line = line;
     const auto hasCalledBack = std::make_shared<bool>(false);
-    const Callback<> pay{this, [=, this] {
-                             if (atTerminal)
-                                 return payOrRefundByCard(line, {}, paid, failed);
-                             *hasCalledBack = true;
-                             failed({}); // stops the wait, because the member may not know the password
-                             verifyMemberCardHolder(line.pay, {this, [=] { paid({unpostedPayment}); }});
-                         }};
-    const Callback<QString> handleFailure{this, [=](const QString &error) {
-                                              *hasCalledBack = true;
-                                              failed(error);
-                                          }};
-    CardEntry::ensureNoCardPaymentPending({account}, pay, handleFailure);
+    const auto pay = [=, this] {
+        if (isPaidAtTerminal)
+            return payOrRefundByCard(line, {}, paid, failed);
+        *hasCalledBack = true;
+        failed({}); // stops the wait, because the member may not know the password
+        verifyMemberCardHolder(line.pay, {this, [=] { paid({unpostedPayment}); }});
+    };
+    const auto handlePendingPayment = [=](const QString &error) {
+        *hasCalledBack = true;
+        failed(error);
+    };
+    CardEntry::ensureNoCardPaymentPending({account}, {this, pay}, {this, handlePendingPayment});
     return !*hasCalledBack;
 }
 
@@ -717,11 +782,12 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
 void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestName,
                                     const Callback<QList<CardPayment>> &paid, const Callback<QString> &failed)
 {
-    const Callback<QString> handleFailure{this, [this, failed](const QString &error) {
-                                              paymentStartedAt = {};
-                                              failed(error);
-                                          }};
-    if (line.pay > Money(0))
+    const auto handleFailure = [this, failed](const QString &error) {
+        paymentStartedAt = {};
+        failed(error);
+    };
+    const bool isPayment = line.pay > Money(0);
+    if (isPayment)
         return CheckOutAccreditOnlineWnd::collectFromHoldsAndCards(
             {.line = line,
              .payerName = guestName,
@@ -729,22 +795,23 @@ void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestNam
              .usesHoldsFirst = purpose == Settlement,
              .isForArticleSale = purpose == Sale,
              .lineIdsToSettle = FolioOperationParameters::joinIds(lineIdsToSettle)},
-            paid, handleFailure);
-    const auto refundToChargedCards = [=, this](const QList<Account> &folio) {
-        auto payment = CardPayment::makeRefundFromFolio(line, folio, lineIdsToSettle);
-        payment.isSale = purpose == Sale;
-        payment.room = guestName;
-        payment.settled = FolioOperationParameters::joinIds(lineIdsToSettle);
-        sendToTerminal(payment, {this, [paid](const CardPayment &payment) { paid({payment}); }}, handleFailure);
+            paid, {this, handleFailure});
+    const auto refundToChargedCard = [=, this](const QList<Account> &folio) {
+        auto refund = CardPayment::makeRefundFromFolio(line, folio, lineIdsToSettle);
+        refund.isSale = purpose == Sale;
+        refund.room = guestName;
+        refund.settled = FolioOperationParameters::joinIds(lineIdsToSettle);
+        sendToTerminal(refund, {this, [paid](const CardPayment &refunded) { paid({refunded}); }},
+                       {this, handleFailure});
     };
     // Usually, the folio shows which card has to get the refund. Here, there is no folio: the buyer of a sale is
     // unknown, and receivable accounts have none.
     if (purpose == Sale || line.isReceivableLine())
-        return refundToChargedCards({});
+        return refundToChargedCard({});
+    const auto reportFault = [handleFailure](const Fault &fault) { handleFailure(faultText(fault)); };
     const bool onlyThisRoom = false, onlyOpenLines = false;
-    AccountFacadeService::listAccountByAccnt(
-        line.accnt, onlyThisRoom, onlyOpenLines, {this, refundToChargedCards},
-        {this, [handleFailure](const Fault &fault) { handleFailure(faultText(fault)); }});
+    AccountFacadeService::listAccountByAccnt(line.accnt, onlyThisRoom, onlyOpenLines, {this, refundToChargedCard},
+                                             {this, reportFault});
 }
 
 void PaymentForm::sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done,

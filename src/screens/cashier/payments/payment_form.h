@@ -9,6 +9,7 @@ class SingleChoiceButtonBar;
 class ElidedLabel;
 struct CardPayment;
 class FieldTable;
+struct FormField;
 class MemberCardInput;
 class NumericTextinput;
 class QLineEdit;
@@ -30,16 +31,17 @@ public:
         Callback<QString> onFailed;
     };
 
-    // The style depends on the form that contains the payment fields. `SingleLine` uses a single line if possible, and
+    // `SingleLine` and `WithVoucher` are for deposits at the check-in. `SingleLine` uses a single line if possible, and
     // `WithVoucher` adds the voucher number and the number of receipts.
     enum FieldLayout { TwoColumnsWithRemark, SingleLine, WithVoucher };
     explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::fullWidthFormMeasures,
-                         FieldLayout style = TwoColumnsWithRemark);
+                         FieldLayout layout = TwoColumnsWithRemark);
     // Creates the buttons for choosing between a deposit and a held amount.
     SingleChoiceButtonBar *createHoldOrDepositModeButtons();
-    // Selects "held amount" or "deposit" in the purpose buttons. Keeps the entered values.
-    void setHoldOrDepositMode(bool inAuth);
-    bool inAuth() const { return purpose == Hold; }
+    // Selects one of these buttons, and keeps the entered amount. Users without the permission to hold amounts get a
+    // message, and the form takes a deposit instead.
+    void setHoldOrDepositMode(Purpose holdOrDeposit);
+    bool inAuth() const { return purpose == Hold; } // whether an amount is held on a card instead of paid
 
     // Clears the fields for another payment. A negative amount is a refund.
     void resetForNewPayment(Purpose newPurpose, Money amount = 0, const QString &way = {});
@@ -112,7 +114,15 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    void setDueAmountKeepingInput(Money amount);
+    QList<FormField> createFieldDefinitions();
+    bool isPostedToAccountImmediately() const { return purpose != Hold && purpose != Sale; }
+    bool needsCardNumber() const;
+    bool needsPhoneCode() const;
+    // Each returns the language key or the text of the error, or an empty text.
+    QString payWayError() const;
+    QString memberCardError() const;
+    QString amountError();
+    void storeDueAmount(Money amount);
     void fetchCashierBooksStatus();
     CodeTransaction codeForPayWay(const QVariant &way) const;
     PaymentKind paymentKind() const;
@@ -128,8 +138,15 @@ private:
     QList<PayWay> availablePayWays(const QString &typed = {}) const;
     void showNextVoucherNumber();
     Deposits::EnteredPayment enteredPayment() const;
+    void submitHold(const FMasterDto &stay, const Deposits::EnteredPayment &payment, const ResultCallbacks &answers,
+                    const Callback<QString> &terminalFailed, const QString &guestName);
+    void submitFolioPayment(const FMasterDto &stay, const Deposits::EnteredPayment &payment,
+                            const ResultCallbacks &answers, const Callback<QString> &earlierPaymentPending,
+                            const QString &guestName);
     void sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment,
                      const ResultCallbacks &answers, const QString &guestName);
+    void handlePostingFault(Fault fault, const QString &balanceText, const ResultCallbacks &answers,
+                            const QString &guestName);
     void handleUnresolvedEarlierPayment(const Fault &earlier, const ResultCallbacks &answers, const QString &guestName);
     void payOrRefundByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &paid,
                            const Callback<QString> &failed);

@@ -136,7 +136,7 @@ void StayPage::setPageValues()
     if (stay->isNew() && stay->serialVersionUID != depositStayKey) {
         depositStayKey = stay->serialVersionUID;
         payment->resetForNewPayment(PaymentForm::Deposit);
-        payment->setHoldOrDepositMode(false);
+        payment->setHoldOrDepositMode(PaymentForm::Deposit);
     }
 }
 

@@ -34,7 +34,7 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     connect(&stay, &ShownStay::depositRequested, this, [this](ShownStay::DepositKind kind) {
         const bool inAuth = kind == ShownStay::HoldOnCard;
         if (inAuth != paymentForm->inAuth()) // setHoldOrDepositMode() would reset the chosen payment method
-            paymentForm->setHoldOrDepositMode(inAuth);
+            paymentForm->setHoldOrDepositMode(inAuth ? PaymentForm::Hold : PaymentForm::Deposit);
     });
     connect(&stay, &ShownStay::folioChanged, this, [this] {
         if (isUnansweredPaymentPosted())
@@ -83,7 +83,7 @@ void AdvanceReceipt::clearForm()
     failedDepositAmount = 0;
     pendingPaymentText.clear();
     paymentForm->resetForNewPayment(PaymentForm::Deposit);
-    paymentForm->setHoldOrDepositMode(false);
+    paymentForm->setHoldOrDepositMode(PaymentForm::Deposit);
 }
 
 QString AdvanceReceipt::enteredDepositNotTakenWarning() const
