@@ -32,6 +32,7 @@
 #include "ui/theme/theme.h"
 
 #include <QLabel>
+#include <map>
 
 namespace {
 
@@ -45,24 +46,21 @@ QString saleSetting(const char *item)
 {
     return SysOptionUtil::getSysOptionByCatalogItem("account", QLatin1String(item));
 }
-bool hasAutoVoucherNumber() { return saleSetting("ta_no_mode") == u"T"; }
+bool doesHotelNumberVouchers() { return saleSetting("ta_no_mode") == u"T"; }
 // Even if the hotel numbers its vouchers automatically, only cash payments get such a number.
 bool hasAutoVoucherNumber(const CodeTransaction &way)
 {
-    const bool isCash = way.categoryCode == u'A' ||
-                        LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode("payment_category", way.categoryCode) == u'A';
+    constexpr auto cashFlag = u'A';
+    const auto categoryFlag = LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode("payment_category", way.categoryCode);
+    const bool isCash = way.categoryCode == cashFlag || categoryFlag == cashFlag;
     const bool isAllowedBeforeCheckOut = way.catBal == u'F';
-    return isAllowedBeforeCheckOut && hasAutoVoucherNumber() && isCash;
+    return isAllowedBeforeCheckOut && doesHotelNumberVouchers() && isCash;
 }
 
-// Removes the letter in front of the number.
-QString settlementNumberOfSale(const ArticleSale &sale) { return sale.closeId.mid(1); }
+// Returns "77" for the settlement "B77".
+QString settlementNumber(const QString &closeId) { return closeId.mid(1); }
 
-GridColumn columnWithTextFunction(GridColumn column, std::function<QVariant(const QVariant &row)> text)
-{
-    column.text = std::move(text);
-    return column;
-}
+bool isNoSaleBeingEntered(const SaleActionContext &state) { return !state.isEnteringSale; }
 
 QVariant articleLineAmountText(const QVariant &row)
 {
@@ -89,7 +87,7 @@ QList<GridColumn> articleColumns()
              .createEditor = createQuantityEditor},
             price,
             {"isFree", "free", 45, GridColumn::CheckBox},
-            columnWithTextFunction({{}, "amount", 80}, articleLineAmountText)};
+            {.title = "amount", .width = 80, .text = articleLineAmountText}};
 }
 
 // Aligns all captions of the sale.
@@ -104,30 +102,33 @@ Form createAlignedForm(LayoutItems items)
     return form;
 }
 
-// Returns the latest sale first. The lines of a sale stay together.
+// Returns the lines of all sales, those of the latest sale first. The lines of a sale stay together.
+QVariantList sortBySale(const QVariantList &lines)
+{
+    std::map<qint64, QVariantList, std::greater<>> linesBySettlementNumber;
+    for (const auto &unsortedLine : lines) {
+        auto line = toMap(unsortedLine);
+        const auto closeId = line["closeId"].toString();
+        auto &linesOfSale = linesBySettlementNumber[settlementNumber(closeId).toLongLong()];
+        line["id"] = closeId + u'/' + QString::number(linesOfSale.size());
+        linesOfSale.append(line);
+    }
+    QVariantList sortedLines;
+    for (const auto &[number, linesOfSale] : linesBySettlementNumber)
+        sortedLines += linesOfSale;
+    return sortedLines;
+}
+
 void fetchClosedSales(const ListCallback &show)
 {
-    const auto groupAndShowSales = [show](const QVariantList &rows) {
-        QMap<qint64, QVariantList> sales;
-        for (const auto &row : rows) {
-            auto line = toMap(row);
-            const auto closeId = line["closeId"].toString();
-            auto &sale = sales[-closeId.mid(1).toLongLong()]; // negative, so that the latest one comes first
-            line["id"] = closeId + u'/' + QString::number(sale.size());
-            sale.append(line);
-        }
-        QVariantList saleLines;
-        for (const auto &sale : std::as_const(sales))
-            saleLines += sale;
-        show(saleLines);
-    };
+    const auto sortAndShow = [show](const QVariantList &lines) { show(sortBySale(lines)); };
     AccountFacadeService::listAccountArticleClosed(ArticleSale::salesAccount(),
-                                                   {UserManager::sessionContext(), groupAndShowSales});
+                                                   {UserManager::sessionContext(), sortAndShow});
 }
 
 // Calls `proceed` when the outcome of all card payments is known. This is necessary before a sale is abandoned, because
 // nothing else shows what the payments were for.
-void ensureNoCardPaymentPending(const Callback<> &proceed)
+void ensureNoSalePaymentPending(const Callback<> &proceed)
 {
     CardEntry::ensureNoCardPaymentPending({ArticleSale::salesAccount()}, proceed);
 }
@@ -154,65 +155,16 @@ PayClient::PayClient()
                                                {"taNo", "taNo", 90}}}))
 {
     setRefreshButtonEnabled(true);
-    auto quit = createReturnToHomeScreenAction<SaleActionContext>();
-    quit.isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; };
-    const QList<Action<SaleActionContext>> table{
-        {.caption = "sale_new",
-         .icon = "add",
-         .shortcut = Qt::ALT | Qt::Key_N,
-         .isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; },
-         .execute = [this] { tryStartNewSale(); }},
-        {.caption = "print",
-         .icon = "print",
-         .isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; },
-         .refusalReason =
-             [](const SaleActionContext &state) {
-                 return state.selectedSale.closeId.isEmpty() ? "select_one_record" : "";
-             },
-         .execute =
-             [this](const SaleActionContext &state) { printSaleReceipt(settlementNumberOfSale(state.selectedSale)); }},
-        {.caption = "sale_undo",
-         .icon = "undo",
-         .isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; },
-         .permission = "act!postingcenter",
-         .refusalReason =
-             [](const SaleActionContext &state) {
-                 if (state.selectedSale.closeId.isEmpty())
-                     return "select_one_record";
-                 return hasAutoVoucherNumber() ? "now_pay_acc_pro_bill_no" : "";
-             },
-         .question =
-             [](const SaleActionContext &state) {
-                 const auto question =
-                     Language::text("arg_ok_want_cancel_bill_no", settlementNumberOfSale(state.selectedSale));
-                 return TheAlert::formatQuestionWithNames(
-                     question,
-                     {settlementTimeAndAmount(QVariantMap{{"genDate", state.selectedSale.saleTime},
-                                                          {"charge", state.selectedSale.totalPrice().toDouble()}})});
-             },
-         .execute = [this](const SaleActionContext &state,
-                           const CompletionHandler &done) { reverseSale(state.selectedSale, done); }},
-        {.caption = "article_storage",
-         .icon = "shop",
-         .isShown =
-             [](const SaleActionContext &state) {
-                 return !state.isEnteringSale && Views::hasScreen(StaticConst::CLIENT_ARTICLE);
-             },
-         .execute = [] { openScreenIfPermitted(StaticConst::CLIENT_ARTICLE); }},
-        quit};
-    actions = new ContextActionList<SaleActionContext>(this, table, [this] {
-        return SaleActionContext{isEnteringSale, isEnteringSale ? ArticleSale() : enteredOrSelectedSale};
-    });
-
+    createActions();
     connect(closedSaleList->grid, &Grid::rowSelectionChanged, this, &PayClient::showSelectedSale);
     connect(closedSaleList, &ListView::displayedRowsChanged, this, &PayClient::showSelectedSale);
     actions->bindToSelection(closedSaleList, "sale_undo");
-    // Highlights all lines of the selected sale.
-    closedSaleList->grid->setRowColourFunction([this](const QVariant &row, const QColor &plain) {
-        return !enteredOrSelectedSale.closeId.isEmpty() && value(row, "closeId") == enteredOrSelectedSale.closeId
-                   ? Theme::colour(Theme::Hover)
-                   : plain;
-    });
+    const auto highlightSelectedSale = [this](const QVariant &row, const QColor &plain) {
+        const auto &selected = enteredOrSelectedSale.closeId;
+        const bool isSelected = !selected.isEmpty() && value(row, "closeId") == selected;
+        return isSelected ? Theme::colour(Theme::Hover) : plain;
+    };
+    closedSaleList->grid->setRowColourFunction(highlightSelectedSale);
     auto *sales = new OCContainer;
     actionBar = new ActionBar(actions);
     actionBar->setMinimumHeight(Theme::size(Theme::ControlHeight)); // so that the list doesn't move
@@ -221,74 +173,76 @@ PayClient::PayClient()
     setEnteringSale(false);
 }
 
+void PayClient::createActions()
+{
+    const auto selectionError = [](const SaleActionContext &state) {
+        return state.selectedSale.closeId.isEmpty() ? "select_one_record" : "";
+    };
+    const auto reversalError = [](const SaleActionContext &state) {
+        if (state.selectedSale.closeId.isEmpty())
+            return "select_one_record";
+        return doesHotelNumberVouchers() ? "now_pay_acc_pro_bill_no" : "";
+    };
+    const auto reversalQuestion = [](const SaleActionContext &state) {
+        const auto &sale = state.selectedSale;
+        const auto question = Language::text("arg_ok_want_cancel_bill_no", settlementNumber(sale.closeId));
+        const QVariantMap settlement{{"genDate", sale.saleTime}, {"charge", sale.totalPrice().toDouble()}};
+        return TheAlert::formatQuestionWithNames(question, {settlementTimeAndAmount(settlement)});
+    };
+    const auto canOpenArticleStorage = [](const SaleActionContext &state) {
+        return !state.isEnteringSale && Views::hasScreen(StaticConst::CLIENT_ARTICLE);
+    };
+    auto quit = createReturnToHomeScreenAction<SaleActionContext>();
+    quit.isShown = isNoSaleBeingEntered;
+    const QList<Action<SaleActionContext>> table{
+        {.caption = "sale_new",
+         .icon = "add",
+         .shortcut = Qt::ALT | Qt::Key_N,
+         .isShown = isNoSaleBeingEntered,
+         .execute = [this] { tryStartNewSale(); }},
+        {.caption = "print",
+         .icon = "print",
+         .isShown = isNoSaleBeingEntered,
+         .refusalReason = selectionError,
+         .execute =
+             [this](const SaleActionContext &state) {
+                 printSaleReceipt(settlementNumber(state.selectedSale.closeId));
+             }},
+        {.caption = "sale_undo",
+         .icon = "undo",
+         .isShown = isNoSaleBeingEntered,
+         .permission = "act!postingcenter",
+         .refusalReason = reversalError,
+         .question = reversalQuestion,
+         .execute = [this](const SaleActionContext &state,
+                           const CompletionHandler &done) { reverseSale(state.selectedSale, done); }},
+        {.caption = "article_storage",
+         .icon = "shop",
+         .isShown = canOpenArticleStorage,
+         .execute = [] { openScreenIfPermitted(StaticConst::CLIENT_ARTICLE); }},
+        quit};
+    actions = new ContextActionList<SaleActionContext>(this, table, [this] {
+        return SaleActionContext{isEnteringSale, isEnteringSale ? ArticleSale() : enteredOrSelectedSale};
+    });
+}
+
 QWidget *PayClient::createSaleForm()
 {
-    auto *line = new OCContainer;
-    auto *addButton = new QPushButton(icon("add"), {});
-    auto *removeButton = new QPushButton(icon("delete"), {});
-    setTip(addButton, "sale_add_line");
-    setTip(removeButton, "delete_label");
-    removeButton->setFocusPolicy(Qt::ClickFocus);
-    articleInputRow = line;
-    businessPro->holdsFocusUntilLoaded = true; // the articles depend on the outlet
-    article->holdsFocusUntilLoaded = true;     // the quantity is useless without an article
-    connect(addButton, &QPushButton::clicked, this, &PayClient::addArticle);
-    connect(removeButton, &QPushButton::clicked, this, [this] {
-        if (const int row = dg->currentIndex().row(); row >= 0 && enteredOrSelectedSale.payments.isEmpty()) {
-            enteredOrSelectedSale.articles.removeAt(row);
-            showEnteredOrSelectedSale();
-        }
-    });
-    bindShortcut(dg, Qt::Key_Delete, [removeButton] { removeButton->click(); });
-    connect(businessPro, &DropField::changedByUser, this, [this] {
-        article->invalidateSuggestedRecords();
-        if (enteredOrSelectedSale.payments.isEmpty()) {
-            enteredOrSelectedSale.articles.clear();
-            showEnteredOrSelectedSale();
-        }
-    });
-    auto *quantityCaption = new QLabel;
-    setCaption(quantityCaption, "count_gridColumn_vy_now_pay_acc");
-    quantity->setFixedWidth(Theme::size(60));
-    createAlignedForm({"folio_item", {article, 1}, quantityCaption, quantity, addButton, removeButton}).attachTo(line);
-    line->setDefaultButton(addButton);
-    addButton->setDefault(false); // only the button that completes the sale is highlighted
-    // Enter in an empty article field moves on to the payment.
-    connect(article->textInput, &QLineEdit::returnPressed, this, [this] {
-        if (!article->text().isEmpty() || enteredOrSelectedSale.articles.isEmpty())
-            return quantity->setFocus(Qt::TabFocusReason);
-        clearFieldError(article);
-        payment->focusAmountOrPhoneCode();
-    });
-    // The focus skips the grid between outlet and article. An outlet is required.
-    connect(businessPro, &DropField::editingFinished, this, [this] {
-        moveFocusAfterFocusChange(article, [this] {
-            if (businessPro->text().isEmpty() && article->textInput->hasFocus())
-                rejectField(businessPro, "select_operating_item");
-            else if (dg->hasFocus())
-                article->setFocus(Qt::TabFocusReason);
-        });
-    });
+    createOutletInputRow();
+    createArticleInputRow();
     connect(dg, &Grid::edited, this, &PayClient::applyArticleGridEdit);
-
     auto *taNo = new QLineEdit, *remark = new QLineEdit;
     auto *copies = new CusNumericStepper;
     fields = new FieldTable(this, {{"taNo", nullptr, taNo, {.possibleLockReasons = {"numbered", "idle"}}},
                                    {"copies", nullptr, copies},
                                    {"remark", nullptr, remark, {.possibleLockReasons = {"idle"}}}});
-
-    auto *saleForm = new OCContainer;
-    outletInputRow = new QWidget;
-    createAlignedForm({"sale_project", businessPro}).attachTo(outletInputRow);
-    auto policy = outletInputRow->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);
-    outletInputRow->setSizePolicy(policy);
     setText(okBtn, "sale_pay");
     setText(cancelBtn, "cancelLabel");
     setStyleClass(sumEditDg, "title");
     sumEditDg->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setStyleClass(paidLabel, "muted");
     paidLabel->setWordWrap(true);
+    auto *saleForm = new OCContainer;
     saleForm->setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { collectPaymentOrPostFullyPaidSale(); }});
@@ -300,7 +254,7 @@ QWidget *PayClient::createSaleForm()
     Column{noMargin,
            Row{noMargin, {outletInputRow, 1}, {sumEditDg, 1}},
            {dg, 1},
-           line,
+           articleInputRow,
            createAlignedForm({"taNo", taNo, "sale_prints", copies}),
            createAlignedForm({"remark", remark}),
            payment,
@@ -308,6 +262,62 @@ QWidget *PayClient::createSaleForm()
            Row{noMargin, stretch, okBtn, cancelBtn}}
         .attachTo(saleForm);
     return saleForm;
+}
+
+void PayClient::createOutletInputRow()
+{
+    businessPro->holdsFocusUntilLoaded = true; // the articles depend on the outlet
+    connect(businessPro, &DropField::changedByUser, this, [this] {
+        article->invalidateSuggestedRecords();
+        if (enteredOrSelectedSale.payments.isEmpty()) {
+            enteredOrSelectedSale.articles.clear();
+            showEnteredOrSelectedSale();
+        }
+    });
+    // The focus skips the grid between outlet and article. An outlet is required.
+    connect(businessPro, &DropField::editingFinished, this, [this] {
+        moveFocusAfterFocusChange(article, [this] {
+            if (businessPro->text().isEmpty() && article->textInput->hasFocus())
+                rejectField(businessPro, "select_operating_item");
+            else if (dg->hasFocus())
+                article->setFocus(Qt::TabFocusReason);
+        });
+    });
+    outletInputRow = new QWidget;
+    createAlignedForm({"sale_project", businessPro}).attachTo(outletInputRow);
+    auto policy = outletInputRow->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    outletInputRow->setSizePolicy(policy);
+}
+
+// The fields for another article, and the buttons that add it to the sale or remove an article from it.
+void PayClient::createArticleInputRow()
+{
+    auto *row = new OCContainer;
+    articleInputRow = row;
+    auto *addButton = new QPushButton(icon("add"), {});
+    auto *removeButton = new QPushButton(icon("delete"), {});
+    setTip(addButton, "sale_add_line");
+    setTip(removeButton, "delete_label");
+    removeButton->setFocusPolicy(Qt::ClickFocus);
+    article->holdsFocusUntilLoaded = true; // the quantity is useless without an article
+    connect(addButton, &QPushButton::clicked, this, &PayClient::addArticle);
+    connect(removeButton, &QPushButton::clicked, this, &PayClient::removeSelectedArticle);
+    bindShortcut(dg, Qt::Key_Delete, [removeButton] { removeButton->click(); });
+    auto *quantityCaption = new QLabel;
+    setCaption(quantityCaption, "count_gridColumn_vy_now_pay_acc");
+    quantity->setFixedWidth(Theme::size(60));
+    createAlignedForm({"folio_item", {article, 1}, quantityCaption, quantity, addButton, removeButton}).attachTo(row);
+    row->setDefaultButton(addButton);
+    addButton->setDefault(false); // only the button that completes the sale is highlighted
+    // Enter in an empty article field moves on to the payment.
+    connect(article->textInput, &QLineEdit::returnPressed, this, [this] {
+        const bool areArticlesComplete = article->text().isEmpty() && !enteredOrSelectedSale.articles.isEmpty();
+        if (!areArticlesComplete)
+            return quantity->setFocus(Qt::TabFocusReason);
+        clearFieldError(article);
+        payment->focusAmountOrPhoneCode();
+    });
 }
 
 void PayClient::opened()
@@ -319,10 +329,10 @@ void PayClient::opened()
     const bool isOptionEmpty = copies.isEmpty() && !copies.isNull(); // null means that there is no such option
     if (isNumber || isOptionEmpty)
         fields->set("copies", count);
-    if (!ArticleSale::salesAccount().hasValue())
-        TheAlert::show(Language::text("now_pay_bill_acc_fault"));
-    else
+    if (ArticleSale::salesAccount().hasValue())
         closedSaleList->search();
+    else
+        TheAlert::show(Language::text("now_pay_bill_acc_fault"));
     EventLocator::listen(EventTypes::ACCOUNTVIPSEL, contextWhileOpen(),
                          [this](const QString &, const QVariant &card) { payment->setMemberCardIfAccepted(card); });
     setEnteringSale(false);
@@ -351,16 +361,18 @@ void PayClient::refresh()
 
 void PayClient::confirmLeave(const Callback<> &leave)
 {
-    if (isPosting || (isEnteringSale && !enteredOrSelectedSale.chargedPayments().isEmpty())) {
+    const bool isCardCharged = isEnteringSale && !enteredOrSelectedSale.chargedPayments().isEmpty();
+    if (isPosting || isCardCharged) {
         TheAlert::show(Language::text("sale_card_charged"));
         return;
     }
     if (!isEnteringSale)
         return leave();
     if (enteredOrSelectedSale.articles.isEmpty())
-        return ensureNoCardPaymentPending(leave);
-    TheAlert::confirmDefaultNo(Language::text(postingStartedAt.isValid() ? "sale_unknown" : "sale_unfinished"),
-                               {contextWhileOpen(), [leave] { ensureNoCardPaymentPending(leave); }});
+        return ensureNoSalePaymentPending(leave);
+    const auto *question = postingStartedAt.isValid() ? "sale_unknown" : "sale_unfinished";
+    TheAlert::confirmDefaultNo(Language::text(question),
+                               {contextWhileOpen(), [leave] { ensureNoSalePaymentPending(leave); }});
 }
 
 void PayClient::setEnteringSale(bool on)
@@ -393,7 +405,7 @@ void PayClient::tryStartNewSale()
         return;
     }
     if (isEnteringSale)
-        ensureNoCardPaymentPending(startNextSale);
+        ensureNoSalePaymentPending(startNextSale);
     else
         startNewSale();
 }
@@ -421,16 +433,18 @@ void PayClient::startNewSale()
 // Called if a payment or refund succeeds after the form has stopped waiting.
 void PayClient::handleLatePayment(const CardPayment &latePayment)
 {
-    const auto refunded = std::find_if(
-        enteredOrSelectedSale.payments.begin(), enteredOrSelectedSale.payments.end(), [&](const CardPayment &payment) {
-            return payment.charged && latePayment.line->pay < Money(0) && payment.line->pay == -latePayment.line->pay;
-        });
-    if (refunded != enteredOrSelectedSale.payments.end()) {
+    const auto lateAmount = latePayment.line->pay;
+    const bool isRefund = lateAmount < Money(0);
+    auto &payments = enteredOrSelectedSale.payments;
+    const auto refunded = std::find_if(payments.begin(), payments.end(), [&](const CardPayment &payment) {
+        return isRefund && payment.charged && payment.line->pay == -lateAmount;
+    });
+    if (refunded != payments.end()) {
         CardPayments::instance()->deleteStoredPayments({*refunded, latePayment});
-        enteredOrSelectedSale.payments.erase(refunded);
+        payments.erase(refunded);
         return showEnteredOrSelectedSale();
     }
-    NoticeBar::showNotice("sale card", Language::text("sale_card_arrived", latePayment.line->pay), {},
+    NoticeBar::showNotice("sale card", Language::text("sale_card_arrived", lateAmount), {},
                           NoticeBar::MoneyOrBusinessDay);
     addPaymentsAndPostIfPaid({latePayment});
 }
@@ -456,26 +470,23 @@ void PayClient::refundAndDiscardEnteredSale()
     // If the sale was posted but its reply was lost, its outcome has to be known first.
     if (postingStartedAt.isValid())
         return postSale(CancelSale);
-    const Callback<> endSale{this, [this] {
-                                 setEnteringSale(false);
-                                 showSelectedSale();
-                             }};
+    const auto endSale = [this] {
+        setEnteringSale(false);
+        showSelectedSale();
+    };
     if (enteredOrSelectedSale.chargedPayments().isEmpty())
-        return ensureNoCardPaymentPending(endSale);
-    TheAlert::confirm(
-        Language::text("sale_return_card"),
-        {this, [=, this] {
-             refundUnpostedPayments(
-                 enteredOrSelectedSale.chargedPayments(), // excludes payments that were refunded meanwhile
-                 {this,
-                  [this](const CardPayment &refund) {
-                      enteredOrSelectedSale.payments.removeIf([&](const CardPayment &payment) {
-                          return payment.charged && payment.st->creditNo == refund.st->creditNo;
-                      });
-                      showEnteredOrSelectedSale();
-                  }},
-                 endSale);
-         }});
+        return ensureNoSalePaymentPending({this, endSale});
+    const auto removeRefundedPayment = [this](const CardPayment &refunded) {
+        enteredOrSelectedSale.payments.removeIf([&](const CardPayment &payment) {
+            return payment.charged && payment.st->creditNo == refunded.st->creditNo;
+        });
+        showEnteredOrSelectedSale();
+    };
+    const auto refundCards = [=, this] {
+        const auto charged = enteredOrSelectedSale.chargedPayments(); // without those that were refunded meanwhile
+        refundUnpostedPayments(charged, {this, removeRefundedPayment}, {this, endSale});
+    };
+    TheAlert::confirm(Language::text("sale_return_card"), {this, refundCards});
 }
 
 void PayClient::addArticle()
@@ -491,12 +502,12 @@ void PayClient::addArticle()
         rejectField(article, "folio_article_missing");
         return;
     }
-    for (const auto &line : std::as_const(enteredOrSelectedSale.articles))
-        if (line.code == selected.code) {
-            quantity->setValue(1);
-            rejectField(article, "sale_twice");
-            return;
-        }
+    const auto isSelected = [&](const SoldArticle &line) { return line.code == selected.code; };
+    if (std::ranges::any_of(enteredOrSelectedSale.articles, isSelected)) {
+        quantity->setValue(1);
+        rejectField(article, "sale_twice");
+        return;
+    }
     if (quantity->value() == 0 || std::isnan(quantity->value())) {
         rejectField(quantity, "folio_quantity_missing");
         return;
@@ -515,7 +526,16 @@ void PayClient::addArticle()
     article->setFocus(Qt::TabFocusReason);
 }
 
-void PayClient::applyArticleGridEdit(int, const QByteArray &)
+void PayClient::removeSelectedArticle()
+{
+    const int row = dg->currentIndex().row(); // -1 if none is selected
+    if (row < 0 || !enteredOrSelectedSale.payments.isEmpty())
+        return;
+    enteredOrSelectedSale.articles.removeAt(row);
+    showEnteredOrSelectedSale();
+}
+
+void PayClient::applyArticleGridEdit()
 {
     enteredOrSelectedSale.articles = dg->rows<SoldArticle>();
     showEnteredOrSelectedSale();
@@ -524,30 +544,32 @@ void PayClient::applyArticleGridEdit(int, const QByteArray &)
 
 void PayClient::showEnteredOrSelectedSale()
 {
-    article->showWhenFocusIn = enteredOrSelectedSale.articles.isEmpty(); // its list would cover the payment
-    const bool isPaid = !enteredOrSelectedSale.payments.isEmpty();
+    const auto &sale = enteredOrSelectedSale;
+    const bool hasPayments = !sale.payments.isEmpty();
+    article->showWhenFocusIn = sale.articles.isEmpty(); // later, its list would cover the payment
     // Arrow keys don't start editing, because the user may want to delete a line.
-    using View = QAbstractItemView;
-    dg->setEditTriggers(isEnteringSale && !isPaid ? View::DoubleClicked | View::AnyKeyPressed
-                                                  : View::EditTriggers(View::NoEditTriggers));
-    dg->setFocusPolicy(enteredOrSelectedSale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
-    if (dg->rows<SoldArticle>() != enteredOrSelectedSale.articles) // keeps the cell that is being edited
-        dg->setRows(enteredOrSelectedSale.articles);
-    closedSaleList->grid->viewport()->update();
-    articleInputRow->setEnabled(!isPaid);
-    outletInputRow->setEnabled(!isPaid);
-    sumEditDg->setText(enteredOrSelectedSale.articles.isEmpty()
-                           ? QString()
-                           : Language::text("sum_info", ' ' + enteredOrSelectedSale.quantity().toString(),
-                                            ' ' + enteredOrSelectedSale.totalPrice().toString()));
-    QString text;
-    if (isPaid)
-        text = Language::text("sale_paid") + ' ' + enteredOrSelectedSale.paymentsText();
-    if (isEnteringSale && isPaid)
-        text += "    " + Language::text("settle_owed") + ' ' + enteredOrSelectedSale.amountDue().toString();
-    paidLabel->setText(text);
+    QAbstractItemView::EditTriggers editTriggers = QAbstractItemView::NoEditTriggers;
+    if (isEnteringSale && !hasPayments)
+        editTriggers = QAbstractItemView::DoubleClicked | QAbstractItemView::AnyKeyPressed;
+    dg->setEditTriggers(editTriggers);
+    dg->setFocusPolicy(sale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
+    if (dg->rows<SoldArticle>() != sale.articles) // keeps the cell that is being edited
+        dg->setRows(sale.articles);
+    closedSaleList->grid->viewport()->update(); // highlights the selected sale
+    articleInputRow->setEnabled(!hasPayments);
+    outletInputRow->setEnabled(!hasPayments);
+    QString totalText;
+    if (!sale.articles.isEmpty())
+        totalText = Language::text("sum_info", ' ' + sale.quantity().toString(), ' ' + sale.totalPrice().toString());
+    sumEditDg->setText(totalText);
+    QString paidText;
+    if (hasPayments)
+        paidText = Language::text("sale_paid") + ' ' + sale.paymentsText();
+    if (hasPayments && isEnteringSale)
+        paidText += "    " + Language::text("settle_owed") + ' ' + sale.amountDue().toString();
+    paidLabel->setText(paidText);
     if (isEnteringSale)
-        payment->setDueAndEnteredAmount(enteredOrSelectedSale.amountDue());
+        payment->setDueAndEnteredAmount(sale.amountDue());
 }
 
 void PayClient::reloadClosedSales()
@@ -560,10 +582,11 @@ void PayClient::showSelectedSale()
 {
     if (isEnteringSale)
         return;
+    enteredOrSelectedSale = {};
     const auto row = closedSaleList->selected().value(0);
-    enteredOrSelectedSale = row.isValid() ? ArticleSale::fromRowsOfSettlement(closedSaleList->fetchedRows(),
-                                                                              value(row, "closeId").toString())
-                                          : ArticleSale();
+    if (row.isValid())
+        enteredOrSelectedSale =
+            ArticleSale::fromRowsOfSettlement(closedSaleList->fetchedRows(), value(row, "closeId").toString());
     fields->set("taNo", enteredOrSelectedSale.taNo);
     fields->set("remark", enteredOrSelectedSale.remark);
     showEnteredOrSelectedSale();
@@ -582,20 +605,22 @@ void PayClient::updateVoucherNumberForPayWay()
     latestVoucherNumberRequest.discardPending();
     fields->lock("numbered", enteredOrSelectedSale.hasGeneratedVoucherNumber);
     fields->set("taNo", QString());
+    if (!enteredOrSelectedSale.hasGeneratedVoucherNumber)
+        return;
+    const auto showNextNumber = [this](const std::optional<SysExtraId> &sequence) {
+        if (sequence && isEnteringSale)
+            fields->set("taNo", SystemFacadeService::formatNextNumber(*sequence));
+    };
     const IgnoreFailuresScope backgroundCallScope; // only a preview; the sale gets its number when it is posted
-    if (enteredOrSelectedSale.hasGeneratedVoucherNumber)
-        SystemFacadeService::findSysExtraId(
-            "TANO", {contextWhileOpen(), latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
-                         if (counter && isEnteringSale)
-                             fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
-                     })});
+    SystemFacadeService::findSysExtraId(SystemFacadeService::voucherNumberSequence,
+                                        {contextWhileOpen(), latestVoucherNumberRequest(showNextNumber)});
 }
 
 void PayClient::collectPaymentOrPostFullyPaidSale()
 {
     if (isPosting)
         return;
-    const bool isPaid = !enteredOrSelectedSale.payments.isEmpty();
+    const bool hasPayments = !enteredOrSelectedSale.payments.isEmpty();
     enteredOrSelectedSale.taNo = fields->text("taNo");
     enteredOrSelectedSale.remark = fields->text("remark");
     if (payment->paymentCode().code.isEmpty() && !payment->validate())
@@ -605,65 +630,71 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
         return;
     }
     // If the user has entered an article without adding it, adds it first, so that they see the new total.
-    if (!isPaid && !article->text().isEmpty())
+    if (!hasPayments && !article->text().isEmpty())
         return addArticle();
-    if (const auto fault = enteredOrSelectedSale.validationError(); !fault.isEmpty()) {
-        TheAlert::show(fault, Language::infoAlert(), TheAlert::OK, nullptr,
+    const auto error = enteredOrSelectedSale.validationError();
+    if (!error.isEmpty()) {
+        TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                        {this, [this](TheAlert::Button) { article->setFocus(Qt::TabFocusReason); }});
         return;
     }
     const auto due = enteredOrSelectedSale.amountDue();
-    if (due == Money(0) && isPaid)
+    if (due == Money(0) && hasPayments)
         return postSale();
-    if (due < Money(0) && paymentKindOf(payment->paymentCode()) == PaymentKind::Points) {
+    const bool isRefund = due < Money(0);
+    if (isRefund && paymentKindOf(payment->paymentCode()) == PaymentKind::Points) {
         TheAlert::show(Language::text("point_unavailable"), Language::text("vuz_operation_tips"),
                        TheAlert::OK | TheAlert::CANCEL, nullptr,
                        {this, [this](TheAlert::Button) { payment->setFocus(Qt::TabFocusReason); }});
         return;
     }
-    if (payment->amount() > Money::ofCents(std::abs(due.cents())))
+    const auto maxAmount = Money::ofCents(std::abs(due.cents()));
+    if (payment->amount() > maxAmount)
         return payment->rejectAmount(Language::text("sale_too_much", due));
-    const Callback<QString> handlePaymentError{
-        this, [this](const QString &error) {
-            isPosting = false;
-            if (!error.isEmpty())
-                TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
-                               {this, [this](TheAlert::Button) { payment->focusUnreadAmount(); }});
-        }};
-    const Callback<QList<CardPayment>> handlePayments{this, [this](const QList<CardPayment> &payments) {
-                                                          isPosting = false;
-                                                          addPaymentsAndPostIfPaid(payments);
-                                                      }};
-    const Callback<> chargePayment{this, [=, this] {
-                                       if (payment->collectSalePayment(ArticleSale::salesAccount(),
-                                                                       enteredOrSelectedSale.remark, handlePayments,
-                                                                       handlePaymentError))
-                                           isPosting = true;
-                                   }};
-    // Called if it is unknown whether an earlier sale of the same amount was posted. Reloads the list, because it may
-    // contain that sale now. The current sale isn't paid yet.
-    const Callback<Fault> showPendingSaleError{this, [this](const Fault &fault) {
-                                                   closedSaleList->reload();
-                                                   if (fault.isUserInformed)
-                                                       TheAlert::show(fault.faultString);
-                                                   else
-                                                       MivoUtil::showFaultMessage(fault);
-                                               }};
-    const auto startPayment = [=, this] {
-        if (paymentKindOf(payment->paymentCode()) == PaymentKind::CardTerminal)
-            enteredOrSelectedSale.ensureNoPendingSaleOfSameAmount(chargePayment, showPendingSaleError);
-        else
-            chargePayment();
-    };
     // If a card was already charged with this amount, for example before the program was interrupted, asks the user
     // first.
-    const auto amount = due < Money(0) ? -payment->amount() : payment->amount();
+    const auto signedAmount = isRefund ? -payment->amount() : payment->amount();
     const auto duplicateQuestion =
-        CardPayments::instance()->takeDuplicatePaymentWarning(ArticleSale::salesAccount(), amount);
+        CardPayments::instance()->takeDuplicatePaymentWarning(ArticleSale::salesAccount(), signedAmount);
     if (duplicateQuestion.isEmpty())
         startPayment();
     else
-        TheAlert::confirmDefaultNo(duplicateQuestion, {this, startPayment});
+        TheAlert::confirmDefaultNo(duplicateQuestion, {this, &PayClient::startPayment});
+}
+
+void PayClient::startPayment()
+{
+    if (paymentKindOf(payment->paymentCode()) != PaymentKind::CardTerminal)
+        return collectPayment();
+    // Called if it is unknown whether an earlier sale of the same amount was posted. Reloads the list, because it may
+    // contain that sale now. The current sale isn't paid yet.
+    const auto showPendingSaleError = [this](const Fault &fault) {
+        closedSaleList->reload();
+        if (fault.isUserInformed)
+            TheAlert::show(fault.faultString);
+        else
+            MivoUtil::showFaultMessage(fault);
+    };
+    enteredOrSelectedSale.ensureNoPendingSaleOfSameAmount({this, &PayClient::collectPayment},
+                                                          {this, showPendingSaleError});
+}
+
+void PayClient::collectPayment()
+{
+    const auto handlePayments = [this](const QList<CardPayment> &payments) {
+        isPosting = false;
+        addPaymentsAndPostIfPaid(payments);
+    };
+    const auto handleError = [this](const QString &error) {
+        isPosting = false;
+        if (!error.isEmpty())
+            TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
+                           {this, [this](TheAlert::Button) { payment->focusUnreadAmount(); }});
+    };
+    const bool isTerminalWorking = payment->collectSalePayment(
+        ArticleSale::salesAccount(), enteredOrSelectedSale.remark, {this, handlePayments}, {this, handleError});
+    if (isTerminalWorking)
+        isPosting = true;
 }
 
 void PayClient::postSale(PostingPurpose purpose)
@@ -679,57 +710,63 @@ void PayClient::postSale(PostingPurpose purpose)
     if (!isFirstAttempt || std::ranges::none_of(enteredOrSelectedSale.payments, isNumbered))
         return sendSalePostingRequest(purpose);
     // A colleague may have used the displayed number meanwhile.
-    const auto assignNumbers = [=, this](const std::optional<SysExtraId> &counter) {
+    const auto assignNumbersAndPost = [=, this](const std::optional<SysExtraId> &sequence) {
         for (auto &payment : enteredOrSelectedSale.payments)
-            if (counter && isNumbered(payment))
-                payment.line->taNo = SystemFacadeService::formatNextNumber(*counter);
+            if (sequence && isNumbered(payment))
+                payment.line->taNo = SystemFacadeService::formatNextNumber(*sequence);
         sendSalePostingRequest(CompleteSale);
     };
-    SystemFacadeService::findSysExtraId("TANO", {this, assignNumbers},
-                                        {this, [this](const Fault &) { sendSalePostingRequest(CompleteSale); }});
+    const auto postWithDisplayedNumber = [this](const Fault &) { sendSalePostingRequest(CompleteSale); };
+    SystemFacadeService::findSysExtraId(SystemFacadeService::voucherNumberSequence, {this, assignNumbersAndPost},
+                                        {this, postWithDisplayedNumber});
 }
 
 void PayClient::sendSalePostingRequest(PostingPurpose purpose)
 {
-    enteredOrSelectedSale.post(
-        postingStartedAt,
-        {this,
-         [this](const QString &closeId) {
-             isPosting = false;
-             CardPayments::instance()->linkPaymentsToSettlement(enteredOrSelectedSale.chargedPayments(),
-                                                                closeId.toDouble());
-             enteredOrSelectedSale = {};
-             postingStartedAt = {};
-             setEnteringSale(false);
-             showEnteredOrSelectedSale();
-             reloadClosedSales();
-             if (fields->value("copies").toInt() > 0) {
-                 // The print dialog opens by itself here, so the keys that are meant for the next sale don't go to it.
-                 const UserActionScope noUserAction{UserActionId()};
-                 printSaleReceipt(closeId);
-             }
-         }},
-        {this, [=, this](Fault fault) {
-             isPosting = false;
-             // A request that never arrived is discarded, unless it belongs to an earlier sale.
-             const bool isDiscarded = purpose == CancelSale && PendingRequest::isSafeToResend(fault);
-             for (const auto &request : PendingRequest::find(fault))
-                 if (isDiscarded && !PendingRequest::isFaultAboutEarlierRequest(fault))
-                     request.deleteFromStore();
-             if (isDiscarded || !PendingRequest::isPendingFault(fault)) {
-                 postingStartedAt = {};
-                 enteredOrSelectedSale.discardUnchargedPayments(fault);
-                 showEnteredOrSelectedSale();
-                 if (purpose == CancelSale)
-                     return refundAndDiscardEnteredSale();
-                 if (fault.kind == Fault::Business && enteredOrSelectedSale.amountDue() > Money(0)) {
-                     payment->focusUnreadAmount(); // the card's balance may be enough for a part
-                     fault.faultString = faultText(fault) + payment->insufficientCardBalanceText();
-                     fault.faultDetail.clear();
-                 }
-             }
-             MivoUtil::showFaultMessage(fault);
-         }});
+    enteredOrSelectedSale.post(postingStartedAt, {this, &PayClient::handleSalePosted},
+                               {this, [=, this](const Fault &fault) { handlePostingFault(fault, purpose); }});
+}
+
+void PayClient::handleSalePosted(const QString &closeId)
+{
+    isPosting = false;
+    CardPayments::instance()->linkPaymentsToSettlement(enteredOrSelectedSale.chargedPayments(), closeId.toDouble());
+    enteredOrSelectedSale = {};
+    postingStartedAt = {};
+    setEnteringSale(false);
+    showEnteredOrSelectedSale();
+    reloadClosedSales();
+    if (fields->value("copies").toInt() > 0) {
+        // The print dialog opens by itself here, so the keys that are meant for the next sale don't go to it.
+        const UserActionScope noUserAction{UserActionId()};
+        printSaleReceipt(closeId);
+    }
+}
+
+void PayClient::handlePostingFault(Fault fault, PostingPurpose purpose)
+{
+    isPosting = false;
+    // A request that never arrived is discarded, unless it belongs to an earlier sale.
+    const bool isDiscarded = purpose == CancelSale && PendingRequest::isSafeToResend(fault);
+    if (isDiscarded && !PendingRequest::isFaultAboutEarlierRequest(fault))
+        for (const auto &request : PendingRequest::find(fault))
+            request.deleteFromStore();
+    const bool isOutcomeUnknown = !isDiscarded && PendingRequest::isPendingFault(fault);
+    if (isOutcomeUnknown) {
+        MivoUtil::showFaultMessage(fault);
+        return;
+    }
+    postingStartedAt = {};
+    enteredOrSelectedSale.discardUnchargedPayments(fault);
+    showEnteredOrSelectedSale();
+    if (purpose == CancelSale)
+        return refundAndDiscardEnteredSale();
+    if (fault.kind == Fault::Business && enteredOrSelectedSale.amountDue() > Money(0)) {
+        payment->focusUnreadAmount(); // the card's balance may be enough for a part
+        fault.faultString = faultText(fault) + payment->insufficientCardBalanceText();
+        fault.faultDetail.clear();
+    }
+    MivoUtil::showFaultMessage(fault);
 }
 
 void PayClient::printSaleReceipt(const QString &closeId)
@@ -737,39 +774,43 @@ void PayClient::printSaleReceipt(const QString &closeId)
     AccountDto request;
     request.accnt = ArticleSale::salesAccount().toString();
     request.closeId = closeId;
-    fetchBillHeader(request, {UserManager::sessionContext(), [closeId](QVariantMap head) {
-                                  head.insert({{"CheckUser", UserManager::getUserName()},
-                                               {"CheckUserCode", UserManager::getUserCode()},
-                                               {"ksCardNo", head["cardNo"]},
-                                               {"VARO_FO_BILL_TYPE", "0"},
-                                               {"VARO_FO_BILL_SORT", "0"},
-                                               {"VARO_FO_BILL_CLASS", "0"},
-                                               {"VARO_FO_BILL_KEY", closeId}});
-                                  const auto condition =
-                                      bindSqlValues(u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
-                                                    {UserManager::getHotelId().toId(),
-                                                     UserManager::getHotelGroupId().toId(), closeId.toLongLong()});
-                                  BillPrintWndPM::printBill({"FO_BILL", closeId, head, "checkoutBill", condition});
-                              }});
+    const auto print = [closeId](QVariantMap billHeader) {
+        billHeader.insert({{"CheckUser", UserManager::getUserName()},
+                           {"CheckUserCode", UserManager::getUserCode()},
+                           {"ksCardNo", billHeader["cardNo"]},
+                           {"VARO_FO_BILL_TYPE", "0"},
+                           {"VARO_FO_BILL_SORT", "0"},
+                           {"VARO_FO_BILL_CLASS", "0"},
+                           {"VARO_FO_BILL_KEY", closeId}});
+        const auto linesOfSale = bindSqlValues(
+            u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
+            {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(), closeId.toLongLong()});
+        BillPrintWndPM::printBill({.sceneCode = "FO_BILL",
+                                   .billDataId = closeId,
+                                   .parameters = billHeader,
+                                   .listMetaCode = "checkoutBill",
+                                   .filterSql = linesOfSale});
+    };
+    fetchBillHeader(request, {UserManager::sessionContext(), print});
 }
 
 void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &done)
 {
-    const auto number = settlementNumberOfSale(closedSale);
-    const Callback<> finish{this, [=, this] {
-                                enteredOrSelectedSale = {};
-                                showEnteredOrSelectedSale();
-                                setEnteringSale(false);
-                                closedSaleList->clear(); // prevents a second reversal
-                                done();
-                            }};
-    const Callback<Fault> failed{this, [this](const Fault &fault) {
-                                     showFault(fault, {closedSaleList, [this] { closedSaleList->reload(); }});
-                                 }};
-    refundCardPaymentsOfSettlement(number, {this, [=] {
-                                                AccountDto request;
-                                                request.accnt = number;
-                                                AccountSubFacadeService::revocationCheckOutPayClient(request, finish,
-                                                                                                     failed);
-                                            }});
+    const auto number = settlementNumber(closedSale.closeId);
+    const auto finish = [=, this] {
+        enteredOrSelectedSale = {};
+        showEnteredOrSelectedSale();
+        setEnteringSale(false);
+        closedSaleList->clear(); // prevents a second reversal
+        done();
+    };
+    const auto handleFault = [this](const Fault &fault) {
+        showFault(fault, {closedSaleList, [this] { closedSaleList->reload(); }});
+    };
+    const auto reverse = [=, this] {
+        AccountDto request;
+        request.accnt = number;
+        AccountSubFacadeService::revocationCheckOutPayClient(request, {this, finish}, {this, handleFault});
+    };
+    refundCardPaymentsOfSettlement(number, {this, reverse});
 }

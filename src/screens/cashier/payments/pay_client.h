@@ -28,7 +28,10 @@ public:
     QString memberSearchPurpose() const override;
 
 private:
+    void createActions();
     QWidget *createSaleForm();
+    void createOutletInputRow();
+    void createArticleInputRow();
     void setEnteringSale(bool on);
     void tryStartNewSale();
     void startNewSale();
@@ -36,17 +39,22 @@ private:
     void addPaymentsAndPostIfPaid(const QList<CardPayment> &payments);
     void handleLatePayment(const CardPayment &latePayment);
     void addArticle();
-    void applyArticleGridEdit(int row, const QByteArray &field);
+    void removeSelectedArticle();
+    void applyArticleGridEdit();
     void showEnteredOrSelectedSale();
     void reloadClosedSales();
     void showSelectedSale();
     void updateVoucherNumberForPayWay();
     void collectPaymentOrPostFullyPaidSale();
+    void startPayment();
+    void collectPayment();
     // CancelSale: the user cancels a sale whose posting request got no reply. The request is repeated to find out its
     // outcome. If the sale wasn't posted, its payments are refunded.
     enum PostingPurpose { CompleteSale, CancelSale };
     void postSale(PostingPurpose purpose = CompleteSale);
     void sendSalePostingRequest(PostingPurpose purpose);
+    void handleSalePosted(const QString &closeId);
+    void handlePostingFault(Fault fault, PostingPurpose purpose);
     void printSaleReceipt(const QString &closeId);
     void reverseSale(const ArticleSale &closedSale, const Callback<> &done);
 
