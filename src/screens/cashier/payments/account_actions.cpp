@@ -37,8 +37,8 @@
 
 namespace {
 
-// Values of `includesLinkedRooms` and `canSelectRooms`.
-constexpr bool withLinkedRooms = true, withoutLinkedRooms = false, userSelectsRooms = true;
+constexpr bool withLinkedRooms = true, withoutLinkedRooms = false; // values of `includesLinkedRooms`
+constexpr bool userSelectsRooms = true;                            // value of `canSelectRooms`
 
 QString checkOutPermissionKey(const ShownFolio &view)
 {
@@ -61,25 +61,22 @@ void askIfRentalsWereReturned(const ShownFolio &view, bool includesLinkedRooms, 
 {
     const auto openRentals = Rental::unreturnedItemsCriteria(view.stay.masterBase.id);
     const Callback<Fault> ignoreError{sessionContext(), [proceed](const Fault &) { proceed(); }};
-    RentalFacadeService::countRental(
-        includesLinkedRooms, openRentals,
-        {sessionContext(),
-         [=](Num count) {
-             if (count.orZero() < 1)
-                 return proceed();
-             TheAlert::show(
-                 Language::text("return_leave_item"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
-                 {sessionContext(),
-                  [=](TheAlert::Button pressed) {
-                      if (pressed == TheAlert::YES)
-                          RentalFacadeService::returnRentals(includesLinkedRooms, openRentals, proceed, ignoreError);
-                      else
-                          proceed();
-                  }},
-                 // The cancel button is labelled "No": the items aren't returned yet, and the check-out continues.
-                 {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
-         }},
-        ignoreError);
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            RentalFacadeService::returnRentals(includesLinkedRooms, openRentals, proceed, ignoreError);
+        else
+            proceed();
+    };
+    const auto askIfAnyAreOpen = [=](Num count) {
+        if (count.orZero() < 1)
+            return proceed();
+        // The cancel button is labelled "No": the items aren't returned yet, and the check-out continues.
+        TheAlert::show(Language::text("return_leave_item"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
+                       nullptr, {sessionContext(), handleAnswer},
+                       {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
+    };
+    RentalFacadeService::countRental(includesLinkedRooms, openRentals, {sessionContext(), askIfAnyAreOpen},
+                                     ignoreError);
 }
 
 void confirmCheckOut(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed)
@@ -131,36 +128,38 @@ void updateNoticesAfterCheckOut(const ShownFolio &view, const QList<Num> &guests
     CardHolds::showOpenHoldNotices(view, guests);
 }
 
+void openSettlementDialogForKnownPayer(const SettlementDialog::Bill &bill, const CompletionHandler &done)
+{
+    const auto handleSettled = [=](const QList<Num> &departed) {
+        const bool settlesWholeBill = bill.selectedLines.isEmpty();
+        if (settlesWholeBill)
+            refreshStayScreens();
+        else
+            refreshFolioLines({});
+        done();
+        updateNoticesAfterCheckOut({bill.stay}, departed);
+    };
+    auto *dialog = new SettlementDialog(bill, {sessionContext(), handleSettled}, {sessionContext(), refreshFolioLines});
+    dialog->open();
+}
+
 void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHandler &done)
 {
-    const bool settlesWholeBill = bill.selectedLines.isEmpty();
-    // The folio may have been opened for a guest who shares the room with others. `bill.stay` then contains only this
-    // guest. If the selected lines belong to another guest, that guest's stay is added.
-    if (const auto payer = bill.selectedLines.value(0).accnt;
-        !settlesWholeBill && !ShownFolio{bill.stay}.findGuestByAccount(payer)) {
-        const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
-            if (!payerStay) {
-                TheAlert::show(Language::text("stay_gone"));
-                return;
-            }
-            auto extendedBill = bill;
-            extendedBill.stay.masterLinkList.append(*payerStay);
-            openSettlementDialog(extendedBill, done);
-        };
-        return FMasterFacadeService::findByMasterId(payer, {sessionContext(), addPayer});
-    }
-    (new SettlementDialog(bill,
-                          {sessionContext(),
-                           [=](const QList<Num> &departed) {
-                               if (settlesWholeBill)
-                                   refreshStayScreens();
-                               else
-                                   refreshFolioLines({});
-                               done();
-                               updateNoticesAfterCheckOut({bill.stay}, departed);
-                           }},
-                          {sessionContext(), refreshFolioLines}))
-        ->open();
+    const auto payer = bill.selectedLines.value(0).accnt;
+    if (bill.selectedLines.isEmpty() || ShownFolio{bill.stay}.findGuestByAccount(payer))
+        return openSettlementDialogForKnownPayer(bill, done);
+    // The folio was opened for a guest who shares the room with others, so `bill.stay` contains only this guest. The
+    // selected lines belong to another guest, whose stay is added.
+    const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
+        if (!payerStay) {
+            TheAlert::show(Language::text("stay_gone"));
+            return;
+        }
+        auto extendedBill = bill;
+        extendedBill.stay.masterLinkList.append(*payerStay);
+        openSettlementDialogForKnownPayer(extendedBill, done);
+    };
+    FMasterFacadeService::findByMasterId(payer, {sessionContext(), addPayer});
 }
 
 ActionFunction<ShownFolio> createSettlementDialogOpener(const char *title, bool includesLinkedRooms,
@@ -180,16 +179,21 @@ ActionFunction<ShownFolio> createSettlementDialogOpener(const char *title, bool 
 // for payments. The first payment code of the terminal then replaces it.
 QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
 {
-    auto ways = LocalDBUtil::getCodeTransactionFilterPay({.includesPreAuthorisations = false});
-    ways.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) != PaymentKind::CardTerminal; });
-    const auto terminalWay = [&](const AccountTransRmDto &line) {
+    auto terminalCodes = LocalDBUtil::getCodeTransactionFilterPay({.includesPreAuthorisations = false});
+    terminalCodes.removeIf(
+        [](const CodeTransaction &code) { return paymentKindOf(code) != PaymentKind::CardTerminal; });
+    const auto refundCodeOfLine = [&](const AccountTransRmDto &line) {
         if (!CardPayment::isTerminalPayment(line))
             return QString();
-        const auto found = std::ranges::find(ways, line.taCode, &CodeTransaction::code);
-        return (found == ways.end() ? ways.value(0) : *found).code;
+        const bool isPaymentCode =
+            std::ranges::find(terminalCodes, line.taCode, &CodeTransaction::code) != terminalCodes.end();
+        return isPaymentCode ? line.taCode : terminalCodes.value(0).code;
     };
-    const auto way = terminalWay(lines.value(0));
-    return std::ranges::all_of(lines, [&](const auto &line) { return terminalWay(line) == way; }) ? way : QString();
+    const auto refundCode = refundCodeOfLine(lines.value(0));
+    const auto hasSameCode = [&](const AccountTransRmDto &line) { return refundCodeOfLine(line) == refundCode; };
+    if (!std::ranges::all_of(lines, hasSameCode))
+        return {};
+    return refundCode;
 }
 
 void openLineSettlement(const ShownFolio &view, const CompletionHandler &done)
@@ -210,10 +214,9 @@ bool hasManuallySelectedLines(const ShownFolio &view)
 // Settles the selected lines or the whole balance with a phone payment.
 void openSettlementByPhonePayment(const ShownFolio &view, const CompletionHandler &done)
 {
-    const auto codes = ScanPayUtils::getScanPayCodes();
     const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isWholeReservation();
     SettlementDialog::Bill bill{"scan_pay", view.stay, view.roomsToSettle(includesLinkedRooms)};
-    bill.defaultPayWay = codes.value(0);
+    bill.defaultPayWay = ScanPayUtils::getScanPayCodes().value(0);
     if (hasManuallySelectedLines(view))
         bill.selectedLines = view.selectedLines;
     if (bill.isCheckOut())
@@ -225,29 +228,32 @@ void openSettlementByPhonePayment(const ShownFolio &view, const CompletionHandle
 void checkOutWithMarketplacePayment(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
+    const auto roomAccounts = view.accountsInRooms({accnt});
     // These values are used where the server's reply contains none.
     const QVariantMap defaults{{"balance", view.roomBalance().toDouble()},
-                               {"accounts", FolioOperationParameters::joinIds(view.accountsInRooms({accnt}))}};
-    FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
-        accnt, {sessionContext(), [=](const QVariantMap &reply) {
-                    auto bill = defaults;
-                    bill.insert(reply);
-                    const Num balance = bill["balance"].toDouble();
-                    if (const Money credit = -balance.orZero(); credit > Money(0)) {
-                        TheAlert::show(Language::text("marketplace_not_owed", credit));
-                        return;
-                    }
-                    const auto handleCheckOut = [=] {
-                        refreshStayScreens();
-                        updateNoticesAfterCheckOut(view, view.accountsInRooms({accnt}));
-                    };
-                    const auto sendCheckOut = [=] {
-                        FAccountSubFacadeService::updateCheckOutTaoBaoFace(accnt, bill["accounts"].toString(), balance,
-                                                                           "", done.withReplyHandler(handleCheckOut));
-                    };
-                    TheAlert::confirm(Language::text("marketplace_pays", Money(balance.toDouble())),
-                                      {sessionContext(), sendCheckOut});
-                }});
+                               {"accounts", FolioOperationParameters::joinIds(roomAccounts)}};
+    const auto confirmAndCheckOut = [=](const QVariantMap &reply) {
+        auto bill = defaults;
+        bill.insert(reply);
+        const Num balance = bill["balance"].toDouble();
+        const Money credit = -balance.orZero();
+        if (credit > Money(0)) {
+            TheAlert::show(Language::text("marketplace_not_owed", credit));
+            return;
+        }
+        const auto handleCheckOut = [=] {
+            refreshStayScreens();
+            updateNoticesAfterCheckOut(view, roomAccounts);
+        };
+        const auto sendCheckOut = [=] {
+            const QString noRemark = "";
+            FAccountSubFacadeService::updateCheckOutTaoBaoFace(accnt, bill["accounts"].toString(), balance, noRemark,
+                                                               done.withReplyHandler(handleCheckOut));
+        };
+        TheAlert::confirm(Language::text("marketplace_pays", Money(balance.toDouble())),
+                          {sessionContext(), sendCheckOut});
+    };
+    FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(accnt, {sessionContext(), confirmAndCheckOut});
 }
 
 ActionFunction<ShownFolio> createFolioOperationDialogOpener(FolioOperationDialog::Kind kind)
@@ -255,13 +261,13 @@ ActionFunction<ShownFolio> createFolioOperationDialogOpener(FolioOperationDialog
     return [kind](const ShownFolio &view, const CompletionHandler &done) {
         const bool changesLines = kind == FolioOperationDialog::Reverse || kind == FolioOperationDialog::Split ||
                                   kind == FolioOperationDialog::Transfer;
-        (new FolioOperationDialog(kind, view.stay, changesLines ? view.selectedLines : QList<AccountTransRmDto>(),
-                                  {sessionContext(),
-                                   [done](const QList<Num> &lines) {
-                                       refreshFolioLines(lines);
-                                       done();
-                                   }}))
-            ->open();
+        const auto lines = changesLines ? view.selectedLines : QList<AccountTransRmDto>();
+        const auto handleDone = [done](const QList<Num> &changedLines) {
+            refreshFolioLines(changedLines);
+            done();
+        };
+        auto *dialog = new FolioOperationDialog(kind, view.stay, lines, {sessionContext(), handleDone});
+        dialog->open();
     };
 }
 
@@ -284,106 +290,121 @@ void checkOutWithoutSettlement(const ShownFolio &view, const CompletionHandler &
                                                      done.withReplyHandler(handleCheckOut));
 }
 
-// Reverses the settlement of the selected lines. If no settled lines are selected, reverses the latest settlement. The
-// user has to confirm this; the question contains the settlement's number, time and amount.
+// Whether reversing the settlement also checks in guests of other rooms, who left with it.
+bool doesReversalAffectOtherRooms(const ShownFolio &view, const QVariant &settlement)
+{
+    const auto guestCount = value(settlement, "guests");
+    if (!guestCount.isValid()) // some servers don't return it, so any linked room counts as affected
+        return !view.stay.masterLinkList.isEmpty();
+    return guestCount.toInt() > view.accountsInRooms({view.stay.masterBase.id}).size();
+}
+
+// Returns the question with the settlement's number, time and amount, and with the consequences of its reversal.
+QString reversalQuestion(const ShownFolio &view, const QVariant &settlement)
+{
+    const auto &stay = view.stay.masterBase;
+    const Num number = value(settlement, "closeId").toDouble();
+    const int guestCount = value(settlement, "guests").toInt();
+    const auto settledAt = value(settlement, "genDate").toDateTime(); // invalid if the bill was empty
+    QStringList lines{Language::text("settle_back_sure", number, settlementTimeAndAmount(settlement))};
+    if (guestCount > 0)
+        lines << Language::text("settle_back_guests", guestCount)
+              << unchargedNightsNotice(stay, settledAt.isValid() ? settledAt : stay.dep);
+    if (settledAt.isValid())
+        lines << Language::text("settle_back_money");
+    lines.removeAll(QString());
+    return lines.join(u'\n');
+}
+
+// Reverses the settlement of the selected lines, after a confirmation by the user. If no settled lines are selected,
+// reverses the latest settlement.
 void reverseSettlement(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto lines = view.selectedSettledLines();
     const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
     const auto confirmReversal = [=](const QVariantList &settlements) {
-        const auto settlement = std::ranges::find_if(settlements, [&](const QVariant &row) {
-            return lines.isEmpty() || Num(value(row, "closeId").toDouble()) == lines[0].closeId;
-        });
+        const auto isChosen = [&](const QVariant &settlement) {
+            return lines.isEmpty() || Num(value(settlement, "closeId").toDouble()) == lines[0].closeId;
+        };
+        const auto settlement = std::ranges::find_if(settlements, isChosen);
         if (settlement == settlements.end())
             return refreshStayScreens(); // a colleague has already reversed it
         const Num number = value(*settlement, "closeId").toDouble();
-        QStringList questionLines{Language::text("settle_back_sure", number, settlementTimeAndAmount(*settlement))};
-        const auto settledAt = value(*settlement, "genDate").toDateTime(); // invalid if the bill was empty
-        const int guestCount = value(*settlement, "guests").toInt();
-        if (guestCount > 0) {
-            const auto &stay = view.stay.masterBase;
-            questionLines << Language::text("settle_back_guests", guestCount)
-                          << unchargedNightsNotice(stay, settledAt.isValid() ? settledAt : stay.dep);
-        }
-        if (settledAt.isValid())
-            questionLines << Language::text("settle_back_money");
-        questionLines.removeAll(QString());
+        const bool checksInGuests = value(*settlement, "guests").toInt() > 0;
         const auto refreshAfterReversal = [=] {
             refreshStayScreens();
-            if (guestCount > 0)
+            if (checksInGuests)
                 CardHolds::dismissNotices(view.stay);
         };
-        const Callback<> reverseConfirmedSettlement{sessionContext(), [=] {
-                                                        FolioChanges::reverseSettlement(
-                                                            account, number, createUniqueTimestamp(),
-                                                            done.withReplyHandler(refreshAfterReversal), done);
-                                                    }};
-        // The reversal checks in all guests again who left with this settlement. If guests of other rooms are among
-        // them, the default answer is No. Some servers don't return the number of guests. Then any linked room counts
-        // as affected.
-        const bool affectsOtherGuests = value(*settlement, "guests").isValid()
-                                            ? guestCount > view.accountsInRooms({view.stay.masterBase.id}).size()
-                                            : !view.stay.masterLinkList.isEmpty();
-        if (affectsOtherGuests)
-            TheAlert::confirmDefaultNo(questionLines.join(u'\n'), reverseConfirmedSettlement);
+        const auto reverse = [=] {
+            FolioChanges::reverseSettlement(account, number, createUniqueTimestamp(),
+                                            done.withReplyHandler(refreshAfterReversal), done);
+        };
+        const auto question = reversalQuestion(view, *settlement);
+        if (doesReversalAffectOtherRooms(view, *settlement))
+            TheAlert::confirmDefaultNo(question, {sessionContext(), reverse});
         else
-            TheAlert::confirm(questionLines.join(u'\n'), reverseConfirmedSettlement);
+            TheAlert::confirm(question, {sessionContext(), reverse});
     };
     FolioChanges::fetchSettlements(account, {sessionContext(), confirmReversal});
+}
+
+void postRoomCharge(const ShownFolio &view, const AccountDto &request, const CompletionHandler &done)
+{
+    const auto days = request.fixedCharge->amount;
+    if (days != Money(PreviewRoomCharge::HalfDay) && days != Money(PreviewRoomCharge::WholeDay)) {
+        TheAlert::show(Language::text("room_charge_wrong"));
+        return;
+    }
+    FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, createUniqueTimestamp(),
+                                done.withReplyHandler([] { refreshFolioLines({}); }), done);
+}
+
+// Charges this room, or all rooms of the list `linkedAccounts`.
+void previewOrPostRoomCharge(const ShownFolio &view, const QString &linkedAccounts, PreviewRoomCharge::Days days,
+                             const CompletionHandler &done)
+{
+    const auto &stay = view.stay.masterBase;
+    const auto mainAccount = stay.masterId.orZero() > 0 ? stay.masterId : stay.id;
+    const bool isOneRoom = linkedAccounts.isEmpty();
+    AccountDto request;
+    request.fixedCharge = FixedCharge();
+    request.fixedCharge->taCode = isOneRoom ? "accnt" : "group"; // the server expects these words instead of a code
+    request.fixedCharge->arrangeCode = isOneRoom ? mainAccount.toString() : linkedAccounts;
+    request.fixedCharge->amount = days;
+    if (days == PreviewRoomCharge::SelectedInPreview)
+        PreviewRoomCharge::open(
+            request, {sessionContext(), [=](const AccountDto &selected) { postRoomCharge(view, selected, done); }});
+    else
+        postRoomCharge(view, request, done);
 }
 
 // Charges a whole or half a day for the room or for all linked rooms.
 void addRoomCharge(const ShownFolio &view, const CompletionHandler &done)
 {
-    const auto postRoomCharge = [=](const AccountDto &request) {
-        const auto days = request.fixedCharge->amount;
-        if (days != Money(PreviewRoomCharge::HalfDay) && days != Money(PreviewRoomCharge::WholeDay)) {
-            TheAlert::show(Language::text("room_charge_wrong"));
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::CANCEL)
             return;
-        }
-        FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, createUniqueTimestamp(),
-                                    done.withReplyHandler([] { refreshFolioLines({}); }), done);
+        auto days = PreviewRoomCharge::SelectedInPreview;
+        if (pressed == TheAlert::YES)
+            days = PreviewRoomCharge::WholeDay;
+        else if (pressed == TheAlert::NO)
+            days = PreviewRoomCharge::HalfDay;
+        if (view.onlyThisRoom)
+            return previewOrPostRoomCharge(view, {}, days, done);
+        const auto chargeLinkedRooms = [=](const QString &accounts) {
+            const auto roomChargePayers = accounts.section(u'|', 1);
+            previewOrPostRoomCharge(view, roomChargePayers, days, done);
+        };
+        AccountFacadeService::listGroupAccnts(view.stay.masterBase.id, {sessionContext(), chargeLinkedRooms});
     };
-    const auto previewOrPostCharge = [=](const QString &kind, const QString &accounts, PreviewRoomCharge::Days days) {
-        AccountDto request;
-        request.fixedCharge = FixedCharge();
-        request.fixedCharge->taCode = kind;
-        request.fixedCharge->arrangeCode = accounts;
-        request.fixedCharge->amount = days;
-        if (days == PreviewRoomCharge::SelectedInPreview)
-            PreviewRoomCharge::open(request, {sessionContext(), postRoomCharge});
-        else
-            postRoomCharge(request);
-    };
-    TheAlert::show(
-        Language::text("choise_add_way"), Language::infoAlert(),
-        TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
-        {sessionContext(),
-         [=](TheAlert::Button pressed) {
-             if (pressed == TheAlert::CANCEL)
-                 return;
-             auto days = PreviewRoomCharge::SelectedInPreview;
-             if (pressed == TheAlert::YES)
-                 days = PreviewRoomCharge::WholeDay;
-             else if (pressed == TheAlert::NO)
-                 days = PreviewRoomCharge::HalfDay;
-             const auto mainAccount =
-                 view.stay.masterBase.masterId.orZero() > 0 ? view.stay.masterBase.masterId : view.stay.masterBase.id;
-             if (view.onlyThisRoom)
-                 return previewOrPostCharge("accnt", mainAccount.toString(), days);
-             AccountFacadeService::listGroupAccnts(view.stay.masterBase.id,
-                                                   {sessionContext(), [=](const QString &accounts) {
-                                                        const auto groupAccounts = accounts.section(u'|', 1);
-                                                        if (groupAccounts.isEmpty())
-                                                            previewOrPostCharge("accnt", mainAccount.toString(), days);
-                                                        else
-                                                            previewOrPostCharge("group", groupAccounts, days);
-                                                    }});
-         }},
-        {.defaultButtonFlag = TheAlert::CANCEL,
-         .okLabel = Language::text("preview"),
-         .yesLabel = Language::text("promt_day"),
-         .noLabel = Language::text("promt_half_day")});
+    TheAlert::show(Language::text("choise_add_way"), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   {sessionContext(), handleAnswer},
+                   {.defaultButtonFlag = TheAlert::CANCEL,
+                    .okLabel = Language::text("preview"),
+                    .yesLabel = Language::text("promt_day"),
+                    .noLabel = Language::text("promt_half_day")});
 }
 
 // Adds the slip number to a card payment that was signed later.
@@ -394,12 +415,12 @@ void openCardSlipNumberForm(const ShownFolio &view, const CompletionHandler &don
         const auto slip = entered["slip"].toString().trimmed();
         if (slip.isEmpty())
             return;
-        CardPayments::instance()->attachSignedSlip(
-            line, slip, attached,
-            {sessionContext(), [](const CardPaymentError &fault) { TheAlert::show(fault.text); }});
+        const auto showError = [](const CardPaymentError &fault) { TheAlert::show(fault.text); };
+        CardPayments::instance()->attachSignedSlip(line, slip, attached, {sessionContext(), showError});
     };
-    (new FormDialog("folio_slip", QVariantMap{{"slip", ""}}, {{"slip", "card_slip", new QLineEdit}}, attachSlip))
-        ->open(done);
+    const QList<FormField> fields{{"slip", "card_slip", new QLineEdit}};
+    auto *form = new FormDialog("folio_slip", QVariantMap{{"slip", ""}}, fields, attachSlip);
+    form->open(done);
 }
 
 bool hasLinkedStays(const ShownFolio &view) { return !view.stay.masterLinkList.isEmpty(); }
@@ -416,18 +437,17 @@ void promptAndPrintStayBill(const ShownFolio &view)
     // as checked out if nothing is left to settle.
     const bool hasLeft =
         view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.needsSettlementOrCheckOut(withoutLinkedRooms);
+    const bool isAlone = !hasLinkedStays(view) && sharers.isEmpty();
     auto checkOutStatus = CheckOutStatus::InHouse;
     if (hasLeft)
-        checkOutStatus = hasLinkedStays(view) || !sharers.isEmpty() ? CheckOutStatus::CheckedOutTogether
-                                                                    : CheckOutStatus::CheckedOutAlone;
-    const auto printWithLinkedAccounts = [=](const QString &linkedAccounts) {
+        checkOutStatus = isAlone ? CheckOutStatus::CheckedOutAlone : CheckOutStatus::CheckedOutTogether;
+    const auto print = [=](const QString &linkedAccounts) {
         printStayBill(id, linkedAccounts, FolioOperationParameters::joinIds(sharers), checkOutStatus);
     };
     if (view.onlyThisRoom)
-        return printWithLinkedAccounts("");
-    AccountFacadeService::listGroupAccnts(id, {sessionContext(), [printWithLinkedAccounts](const QString &accounts) {
-                                                   printWithLinkedAccounts(accounts.section(u'|', 0, 0));
-                                               }});
+        return print("");
+    const auto printWithLinkedRooms = [print](const QString &accounts) { print(accounts.section(u'|', 0, 0)); };
+    AccountFacadeService::listGroupAccnts(id, {sessionContext(), printWithLinkedRooms});
 }
 
 void refuseIfNothingSettled(const ShownFolio &view, const CompletionHandler &proceed)
@@ -452,7 +472,8 @@ void showMarketplaceGuaranteeOfStay(const ShownFolio &view) { openMarketplaceGua
 void openDailyRatesDialog(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto *right = view.stay.isWholeReservation() ? "resrv!ratechange" : "recept!chgrate";
-    DailyRates::open(blockAsStay(view.stay, 0), UserManager::hasRights(right), done);
+    const int firstBlock = 0;
+    DailyRates::open(blockAsStay(view.stay, firstBlock), UserManager::hasRights(right), done);
 }
 
 // Returns the rule that enables the actions for settling one room or, with `includesLinkedRooms`, all linked rooms. In
@@ -655,8 +676,9 @@ const QList<Action<ShownFolio>> &allFolioActions()
              },
          .isEnabled =
              [](const ShownFolio &view) {
-                 // In house, reserved, cancelled or no-show.
-                 return view.isOpen() && QStringLiteral("IRXN").contains(view.stay.masterBase.sta);
+                 const QStringList chargeableStatuses{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::CANCELLED,
+                                                      StaySta::NO_SHOW};
+                 return view.isOpen() && chargeableStatuses.contains(view.stay.masterBase.sta);
              },
          .permission = "act!rmpost",
          .execute = addRoomCharge,

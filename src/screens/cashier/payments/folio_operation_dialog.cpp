@@ -112,8 +112,8 @@ void reverseLines(const FMasterDto &stay, const FolioLines &lines, const Entered
         AccountFacadeService::balanceAccountReason(folioLineIds(lines), stay.masterBase.id.toString(), entry.reason,
                                                    requestDone, requestFailed);
     };
-    sendFolioLineChange(
-        lines, entry, [](Account &line) { line.actFlag = Account::Reversal; }, send, {}, done, failed);
+    const auto apply = [](Account &line) { line.actFlag = Account::Reversal; };
+    sendFolioLineChange(lines, entry, apply, send, {}, done, failed);
 }
 
 void splitFolioLine(const FMasterDto &, const FolioLines &lines, const EnteredFolioOperation &entry,
@@ -126,7 +126,8 @@ void splitFolioLine(const FMasterDto &, const FolioLines &lines, const EnteredFo
         AccountSubFacadeService::splitAccount(request.toAccountDto(), requestDone, requestFailed);
     };
     const auto apply = [part = request.splitAmount](Account &line) {
-        (line.isPayment() ? line.pay : line.charge) -= part;
+        auto &amount = line.isPayment() ? line.pay : line.charge;
+        amount -= part;
     };
     sendFolioLineChange(lines, entry, apply, send, {request.lineToSplit.id}, done, failed);
 }
@@ -147,20 +148,24 @@ void transferLines(const FMasterDto &stay, const FolioLines &lines, const Entere
     sendFolioLineChange(lines, entry, apply, send, {}, done, failed);
 }
 
-enum FolioOperationFormRowFlag {
+enum FolioOperationFormRow {
     TransactionCode = 1,
     Amount = 2,
     TargetAccount = 4,
     Reason = 8,
     Remark = 16,
-    Article = 32
+    Article = 32 // the article and its quantity
 };
+using FolioOperationFunction = void (*)(const FMasterDto &stay, const FolioLines &lines,
+                                        const EnteredFolioOperation &entry, const Callback<QList<Num>> &done,
+                                        const Callback<Fault> &failed);
 struct FolioOperationFormDefinition
 {
     const char *title;
-    int shownRows;
-    void (*send)(const FMasterDto &, const FolioLines &, const EnteredFolioOperation &, const Callback<QList<Num>> &,
-                 const Callback<Fault> &);
+    int rows; // combines values of FolioOperationFormRow
+    FolioOperationFunction send;
+
+    bool hasRow(FolioOperationFormRow row) const { return rows & row; }
 };
 // Indexed by FolioOperationDialog::Kind.
 constexpr FolioOperationFormDefinition formDefinitions[] = {
@@ -178,29 +183,30 @@ SuggestDataInput *createTransferTargetField(const FolioLines &lines)
         const Num id = value(account, "id").toDouble();
         return std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
     };
-    return new SuggestDataInput(guestAccountListDefinition, [=](const QString &typed,
-                                                                const SuggestedRecordsCallback &showSuggestions) {
-        const auto showAccounts = [=](const QVariantList &stays) {
-            QVariantList accounts;
-            for (const auto &row : filterRows(stays, canReceiveLines)) {
-                auto account = toMap(row);
-                account["roomAndName"] = (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
-                accounts.append(account);
-            }
-            // Enter selects the first row, so guests in house ("I") come before reservations ("R").
-            std::ranges::stable_sort(accounts, {},
-                                     [](const QVariant &account) { return value(account, "sta").toString(); });
-            showSuggestions(SuggestedRecords(accounts));
-        };
-        // This list doesn't contain guests who have paid and left, to whom nothing can be posted.
+    const auto toSuggestions = [canReceiveLines](const QVariantList &stays) {
+        QVariantList accounts;
+        for (const auto &row : filterRows(stays, canReceiveLines)) {
+            auto account = toMap(row);
+            account["roomAndName"] = (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
+            accounts.append(account);
+        }
+        // Enter selects the first row, so guests in house ("I") come before reservations ("R").
+        const auto status = [](const QVariant &account) { return value(account, "sta").toString(); };
+        std::ranges::stable_sort(accounts, {}, status);
+        return SuggestedRecords(accounts);
+    };
+    const auto fetchSuggestions = [=](const QString &typed, const SuggestedRecordsCallback &showSuggestions) {
+        const auto showAccounts = [=](const QVariantList &stays) { showSuggestions(toSuggestions(stays)); };
         const auto pattern = '%' + typed + '%';
-        FCommonFacadeService::listBySyslistMeta(
-            "list_master_cur_f",
+        const auto matchesRoomOrName =
             bindSqlValues(u"? <> '' AND (a.rmno = ? OR b.name LIKE ? OR REPLACE(b.name2, ' ', '') LIKE "
                           u"REPLACE(?, ' ', ''))",
-                          {typed, typed, pattern, pattern}),
-            {UserManager::sessionContext(), showAccounts});
-    });
+                          {typed, typed, pattern, pattern});
+        // This list doesn't contain guests who have paid and left, to whom nothing can be posted.
+        FCommonFacadeService::listBySyslistMeta("list_master_cur_f", matchesRoomOrName,
+                                                {UserManager::sessionContext(), showAccounts});
+    };
+    return new SuggestDataInput(guestAccountListDefinition, fetchSuggestions);
 }
 
 } // namespace
@@ -208,117 +214,133 @@ SuggestDataInput *createTransferTargetField(const FolioLines &lines)
 FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
                                            const Callback<QList<Num>> &done)
     : AbstractWnd(formDefinitions[kind].title)
+    , kind(kind)
+    , stay(stay)
+    , lines(lines)
+    , onDone(done)
+    , startedAt(createUniqueTimestamp())
+    , code(new SuggestDataInput(
+          transactionCodeListDefinition,
+          [] { return LocalDBUtil::getCodeTransactionCharge({.scope = StaticConst::APP_SCOPE_FRONT}); }))
+    , article(new SuggestDataInput(articleListDefinition, [] { return LocalDBUtil::getCodeArticle(); }))
+    , target(createTransferTargetField(lines))
+    , quantity(new NumericTextinput)
+    , amount(new NumericTextinput)
+    , errorLabel(new QLabel)
 {
-    const auto &form = formDefinitions[kind];
-    const auto startedAt = createUniqueTimestamp();
-    auto *linesLabel = new QLabel;
-    auto *code = new SuggestDataInput(transactionCodeListDefinition, [] {
-        return LocalDBUtil::getCodeTransactionCharge({.scope = StaticConst::APP_SCOPE_FRONT});
-    });
-    auto *article = new SuggestDataInput(articleListDefinition, [] { return LocalDBUtil::getCodeArticle(); });
-    auto *quantity = new NumericTextinput;
-    auto *amount = new NumericTextinput;
-    auto *target = createTransferTargetField(lines);
     for (auto *field : {code, article})
         field->holdsFocusUntilLoaded = true; // otherwise, the previous code would be charged
-    auto *reason =
-        kind == PostAdjustment
-            ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, createServerListSource("descReason")))
-            : new QLineEdit;
-    const auto selectedChargeCode = [=] {
-        return form.shownRows & Article
-                   ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
-                         .value_or(CodeTransaction())
-                   : code->selectedItem<CodeTransaction>();
+    if (kind == PostAdjustment)
+        setPlaceholder(amount, "adjust_example");
+    createFields();
+    auto *linesLabel = new QLabel;
+    if (!lines.isEmpty())
+        linesLabel->setText(describeFolioLines(lines));
+    errorLabel->setWordWrap(true);
+    errorLabel->hide();
+    const auto submit = [this] { FieldTable::submit({fields}, {this, &FolioOperationDialog::send}); };
+    Column{linesLabel, fields->formForDialog(), errorLabel, createOkCancelButtons(submit)}.attachTo(content());
+    linesLabel->setVisible(!lines.isEmpty());
+    fields->show(QVariantMap{{"quantity", 1}});
+    content()->setMinimumWidth(Theme::size(360));
+}
+
+void FolioOperationDialog::createFields()
+{
+    QWidget *reason = nullptr;
+    if (kind == PostAdjustment)
+        reason = new SuggestDataInput(SuggestDescReason, createServerListSource("descReason"));
+    else
+        reason = new QLineEdit;
+    const auto hasRow = [this](FolioOperationFormRow row) {
+        return [this, row] { return formDefinitions[kind].hasRow(row); };
     };
-    const auto hasFormRow = [&form](int row) { return [&form, row] { return bool(form.shownRows & row); }; };
-    const auto isCodeEntered = [=] { return !selectedChargeCode().code.isEmpty(); };
-    const auto isQuantityEntered = [=] { return quantity->value() > 0; };
-    const auto account = [=] {
-        const auto id = value(target->selectedItem(), "id").toDouble();
-        return id > 0 ? Num(id).toString() : QString();
-    };
-    const auto isAccountEntered = [=] { return !account().isEmpty(); };
-    auto *fields = new FieldTable(
+    const auto isCodeEntered = [this] { return !selectedChargeCode().code.isEmpty(); };
+    const auto isQuantityEntered = [this] { return quantity->value() > 0; };
+    const auto isAccountEntered = [this] { return !selectedTargetAccount().isEmpty(); };
+    fields = new FieldTable(
         this,
         {{"article",
           "folio_item",
           article,
-          {.check = required("folio_article_missing", isCodeEntered), .isShown = hasFormRow(Article)}},
+          {.check = required("folio_article_missing", isCodeEntered), .isShown = hasRow(Article)}},
          {"quantity",
           "article_num",
           quantity,
-          {.check = required("folio_quantity_missing", isQuantityEntered), .isShown = hasFormRow(Article)}},
+          {.check = required("folio_quantity_missing", isQuantityEntered), .isShown = hasRow(Article)}},
          {"code",
           "charge_code_colon",
           code,
-          {.check = required("fee_code_not_null", isCodeEntered), .isShown = hasFormRow(TransactionCode)}},
-         {"amount", "money_colon", amount, {.check = required("enter_amount"), .isShown = hasFormRow(Amount)}},
+          {.check = required("fee_code_not_null", isCodeEntered), .isShown = hasRow(TransactionCode)}},
+         {"amount", "money_colon", amount, {.check = required("enter_amount"), .isShown = hasRow(Amount)}},
          {"target",
           "folio_target",
           target,
-          {.check = required("folio_target_missing", isAccountEntered), .isShown = hasFormRow(TargetAccount)}},
-         {"reason", "folio_reason", reason, {.check = required("folio_reason_missing"), .isShown = hasFormRow(Reason)}},
-         {"remark", "remark", new QLineEdit, {.isShown = hasFormRow(Remark)}}});
-    if (kind == PostAdjustment)
-        setPlaceholder(amount, "adjust_example");
-    if (!lines.isEmpty())
-        linesLabel->setText(describeFolioLines(lines));
-    auto *errorLabel = new QLabel;
-    errorLabel->setWordWrap(true);
-    errorLabel->hide();
-    const auto send = [=, this] {
-        EnteredFolioOperation entry{selectedChargeCode(),
-                                    article->selectedItem<CodeArticle>(),
-                                    quantity->value(),
-                                    amount->value(),
-                                    account(),
-                                    fields->text("reason"),
-                                    fields->text("remark"),
-                                    startedAt};
-        if (form.shownRows & Article)
-            entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
-        defaultButton()->setEnabled(false);
-        form.send(stay, lines, entry,
-                  {this,
-                   [this, done](const QList<Num> &posted) {
-                       dismiss();
-                       done(posted);
-                   }},
-                  {this, [=, this](const Fault &fault) {
-                       defaultButton()->setEnabled(true);
-                       const bool hasOwnMessage = fault.retry || PendingRequest::isAlreadyProcessedFault(fault);
-                       const bool hasButtonLostFocus = window()->focusWidget() == this; // because it was disabled
-                       if (hasButtonLostFocus && hasOwnMessage)
-                           defaultButton()->setFocus(Qt::PopupFocusReason);
-                       else if (hasButtonLostFocus)
-                           setInitialFocus();
-                       else if (auto *amount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
-                           amount->selectAll(); // so that the next key press replaces the amount
-                       // Reloads the lines, because the server may have processed the request, or a colleague may have
-                       // changed them.
-                       if (fault.kind != Fault::NoSession)
-                           EventLocator::dispatchEvent(
-                               EventTypes::DATAGRID_REFRESH,
-                               FolioOperationParameters::parseIds(folioLineIds(lines).join(u',')));
-                       if (PendingRequest::isDuplicateOfProcessedRequest(fault)) {
-                           dismiss();
-                           done({});
-                       }
-                       if (hasOwnMessage) {
-                           MivoUtil::showFaultMessage(fault);
-                           return;
-                       }
-                       errorLabel->setText(faultText(fault));
-                       // If the session was lost, the lock window already tells the user.
-                       errorLabel->setHidden(fault.kind == Fault::NoSession);
-                   }});
+          {.check = required("folio_target_missing", isAccountEntered), .isShown = hasRow(TargetAccount)}},
+         {"reason", "folio_reason", reason, {.check = required("folio_reason_missing"), .isShown = hasRow(Reason)}},
+         {"remark", "remark", new QLineEdit, {.isShown = hasRow(Remark)}}});
+}
+
+// An article has a charge code of its own.
+CodeTransaction FolioOperationDialog::selectedChargeCode() const
+{
+    if (!formDefinitions[kind].hasRow(Article))
+        return code->selectedItem<CodeTransaction>();
+    const auto codeOfArticle = article->selectedItem<CodeArticle>().taCode;
+    return LocalDBUtil::getCodeTransactionByCode(codeOfArticle).value_or(CodeTransaction());
+}
+
+QString FolioOperationDialog::selectedTargetAccount() const
+{
+    const auto id = value(target->selectedItem(), "id").toDouble();
+    return id > 0 ? Num(id).toString() : QString();
+}
+
+void FolioOperationDialog::send()
+{
+    const auto &form = formDefinitions[kind];
+    EnteredFolioOperation entry{.code = selectedChargeCode(),
+                                .article = article->selectedItem<CodeArticle>(),
+                                .quantity = quantity->value(),
+                                .amount = amount->value(),
+                                .target = selectedTargetAccount(),
+                                .reason = fields->text("reason"),
+                                .remark = fields->text("remark"),
+                                .startedAt = startedAt};
+    if (form.hasRow(Article))
+        entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
+    defaultButton()->setEnabled(false);
+    const auto closeAndReport = [this](const QList<Num> &changedLineIds) {
+        dismiss();
+        onDone(changedLineIds);
     };
-    Column{linesLabel, fields->formForDialog(), errorLabel, createOkCancelButtons([=, this] {
-               FieldTable::submit({fields}, {this, send});
-           })}
-        .attachTo(content());
-    linesLabel->setVisible(!lines.isEmpty());
-    fields->show(QVariantMap{{"quantity", 1}});
-    content()->setMinimumWidth(Theme::size(360));
+    form.send(stay, lines, entry, {this, closeAndReport}, {this, &FolioOperationDialog::handleFault});
+}
+
+void FolioOperationDialog::handleFault(const Fault &fault)
+{
+    defaultButton()->setEnabled(true);
+    const bool hasOwnMessage = fault.retry || PendingRequest::isAlreadyProcessedFault(fault);
+    const bool hasButtonLostFocus = window()->focusWidget() == this; // because it was disabled
+    if (hasButtonLostFocus && hasOwnMessage)
+        defaultButton()->setFocus(Qt::PopupFocusReason);
+    else if (hasButtonLostFocus)
+        setInitialFocus();
+    else if (auto *focusedAmount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
+        focusedAmount->selectAll(); // so that the next key press replaces the amount
+    // Reloads the lines, because the server may have processed the request, or a colleague may have changed them.
+    if (fault.kind != Fault::NoSession)
+        EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
+                                    FolioOperationParameters::parseIds(folioLineIds(lines).join(u',')));
+    if (PendingRequest::isDuplicateOfProcessedRequest(fault)) {
+        dismiss();
+        onDone({});
+    }
+    if (hasOwnMessage) {
+        MivoUtil::showFaultMessage(fault);
+        return;
+    }
+    errorLabel->setText(faultText(fault));
+    // If the session was lost, the lock window already tells the user.
+    errorLabel->setHidden(fault.kind == Fault::NoSession);
 }

@@ -4,6 +4,12 @@
 #include "hotel/stay/stay.h"
 #include "ui/panels/dialog.h"
 
+class FieldTable;
+class NumericTextinput;
+class QLabel;
+class SuggestDataInput;
+struct CodeTransaction;
+
 // The form for all changes of a folio except payments: charges, adjustments, reversals, splits and transfers. A table
 // in the source file defines the fields and the request for each kind of change.
 class FolioOperationDialog : public AbstractWnd
@@ -15,4 +21,21 @@ public:
 
     FolioOperationDialog(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
                          const Callback<QList<Num>> &done);
+
+private:
+    void createFields();
+    CodeTransaction selectedChargeCode() const;
+    QString selectedTargetAccount() const;
+    void send();
+    void handleFault(const Fault &fault);
+
+    const Kind kind;
+    const FMasterDto stay;
+    const QList<AccountTransRmDto> lines;
+    const Callback<QList<Num>> onDone;
+    const QDateTime startedAt;                 // prevents posting the entry twice
+    SuggestDataInput *code, *article, *target; // `target` is the account that gets the transferred lines
+    NumericTextinput *quantity, *amount;
+    FieldTable *fields = nullptr;
+    QLabel *errorLabel;
 };

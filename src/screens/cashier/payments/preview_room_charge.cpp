@@ -11,10 +11,11 @@
 
 void PreviewRoomCharge::open(const AccountDto &request, const Callback<AccountDto> &post)
 {
-    FAccountSubFacadeService::preAddRoomCharge(
-        request, {UserManager::sessionContext(), [=](const QVariantList &rooms) {
-                      (new PreviewRoomCharge(request, rooms))->DialogWithResult::open(nullptr, post);
-                  }});
+    const auto showPrices = [=](const QVariantList &rooms) {
+        auto *dialog = new PreviewRoomCharge(request, rooms);
+        dialog->DialogWithResult::open(nullptr, post);
+    };
+    FAccountSubFacadeService::preAddRoomCharge(request, {UserManager::sessionContext(), showPrices});
 }
 
 PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantList &rooms)
@@ -27,22 +28,24 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
     list->setRowIdentity("rmno");
     list->setRows(rooms);
     list->setMinimumSize(Theme::size(480), Theme::size(160));
-    Row buttons{stretch};
-    for (const auto &[caption, field, days] :
-         {std::tuple{"promt_half_day", "halfDay", HalfDay}, {"promt_day", "wholeDay", WholeDay}}) {
+    const auto createChargeButton = [&](const char *caption, const char *amountField, Days days) {
         Money total; // unset if the server doesn't return the amounts
-        for (const auto &room : rooms)
-            if (const auto amount = value(room, field); !amount.isNull())
+        for (const auto &room : rooms) {
+            const auto amount = value(room, amountField);
+            if (!amount.isNull())
                 total += Money(amount.toDouble());
+        }
         auto *button = new QPushButton((Language::text(caption) + "  " + total.toString()).trimmed());
         button->setEnabled(!rooms.isEmpty());
-        connect(button, &QPushButton::clicked, this, [this, request, days = days] {
+        connect(button, &QPushButton::clicked, this, [this, request, days] {
             auto result = request;
             result.fixedCharge->amount = days;
             closeWithResult(result);
         });
-        buttons->addWidget(button);
-    }
-    buttons->addWidget(createPushButton("cancelLabel", this, [this] { dismiss(); }));
-    Column{list, buttons}.attachTo(content());
+        return button;
+    };
+    auto *halfDayButton = createChargeButton("promt_half_day", "halfDay", HalfDay);
+    auto *wholeDayButton = createChargeButton("promt_day", "wholeDay", WholeDay);
+    auto *cancelButton = createPushButton("cancelLabel", this, [this] { dismiss(); });
+    Column{list, Row{stretch, halfDayButton, wholeDayButton, cancelButton}}.attachTo(content());
 }

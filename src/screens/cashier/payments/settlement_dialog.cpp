@@ -29,11 +29,30 @@ static const QString printBillSettingKey = QStringLiteral("print_settlement");
 // Returns the guest to whom all selected lines belong, or nothing if they belong to several guests.
 static std::optional<FMasterDto> findSingleOwnerOfLines(const SettlementDialog::Bill &bill)
 {
-    const auto accnt = bill.selectedLines.value(0).accnt;
-    const bool isSingleAccount =
-        std::ranges::all_of(bill.selectedLines, [&](const Account &line) { return line.accnt == accnt; });
-    return isSingleAccount && !bill.selectedLines.isEmpty() ? ShownFolio{bill.stay}.findGuestByAccount(accnt)
-                                                            : std::nullopt;
+    if (bill.selectedLines.isEmpty())
+        return {};
+    const auto accnt = bill.selectedLines.first().accnt;
+    const auto isSameAccount = [&](const Account &line) { return line.accnt == accnt; };
+    if (!std::ranges::all_of(bill.selectedLines, isSameAccount))
+        return {};
+    return ShownFolio{bill.stay}.findGuestByAccount(accnt);
+}
+
+// Returns the company that probably pays the bill, or nothing if the stay has none.
+static Num findPayingCompany(const MasterBase &stay)
+{
+    for (const auto companyId : {stay.companyId, stay.agentId, stay.sourceId})
+        if (companyId > 0)
+            return companyId;
+    return {};
+}
+
+// Keeps the space of a hidden widget free, so that the others don't move.
+static void reserveSpaceWhenHidden(QWidget *widget)
+{
+    auto policy = widget->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    widget->setSizePolicy(policy);
 }
 
 static bool hasArrived(const MasterBase &stay)
@@ -66,26 +85,7 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
 {
     for (const auto &line : bill.selectedLines)
         lineIdsToSettle += line.id;
-    auto *column = new QVBoxLayout(roomSelectionWidget);
-    column->setContentsMargins(0, 0, 0, 0);
-    if (guestOwningAllLines)
-        column->addWidget(new QLabel(guestOwningAllLines->roomAndGuestName()));
-    else
-        addRooms(column);
-    // Reserves the space of the payment fields while they are hidden, so that the check boxes for the rooms don't move.
-    if (bill.canSelectRooms) {
-        auto paymentSizePolicy = payment->sizePolicy();
-        paymentSizePolicy.setRetainSizeWhenHidden(true);
-        payment->setSizePolicy(paymentSizePolicy);
-    }
-    setStyleClass(owedLabel->value, "title");
-    setStyleClass(noteLabel, "muted");
-    noteLabel->setWordWrap(true);
-    payment->setMinimumWidth(Theme::size(680));
-    const auto &stay = bill.stay.masterBase;
-    for (const auto possiblePayingCompanyId : {stay.sourceId, stay.agentId, stay.companyId})
-        if (possiblePayingCompanyId > 0)
-            payment->company = possiblePayingCompanyId; // the last one that is set takes precedence
+    payment->company = findPayingCompany(bill.stay.masterBase);
     payment->isCheckOut = bill.isCheckOut();
     setText(printBillCheckBox, "settle_print");
     printBillCheckBox->setChecked(EncryptedLocalStoreUtil::getItem(printBillSettingKey) == u"T");
@@ -93,27 +93,42 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
             [](bool prints) { EncryptedLocalStoreUtil::setItem(printBillSettingKey, prints ? "T" : "F"); });
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
+    quitBtn = okBtn;
     connect(okBtn, &QPushButton::clicked, this, &SettlementDialog::submitPaymentOrSettle);
+    createLayout();
+    printBillCheckBox->setVisible(UserManager::checkAuth("act!bill") == u"1");
+    connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
+            &SettlementDialog::handleLatePayment);
+    setText(okBtn, "settle_take");
+    okBtn->setEnabled(false);
+    payment->setEnabled(false);
+    showNote(Language::text("settle_asking"));
+    fetchBalance();
+}
+
+void SettlementDialog::createLayout()
+{
+    auto *column = new QVBoxLayout(roomSelectionWidget);
+    column->setContentsMargins(0, 0, 0, 0);
+    if (guestOwningAllLines)
+        column->addWidget(new QLabel(guestOwningAllLines->roomAndGuestName()));
+    else
+        addRooms(column);
+    if (bill.canSelectRooms)
+        reserveSpaceWhenHidden(payment); // otherwise, the check boxes for the rooms would move
+    payment->setMinimumWidth(Theme::size(680));
+    setStyleClass(owedLabel->value, "title");
+    setStyleClass(noteLabel, "muted");
+    noteLabel->setWordWrap(true);
     Row totalsRow{charge, pay, owedLabel, stretch, printBillCheckBox};
     totalsRow->setSpacing(Theme::size(2 * Theme::Gap));
     for (auto *sum : {charge, pay, owedLabel}) {
         sum->captionLabel->setMinimumWidth(0);
-        auto paymentSizePolicy = sum->sizePolicy();
-        paymentSizePolicy.setRetainSizeWhenHidden(true);
-        sum->setSizePolicy(paymentSizePolicy);
+        reserveSpaceWhenHidden(sum);
         sum->hide(); // until the server has returned the totals
     }
     // This order makes Enter move from the payment to the button.
     Column{roomSelectionWidget, totalsRow, payment, noteLabel, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
-    printBillCheckBox->setVisible(UserManager::checkAuth("act!bill") == u"1");
-    quitBtn = okBtn;
-    okBtn->setEnabled(false);
-    connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
-            &SettlementDialog::handleLatePayment);
-    setText(okBtn, "settle_take");
-    payment->setEnabled(false);
-    showNote(Language::text("settle_asking"));
-    fetchBalance();
 }
 
 // Lists the rooms of the bill, with check boxes if the user can select them.
@@ -138,7 +153,7 @@ void SettlementDialog::addRooms(QVBoxLayout *column)
 
 void SettlementDialog::handleLatePayment(const CardPayment &late)
 {
-    if (!cancelBtn->isEnabled())
+    if (isPaymentInProgress())
         return;
     if (selectedGuestAccounts().contains(late.accnt()))
         showNote({}); // removes the note about the unknown outcome
@@ -149,9 +164,11 @@ FolioOperationParameters SettlementDialog::createSettlementParameters() const
 {
     FolioOperationParameters request;
     request.lineIds = lineIdsToSettle;
-    for (int i = 0; i < bill.rooms.size(); ++i)
-        if (roomCheckBoxes.isEmpty() || roomCheckBoxes[i]->isChecked())
+    for (int i = 0; i < bill.rooms.size(); ++i) {
+        const bool isSelected = roomCheckBoxes.isEmpty() || roomCheckBoxes[i]->isChecked();
+        if (isSelected)
             request.accounts.append(bill.rooms[i].accnt);
+    }
     for (const auto &line : bill.selectedLines) // the selected lines may belong to a linked room
         if (!request.accounts.contains(line.accnt))
             request.accounts.append(line.accnt);
@@ -164,110 +181,112 @@ FMasterDto SettlementDialog::payer() const
 {
     if (guestOwningAllLines)
         return *guestOwningAllLines;
-    const auto settled = createSettlementParameters().accounts;
-    if (!settled.contains(bill.stay.masterBase.id))
-        for (const auto &other : bill.stay.masterLinkList)
-            if (settled.contains(other.masterBase.id))
-                return other;
+    const auto settledAccounts = createSettlementParameters().accounts;
+    if (settledAccounts.contains(bill.stay.masterBase.id))
+        return bill.stay;
+    for (const auto &linkedStay : bill.stay.masterLinkList)
+        if (settledAccounts.contains(linkedStay.masterBase.id))
+            return linkedStay;
     return bill.stay;
 }
 
 // Fetches the balance from the server, because a colleague may have posted charges or payments meanwhile. Calls
-// `proceed` if the balance hasn't changed.
-void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
+// `payIfUnchanged` if the balance hasn't changed.
+void SettlementDialog::fetchBalance(const std::function<void()> &payIfUnchanged)
 {
     okBtn->setEnabled(false);
-    if (createSettlementParameters().accounts.isEmpty())
+    const auto accounts = createSettlementParameters().accounts;
+    if (accounts.isEmpty())
         return;
-    const auto showFailure = [this](const QString &error) {
-        showNote(error);
-        balance = {};
-        payment->setEnabled(false);
-        setText(okBtn, "underway_look");
-        okBtn->setEnabled(true);
-        if (!roomSelectionWidget->isAncestorOf(window()->focusWidget())) // the previously focused widget is disabled
-            okBtn->setFocus(Qt::TabFocusReason);
-    };
-    const auto failed = [=, this](const Fault &fault) {
-        if (!proceed)
-            return showFailure(faultText(fault));
-        showNote(faultText(fault)); // nothing was paid, and the next press tries again
-        okBtn->setEnabled(true);
-    };
-    const auto fetchTotals = [=, this] {
-        AccountSubFacadeService::getChargeAndPay(
-            createSettlementParameters().toAccountDto(),
-            {this, latestBalanceRequest([=, this](const QString &sums) { showBalanceOrSettle(sums, proceed); })},
-            {this, failed});
-    };
     if (lineIdsToSettle.isEmpty())
-        return fetchTotals();
+        return fetchTotals(payIfUnchanged);
     // The server's total also includes lines that a colleague has settled meanwhile. So first checks that all lines are
     // still open.
-    const auto checkLines = [=, this](const QList<Account> &open) {
-        if (const auto lostPayments = Deposits::findLinesOfLostPayments(lineIdsToSettle, open);
-            !lostPayments.isEmpty()) {
-            lineIdsToSettle += lostPayments;
-            onEachPayment(lineIdsToSettle);
-        }
-        const auto isOpen = [&](Num id) { return std::ranges::find(open, id, &Account::id) != open.end(); };
-        if (std::ranges::all_of(lineIdsToSettle, isOpen))
-            return fetchTotals();
-        const auto handleSettlement = [=, this](const std::optional<Num> &number) {
-            if (number)
-                return closeAfterSettlement(*number);
-            isOutcomeUnknown = true; // so that the folio is loaded again when the window closes
-            showFailure(Language::text("settle_lines_gone"));
-        };
-        if (isSettleReplyLost)
-            FolioChanges::fetchSettlementContainingAllLines(
-                createSettlementParameters(), {this, latestBalanceRequest(handleSettlement)}, {this, failed});
-        else
-            handleSettlement({});
+    const auto checkLines = [=, this](const QList<Account> &openLines) {
+        fetchTotalsIfLinesAreOpen(openLines, payIfUnchanged);
     };
     const bool openOnly = true;
-    FolioChanges::fetchLinesOfAccounts(createSettlementParameters().accounts, openOnly,
-                                       {this, latestBalanceRequest(checkLines)}, {this, failed});
+    FolioChanges::fetchLinesOfAccounts(accounts, openOnly, {this, latestBalanceRequest(checkLines)},
+                                       createBalanceFaultHandler(payIfUnchanged));
 }
 
-void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::function<void()> &proceed)
+void SettlementDialog::fetchTotalsIfLinesAreOpen(const QList<Account> &openLines,
+                                                 const std::function<void()> &payIfUnchanged)
+{
+    const auto lostPayments = Deposits::findLinesOfLostPayments(lineIdsToSettle, openLines);
+    if (!lostPayments.isEmpty()) {
+        lineIdsToSettle += lostPayments;
+        onEachPayment(lineIdsToSettle);
+    }
+    const auto isOpen = [&](Num id) { return std::ranges::find(openLines, id, &Account::id) != openLines.end(); };
+    if (std::ranges::all_of(lineIdsToSettle, isOpen))
+        return fetchTotals(payIfUnchanged);
+    const auto showLinesAreSettled = [this] {
+        isOutcomeUnknown = true; // so that the folio is loaded again when the window closes
+        showBalanceError(Language::text("settle_lines_gone"));
+    };
+    if (!isSettleReplyLost)
+        return showLinesAreSettled();
+    // The request whose reply was lost may have settled the lines.
+    const auto closeIfSettled = [=, this](const std::optional<Num> &settlement) {
+        if (settlement)
+            closeAfterSettlement(*settlement);
+        else
+            showLinesAreSettled();
+    };
+    FolioChanges::fetchSettlementContainingAllLines(createSettlementParameters(),
+                                                    {this, latestBalanceRequest(closeIfSettled)},
+                                                    createBalanceFaultHandler(payIfUnchanged));
+}
+
+void SettlementDialog::fetchTotals(const std::function<void()> &payIfUnchanged)
+{
+    const auto showTotals = [=, this](const QString &sums) { showBalanceOrSettle(sums, payIfUnchanged); };
+    AccountSubFacadeService::getChargeAndPay(createSettlementParameters().toAccountDto(),
+                                             {this, latestBalanceRequest(showTotals)},
+                                             createBalanceFaultHandler(payIfUnchanged));
+}
+
+Callback<Fault> SettlementDialog::createBalanceFaultHandler(const std::function<void()> &payIfUnchanged)
+{
+    const bool isBeforePayment = bool(payIfUnchanged);
+    return {this, [=, this](const Fault &fault) {
+                if (!isBeforePayment)
+                    return showBalanceError(faultText(fault));
+                showNote(faultText(fault)); // nothing was paid, and the next press tries again
+                okBtn->setEnabled(true);
+            }};
+}
+
+// Shows that the balance is unknown. The button then fetches it again.
+void SettlementDialog::showBalanceError(const QString &error)
+{
+    showNote(error);
+    balance = {};
+    payment->setEnabled(false);
+    setText(okBtn, "underway_look");
+    okBtn->setEnabled(true);
+    if (!roomSelectionWidget->isAncestorOf(window()->focusWidget())) // the previously focused widget is disabled
+        okBtn->setFocus(Qt::TabFocusReason);
+}
+
+// `sums` contains the charges and the payments, such as "480.00,200.00".
+void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::function<void()> &payIfUnchanged)
 {
     const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
     const auto due = charged - received;
-    if (proceed && balance == due)
-        return proceed();
+    if (payIfUnchanged && balance == due)
+        return payIfUnchanged();
+    const bool hasChangedBeforePayment = bool(payIfUnchanged);
     for (auto *sum : {charge, pay, owedLabel})
         sum->show();
     charge->setText(charged.toString());
     pay->setText(received.toString());
     owedLabel->setText(due.toString());
+    if (hasChangedBeforePayment || !balance)
+        showNote(amountDueNote(due, hasChangedBeforePayment));
+    updatePaymentFields(due, hasChangedBeforePayment);
     const bool isAmountDue = due != Money(0);
-    const auto partialPaymentText = [&](const char *toTake, const char *toReturn) {
-        return Language::text(due > Money(0) ? toTake : toReturn, PendingRequest::describePayment(lastPaidAmount),
-                              std::max(due, -due));
-    };
-    if (proceed || !balance) {
-        QString note;
-        if (isAmountDue && proceed)
-            note = partialPaymentText("settle_changed", "settle_changed_back");
-        else if (isAmountDue && lastPaidAmount.hasValue())
-            note = partialPaymentText("settle_part", "settle_part_back");
-        showNote(note);
-    }
-    payment->setVisible(isAmountDue);
-    payment->setEnabled(true);
-    const auto previousBalance = std::exchange(balance, due);
-    // If the guest still has to pay, or still gets money back, the form keeps the payment method. If it is unknown
-    // whether the last payment has succeeded, the form is cleared, because that payment may have changed the balance.
-    const bool hasSameSign = previousBalance && (*previousBalance <=> Money(0)) == (due <=> Money(0));
-    const bool keepsPayWay = hasSameSign && !payment->isOutcomeUnknown();
-    const bool hasChanged = previousBalance != due; // with the same balance, the next submit retries the same payment
-    if (hasChanged && !keepsPayWay)
-        payment->resetForNewPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
-    else if (hasChanged && hasPaymentFailed && !proceed)
-        payment->resetForRetry(due);
-    else if (hasChanged)
-        payment->setDueAmount(due);
     if (isAmountDue)
         setText(okBtn, due > Money(0) ? "settle_take" : "settle_return");
     else
@@ -282,31 +301,70 @@ void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::funct
         okBtn->setFocus(Qt::TabFocusReason);
 }
 
+// Returns a note that explains why another amount is due than before.
+QString SettlementDialog::amountDueNote(Money due, bool hasChangedBeforePayment) const
+{
+    if (due == Money(0))
+        return {};
+    const bool isGuestOwing = due > Money(0); // otherwise, the hotel owes the guest money
+    const char *text = nullptr;
+    if (hasChangedBeforePayment)
+        text = isGuestOwing ? "settle_changed" : "settle_changed_back";
+    else if (lastPaidAmount.hasValue())
+        text = isGuestOwing ? "settle_part" : "settle_part_back";
+    if (!text)
+        return {};
+    return Language::text(text, PendingRequest::describePayment(lastPaidAmount), std::max(due, -due));
+}
+
+void SettlementDialog::updatePaymentFields(Money due, bool hasChangedBeforePayment)
+{
+    payment->setVisible(due != Money(0));
+    payment->setEnabled(true);
+    const auto previousBalance = balance;
+    balance = due;
+    if (previousBalance == due) // the next submit retries the same payment
+        return;
+    // If the guest still has to pay, or still gets money back, the form keeps the payment method. If it is unknown
+    // whether the last payment has succeeded, the form is cleared, because that payment may have changed the balance.
+    const bool hasSameSign = previousBalance && (*previousBalance <=> Money(0)) == (due <=> Money(0));
+    const bool keepsPayWay = hasSameSign && !payment->isOutcomeUnknown();
+    if (!keepsPayWay)
+        payment->resetForNewPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
+    else if (hasPaymentFailed && !hasChangedBeforePayment)
+        payment->resetForRetry(due);
+    else
+        payment->setDueAmount(due);
+}
+
 // Whether the guests have booked further nights, which aren't charged yet: a night is only charged when its business
 // day is closed. A guest who pays the evening before the departure would leave without paying for the last night.
 static bool hasUnchargedNights(const ShownFolio &view, const QList<Num> &rooms)
 {
-    return std::ranges::any_of(view.accountsInRooms(rooms), [&](Num accnt) {
+    const auto staysLonger = [&](Num accnt) {
         const auto guest = view.findGuestByAccount(accnt);
-        return guest && guest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT && !guest->isDayuse() &&
-               guest->masterBase.dep.date() > DateUtils::serverTime().date();
-    });
+        if (!guest || guest->masterBase.rsvClass == StayClass::HOUSE_ACCOUNT || guest->isDayuse())
+            return false;
+        return guest->masterBase.dep.date() > DateUtils::serverTime().date();
+    };
+    return std::ranges::any_of(view.accountsInRooms(rooms), staysLonger);
 }
 
 void SettlementDialog::confirmCheckOut(const ShownFolio &view, const QList<Num> &rooms,
                                        const CompletionHandler &proceed, const QString &notice)
 {
     auto *login = UserManager::sessionContext();
-    const auto showQuestions = [=, isOneGuest = view.hasOnlyOneGuest(rooms),
-                                hasNights = hasUnchargedNights(view, rooms)](QStringList questions) {
+    const bool isOneGuest = view.hasOnlyOneGuest(rooms);
+    const bool hasNightsLeft = hasUnchargedNights(view, rooms);
+    const auto showQuestions = [=](QStringList questions) {
         if (!notice.isEmpty())
             questions.prepend(notice);
         if (questions.isEmpty())
             return proceed();
         // Enter confirms only if a single guest leaves as planned and there is a single question. With several guests,
         // the user may not know that all of them are checked out.
-        const bool isRoutine = isOneGuest && questions.size() == 1 && !hasNights && notice.isEmpty();
-        if (hasNights)
+        const bool isRoutine = isOneGuest && questions.size() == 1 && !hasNightsLeft && notice.isEmpty();
+        if (hasNightsLeft)
             questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
         const Callback<> proceedAfterConfirmation{login, [proceed] { proceed(); }};
@@ -327,56 +385,64 @@ void SettlementDialog::submitPaymentOrSettle()
 {
     if (!balance)
         return fetchBalance();
-    if (const auto accounts = createSettlementParameters().accounts;
-        bill.canSelectRooms && confirmedCheckOutAccounts != accounts) {
-        const CompletionHandler confirmed{this, [=, this] {
-                                              confirmedCheckOutAccounts = accounts;
-                                              submitPaymentOrSettle();
-                                          }};
-        return confirmCheckOut({bill.stay}, accounts, confirmed, paidButDeselectedRoomsText());
+    const auto accounts = createSettlementParameters().accounts;
+    if (bill.canSelectRooms && confirmedCheckOutAccounts != accounts) {
+        const auto continueAfterConfirmation = [=, this] {
+            confirmedCheckOutAccounts = accounts;
+            submitPaymentOrSettle();
+        };
+        return confirmCheckOut({bill.stay}, accounts, {this, continueAfterConfirmation}, paidButDeselectedRoomsText());
     }
     if (balance == Money(0))
         return settleOrCheckOut();
-    const PaymentForm::ResultCallbacks answers{
-        {this,
-         [this](const QList<Num> &posted) {
-             lastPaidAmount = payment->lastSentAmount();
-             paidAmountsByAccount[payer().masterBase.id] += lastPaidAmount;
-             balance = {}; // so that the fields are cleared for the next payment
-             setPaymentInProgress(false);
-             if (!lineIdsToSettle.isEmpty())
-                 for (const auto line : posted)
-                     if (!lineIdsToSettle.contains(line)) // the line may have been added by a late payment
-                         lineIdsToSettle += line;
-             showNote({});
-             onEachPayment(lineIdsToSettle.isEmpty() ? posted : lineIdsToSettle);
-             fetchBalance();
-         }},
-        {this, [this](const QString &error) {
-             hasPaymentFailed = true;
-             showNote(error);
-             setPaymentInProgress(false);
-             fetchBalance();
-         }}};
     payment->cardsForPointRefunds = payer().memberCardNumbers();
     payment->holdAccounts = selectedGuestAccounts();
     payment->lineIdsToSettle = lineIdsToSettle;
-    const auto submitPayment = [=, this] {
-        okBtn->setEnabled(true);
-        if (!payment->submitPayment(payer(), answers))
+    const auto payConfirmedBalance = [this, confirmedBalance = balance] {
+        // A late payment may have changed the balance meanwhile.
+        if (balance != confirmedBalance)
             return;
-        showNote(Language::text("settle_taking"));
-        setPaymentInProgress(true);
-        okBtn->setEnabled(false);
+        // Disabling the focused button would move the focus to Cancel.
+        payment->focusAmountOrPhoneCode();
+        fetchBalance([this] { submitPayment(); });
     };
-    payment->validateAndConfirm(bill.stay, {this, [=, this, confirmedBalance = balance] {
-                                                // A late payment may have changed the balance meanwhile.
-                                                if (balance != confirmedBalance)
-                                                    return;
-                                                // Disabling the focused button would move the focus to Cancel.
-                                                payment->focusAmountOrPhoneCode();
-                                                fetchBalance(submitPayment);
-                                            }});
+    payment->validateAndConfirm(bill.stay, {this, payConfirmedBalance});
+}
+
+void SettlementDialog::submitPayment()
+{
+    okBtn->setEnabled(true);
+    const PaymentForm::ResultCallbacks answers{{this, &SettlementDialog::handlePaid},
+                                               {this, &SettlementDialog::handlePaymentFailure}};
+    if (!payment->submitPayment(payer(), answers))
+        return;
+    showNote(Language::text("settle_taking"));
+    setPaymentInProgress(true);
+    okBtn->setEnabled(false);
+}
+
+void SettlementDialog::handlePaid(const QList<Num> &postedLineIds)
+{
+    lastPaidAmount = payment->lastSentAmount();
+    paidAmountsByAccount[payer().masterBase.id] += lastPaidAmount;
+    balance = {}; // so that the fields are cleared for the next payment
+    setPaymentInProgress(false);
+    const bool settlesOnlySomeLines = !lineIdsToSettle.isEmpty();
+    if (settlesOnlySomeLines)
+        for (const auto id : postedLineIds)
+            if (!lineIdsToSettle.contains(id)) // the line may have been added by a late payment
+                lineIdsToSettle += id;
+    showNote({});
+    onEachPayment(settlesOnlySomeLines ? lineIdsToSettle : postedLineIds);
+    fetchBalance();
+}
+
+void SettlementDialog::handlePaymentFailure(const QString &error)
+{
+    hasPaymentFailed = true;
+    showNote(error);
+    setPaymentInProgress(false);
+    fetchBalance();
 }
 
 QList<Num> SettlementDialog::selectedGuestAccounts() const
@@ -397,9 +463,11 @@ void SettlementDialog::setPaymentInProgress(bool isInProgress)
         widget->setEnabled(!isInProgress);
 }
 
+bool SettlementDialog::isPaymentInProgress() const { return !cancelBtn->isEnabled(); }
+
 void SettlementDialog::handleCloseRequest()
 {
-    if (!cancelBtn->isEnabled())
+    if (isPaymentInProgress())
         return;
     AbstractWnd::handleCloseRequest();
     if (isOutcomeUnknown) // the guests may have been checked out
@@ -412,66 +480,75 @@ void SettlementDialog::handleCloseRequest()
 static QString checkedOutOrSettledRoomsText(const SettlementDialog::Bill &bill, const QList<Num> &accounts)
 {
     const auto &stay = bill.stay.masterBase;
+    if (stay.rsvClass == StayClass::HOUSE_ACCOUNT)
+        return {};
     QStringList checkedOut, settled;
-    for (const auto &room : bill.rooms)
-        if (accounts.contains(room.accnt) && stay.rsvClass != StayClass::HOUSE_ACCOUNT) {
-            const bool isOnlySettled = room.accnt == stay.id && !hasArrived(stay);
-            (isOnlySettled ? settled : checkedOut) << room.name;
-        }
-    const auto &names = checkedOut.isEmpty() ? settled : checkedOut;
-    return names.isEmpty() ? QString()
-                           : Language::text(checkedOut.isEmpty() ? "stay_settled" : "stay_checked_out",
-                                            names.join(QStringLiteral(", ")));
+    for (const auto &room : bill.rooms) {
+        if (!accounts.contains(room.accnt))
+            continue;
+        const bool isOnlySettled = room.accnt == stay.id && !hasArrived(stay);
+        if (isOnlySettled)
+            settled << room.name;
+        else
+            checkedOut << room.name;
+    }
+    const QString separator = ", ";
+    if (!checkedOut.isEmpty())
+        return Language::text("stay_checked_out", checkedOut.join(separator));
+    if (!settled.isEmpty())
+        return Language::text("stay_settled", settled.join(separator));
+    return {};
 }
 
 void SettlementDialog::settleOrCheckOut()
 {
     okBtn->setEnabled(false);
     setPaymentInProgress(true); // prevents another payment and a second settlement
-    const Callback<Num> done{this, [this](Num number) { closeAfterSettlement(number); }};
-    const Callback<Fault> failed{this, [this](const Fault &fault) {
-                                     lastPaidAmount = {}; // prevents an automatic retry
-                                     isSettleReplyLost = !PendingRequest::isCertainlyNotProcessed(fault);
-                                     isOutcomeUnknown |= isSettleReplyLost;
-                                     setPaymentInProgress(false);
-                                     // If the session was lost, the lock window already tells the user.
-                                     showNote(fault.kind == Fault::NoSession ? QString() : faultText(fault));
-                                     fetchBalance();
-                                 }};
-    const auto sendSettlement = [=, this] {
-        if (!lineIdsToSettle.isEmpty())
-            return FolioChanges::settleLines(createSettlementParameters(), done, failed);
+    if (!lineIdsToSettle.isEmpty())
+        return FolioChanges::settleLines(createSettlementParameters(), {this, &SettlementDialog::closeAfterSettlement},
+                                         {this, &SettlementDialog::handleSettlementFault});
+    const auto checkOut = [this] {
         Account account;
         account.accnt = payer().masterBase.id;
         AccountSubFacadeService::checkOut(
-            account, FolioOperationParameters::joinIds(createSettlementParameters().accounts), done, failed);
+            account, FolioOperationParameters::joinIds(createSettlementParameters().accounts),
+            {this, &SettlementDialog::closeAfterSettlement}, {this, &SettlementDialog::handleSettlementFault});
     };
-    if (!lineIdsToSettle.isEmpty())
-        return sendSettlement();
-    const Callback<QString> handlePending{this, [this](const QString &error) {
-                                              lastPaidAmount = {};
-                                              setPaymentInProgress(false);
-                                              showNote(error);
-                                              fetchBalance();
-                                          }};
-    CardEntry::ensureNoPaymentOfAnyKindPending(selectedGuestAccounts(), {this, sendSettlement}, handlePending);
+    CardEntry::ensureNoPaymentOfAnyKindPending(selectedGuestAccounts(), {this, checkOut},
+                                               {this, &SettlementDialog::allowPaymentAfterFailure});
 }
 
-void SettlementDialog::closeAfterSettlement(Num number)
+void SettlementDialog::handleSettlementFault(const Fault &fault)
 {
-    CardPayments::instance()->linkSlipsToSettlement(selectedGuestAccounts(), number, lineIdsToSettle);
-    const auto settled = this->onSettled;
-    const auto stay = payer().masterBase.id;
+    isSettleReplyLost = !PendingRequest::isCertainlyNotProcessed(fault);
+    isOutcomeUnknown |= isSettleReplyLost;
+    // If the session was lost, the lock window already tells the user.
+    allowPaymentAfterFailure(fault.kind == Fault::NoSession ? QString() : faultText(fault));
+}
+
+void SettlementDialog::allowPaymentAfterFailure(const QString &error)
+{
+    lastPaidAmount = {}; // otherwise, the bill would be settled again automatically
+    setPaymentInProgress(false);
+    showNote(error);
+    fetchBalance();
+}
+
+void SettlementDialog::closeAfterSettlement(Num settlement)
+{
+    CardPayments::instance()->linkSlipsToSettlement(selectedGuestAccounts(), settlement, lineIdsToSettle);
+    const auto settled = onSettled;
+    const auto payingStay = payer().masterBase.id;
     const auto departed = departingAccounts();
     const auto outcome = checkedOutOrSettledRoomsText(bill, departed);
-    const bool mustPrint = !printBillCheckBox->isHidden() && printBillCheckBox->isChecked();
+    const bool printsBill = !printBillCheckBox->isHidden() && printBillCheckBox->isChecked();
     dismiss();
     settled(departed);
     if (!outcome.isEmpty())
         showToast(outcome);
     const bool isAutomatic = true;
-    if (mustPrint)
-        printSettlementBill(stay, number, isAutomatic);
+    if (printsBill)
+        printSettlementBill(payingStay, settlement, isAutomatic);
 }
 
 // After a partial payment, the user may deselect rooms that have already paid. This text warns the user not to charge
@@ -480,9 +557,11 @@ QString SettlementDialog::paidButDeselectedRoomsText() const
 {
     QStringList texts;
     const auto selected = selectedGuestAccounts();
-    for (const auto &room : bill.rooms)
-        if (const auto sum = paidAmountsByAccount.value(room.accnt); sum.cents() && !selected.contains(room.accnt))
-            texts << Language::text("settle_elsewhere", PendingRequest::describePayment(sum), room.name);
+    for (const auto &room : bill.rooms) {
+        const auto paidAmount = paidAmountsByAccount.value(room.accnt);
+        if (paidAmount.cents() != 0 && !selected.contains(room.accnt))
+            texts << Language::text("settle_elsewhere", PendingRequest::describePayment(paidAmount), room.name);
+    }
     return texts.join(u'\n');
 }
 

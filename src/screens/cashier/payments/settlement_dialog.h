@@ -40,17 +40,30 @@ public:
 
 private:
     void handleCloseRequest() override;
+    void createLayout();
     void addRooms(QVBoxLayout *column);
     FolioOperationParameters createSettlementParameters() const;
     FMasterDto payer() const;
     QList<Num> selectedGuestAccounts() const;
     QList<Num> departingAccounts() const;
-    void fetchBalance(const std::function<void()> &proceed = {});
-    void showBalanceOrSettle(const QString &sums, const std::function<void()> &proceed);
+    void fetchBalance(const std::function<void()> &payIfUnchanged = {});
+    void fetchTotalsIfLinesAreOpen(const QList<Account> &openLines, const std::function<void()> &payIfUnchanged);
+    void fetchTotals(const std::function<void()> &payIfUnchanged);
+    Callback<Fault> createBalanceFaultHandler(const std::function<void()> &payIfUnchanged);
+    void showBalanceError(const QString &error);
+    void showBalanceOrSettle(const QString &sums, const std::function<void()> &payIfUnchanged);
+    QString amountDueNote(Money due, bool hasChangedBeforePayment) const;
+    void updatePaymentFields(Money due, bool hasChangedBeforePayment);
     void submitPaymentOrSettle();
+    void submitPayment();
+    void handlePaid(const QList<Num> &postedLineIds);
+    void handlePaymentFailure(const QString &error);
     void setPaymentInProgress(bool isInProgress);
+    bool isPaymentInProgress() const;
     void settleOrCheckOut();
-    void closeAfterSettlement(Num number);
+    void handleSettlementFault(const Fault &fault);
+    void allowPaymentAfterFailure(const QString &error);
+    void closeAfterSettlement(Num settlement);
     void handleLatePayment(const CardPayment &late);
     QString paidButDeselectedRoomsText() const;
     void showNote(const QString &text);
@@ -58,14 +71,14 @@ private:
     const Bill bill;
     const Callback<QList<Num>> onSettled;
     const Callback<QList<Num>> onEachPayment;
-    const std::optional<FMasterDto>
-        guestOwningAllLines; // the guest who owns `bill.selectedLines`, and to whom payments are posted
-    QList<Num> lineIdsToSettle;
-    QList<Num>
-        confirmedCheckOutAccounts; // accounts for which the check-out was confirmed, if the user can select rooms
+    // Set if all selected lines belong to one guest. Payments are then posted to this guest.
+    const std::optional<FMasterDto> guestOwningAllLines;
+    QList<Num> lineIdsToSettle; // empty if the whole bill is settled
+    // If the user can select rooms: the accounts for which they have confirmed the check-out.
+    QList<Num> confirmedCheckOutAccounts;
     QWidget *roomSelectionWidget;
     QList<QCheckBox *> roomCheckBoxes;
-    TextLabel *charge, *pay, *owedLabel;
+    TextLabel *charge, *pay, *owedLabel; // the totals: charges, payments, and what is still due
     QLabel *noteLabel;
     PaymentForm *payment;
     QCheckBox *printBillCheckBox;
