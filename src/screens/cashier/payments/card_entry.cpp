@@ -24,16 +24,19 @@ static void openCardPaymentDataEntryForm(TerminalOrManualMode mode, const Callba
         return FormField{name, caption, field, rules};
     };
     const FieldRules requiredRule{.check = required("card_number_missing")};
-    const auto fields = mode == TerminalOrManualMode::QueryStatus
-                            ? QList<FormField>{numberField("creditNo", "card_trace", requiredRule)}
-                            : QList<FormField>{numberField("cardNo", "card_no_colon"),
-                                               numberField("referNo", "card_reference", requiredRule),
-                                               numberField("slip", "card_slip")};
-    auto *dialog = new FormDialog(mode == TerminalOrManualMode::QueryStatus ? "card_find" : "card_by_hand",
-                                  QVariantMap(), fields, [=](const QVariantMap &values, const CompletionHandler &done) {
-                                      done();
-                                      proceed({mode, toRecord<PosSt>(values), values["slip"].toString()});
-                                  });
+    const auto *title = "card_by_hand";
+    QList<FormField> fields;
+    if (mode == TerminalOrManualMode::QueryStatus) {
+        title = "card_find";
+        fields << numberField("creditNo", "card_trace", requiredRule);
+    } else
+        fields << numberField("cardNo", "card_no_colon") << numberField("referNo", "card_reference", requiredRule)
+               << numberField("slip", "card_slip");
+    const auto passOnValues = [=](const QVariantMap &values, const CompletionHandler &done) {
+        done();
+        proceed({mode, toRecord<PosSt>(values), values["slip"].toString()});
+    };
+    auto *dialog = new FormDialog(title, QVariantMap(), fields, passOnValues);
     QObject::connect(dialog, &FormDialog::cancelled, dialog, [cancelled] { cancelled(); });
     dialog->open();
 }
@@ -45,20 +48,19 @@ void CardEntry::promptTerminalOrManualMode(const CardPayment &payment, const Cal
     auto text = Language::text(isRefund ? "card_back" : "card_how");
     if (isRefund && !payment.st->cardNo.isEmpty())
         text += u'\n' + payment.st->amount + "  " + maskCardAndIdNumbers(payment.st->cardNo);
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::OK)
+            proceed({}); // charges the card at the terminal
+        else if (pressed == TheAlert::YES)
+            openCardPaymentDataEntryForm(TerminalOrManualMode::QueryStatus, proceed, cancelled);
+        else if (pressed == TheAlert::NO)
+            openCardPaymentDataEntryForm(TerminalOrManualMode::EnterAlreadyChargedPayment, proceed, cancelled);
+        else
+            cancelled();
+    };
     TheAlert::show(text, Language::text("card_how_title"),
                    TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {CardPayments::instance(),
-                    [=](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::OK)
-                            proceed({});
-                        else if (pressed == TheAlert::CANCEL)
-                            cancelled();
-                        else
-                            openCardPaymentDataEntryForm(pressed == TheAlert::YES
-                                                             ? TerminalOrManualMode::QueryStatus
-                                                             : TerminalOrManualMode::EnterAlreadyChargedPayment,
-                                                         proceed, cancelled);
-                    }},
+                   {CardPayments::instance(), handleAnswer},
                    {.defaultButtonFlag = TheAlert::OK,
                     .okLabel = Language::text(isRefund ? "card_back_now" : "card_as_usual"),
                     .cancelLabel = Language::text("quit"),
@@ -97,7 +99,9 @@ static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &
     const bool isPayment = payment.line && payment.line->pay > Money(0);
     const bool isNewHold = !payment.line && payment.hold && payment.hold->isNew();
     const bool isForReceivableAccount = payment.line && payment.line->isReceivableLine();
-    if ((!isPayment && !isNewHold) || payment.isSale || isForReceivableAccount)
+    const bool isForGuestFolio = !payment.isSale && !isForReceivableAccount;
+    const bool chargesGuest = isForGuestFolio && (isPayment || isNewHold);
+    if (!chargesGuest)
         return proceed();
     const Callback<Fault> reportFault{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
     const auto checkFolio = [=](const QList<Account> &openLines) {
@@ -107,8 +111,8 @@ static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &
             proceed();
     };
     const auto checkStay = [=](const std::optional<FMasterDto> &stay) {
-        if (stay && QStringList{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::LEFT_ACCOUNT_OPEN}.contains(
-                        stay->masterBase.sta))
+        const QStringList payingStatuses{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::LEFT_ACCOUNT_OPEN};
+        if (stay && payingStatuses.contains(stay->masterBase.sta))
             return proceed();
         const bool onlyThisRoom = true, onlyOpenLines = true;
         AccountFacadeService::listAccountByAccnt(payment.accnt(), onlyThisRoom, onlyOpenLines, {proceed, checkFolio},
@@ -117,66 +121,64 @@ static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &
     StayDesk::load(payment.accnt(), {proceed, checkStay}, reportFault);
 }
 
+static void promptEntryModeAndStartPayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                                           const Callback<CardPaymentError> &failed)
+{
+    auto *cardPayments = CardPayments::instance();
+    const auto reportError = [=](const QString &error) { failed({error, CardPaymentError::ProgramError}); };
+    const auto start = [=](const CardPaymentEntryMethod &entry) {
+        const auto pay = [=] { startTerminalPayment(payment, entry, done, failed); };
+        if (entry.mode == TerminalOrManualMode::ChargeAtTerminal)
+            ensureGuestHasNotLeft(payment, {cardPayments, pay}, {cardPayments, reportError});
+        else
+            pay();
+    };
+    const auto handleCancelled = [=] { reportError(Language::text("card_given_up")); };
+    CardEntry::promptTerminalOrManualMode(payment, {cardPayments, start}, {cardPayments, handleCancelled});
+}
+
 void CardEntry::promptEntryModeAndProcessPayment(const CardPayment &payment, const Callback<CardPayment> &done,
                                                  const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
-    const Callback<> promptEntryModeAndPay{
-        cardPayments, [=] {
-            const auto pay = [=](const CardPaymentEntryMethod &entry) {
-                const auto charge = [=] { startTerminalPayment(payment, entry, done, failed); };
-                if (entry.mode != TerminalOrManualMode::ChargeAtTerminal)
-                    return charge();
-                ensureGuestHasNotLeft(payment, {cardPayments, charge},
-                                      {cardPayments, [=](const QString &error) {
-                                           failed({error, CardPaymentError::ProgramError});
-                                       }});
-            };
-            promptTerminalOrManualMode(payment, {cardPayments, pay},
-                                       {cardPayments, [=] {
-                                            failed({Language::text("card_given_up"), CardPaymentError::ProgramError});
-                                        }});
-        }};
-    const Callback<> resolvePendingAndPay{
-        cardPayments, [=] {
-            ensureNoCardPaymentPending(
-                {payment.accnt()}, promptEntryModeAndPay,
-                {cardPayments, [=](const QString &error) { failed({.text = error, .isPending = true}); }});
-        }};
-    if (payment.line)
-        checkCashierBooksAreOpen(resolvePendingAndPay, {cardPayments, [=](const QString &error) {
-                                                            failed({error, CardPaymentError::ProgramError});
-                                                        }});
-    else
-        resolvePendingAndPay();
+    const auto resolvePendingAndPay = [=] {
+        const auto pay = [=] { promptEntryModeAndStartPayment(payment, done, failed); };
+        const auto reportPending = [=](const QString &error) { failed({.text = error, .isPending = true}); };
+        ensureNoCardPaymentPending({payment.accnt()}, {cardPayments, pay}, {cardPayments, reportPending});
+    };
+    const bool isHeldAmount = !payment.line;
+    if (isHeldAmount) // can also be sent while the cashier's books are closed
+        return resolvePendingAndPay();
+    const auto reportBooksClosed = [=](const QString &error) { failed({error, CardPaymentError::ProgramError}); };
+    checkCashierBooksAreOpen({cardPayments, resolvePendingAndPay}, {cardPayments, reportBooksClosed});
 }
 
 void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
                                            const Callback<QString> &failed)
 {
     auto *cardPayments = CardPayments::instance();
-    const auto handleError = [=](const CardPaymentError &error) {
-        if (error.unresolvedPaymentNumber.isEmpty())
+    const auto askIfCardWasCharged = [=](const CardPaymentError &error) {
+        const auto paymentNumber = error.unresolvedPaymentNumber;
+        if (paymentNumber.isEmpty())
             return failed(error.text);
+        const auto handleAnswer = [=](TheAlert::Button pressed) {
+            if (pressed == TheAlert::CANCEL)
+                return failed({});
+            const bool wasCharged = pressed == TheAlert::YES;
+            const bool wasUnresolved = cardPayments->setOutcomeReportedByUser(paymentNumber, wasCharged);
+            if (wasUnresolved && !wasCharged)
+                ensureNoCardPaymentPending(accounts, proceed, failed);
+            else // a payment that arrived during the question has changed the balance
+                failed({});
+        };
         TheAlert::show(error.text + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
-                       TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                       {cardPayments,
-                        [=](TheAlert::Button pressed) {
-                            if (pressed == TheAlert::CANCEL)
-                                return failed({});
-                            const bool wasUnresolved = cardPayments->setOutcomeReportedByUser(
-                                error.unresolvedPaymentNumber, pressed == TheAlert::YES);
-                            if (wasUnresolved && pressed == TheAlert::NO)
-                                ensureNoCardPaymentPending(accounts, proceed, failed);
-                            else // a payment that arrived during the question has changed the balance
-                                failed({});
-                        }},
+                       TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {cardPayments, handleAnswer},
                        {.defaultButtonFlag = TheAlert::CANCEL,
                         .cancelLabel = Language::text("card_unknown_wait"),
                         .yesLabel = Language::text("card_was_charged"),
                         .noLabel = Language::text("card_was_not_charged")});
     };
-    cardPayments->ensureNoPendingPayments(accounts, proceed, {cardPayments, handleError});
+    cardPayments->ensureNoPendingPayments(accounts, proceed, {cardPayments, askIfCardWasCharged});
 }
 
 void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, const Callback<> &proceed,
@@ -190,12 +192,10 @@ void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, cons
         else
             reportError();
     };
-    ensureNoCardPaymentPending(accounts,
-                               {cardPayments,
-                                [=] {
-                                    Deposits::ensureNoPendingPayment(accounts, proceed, {cardPayments, handlePending});
-                                }},
-                               failed);
+    const auto checkOtherPayments = [=] {
+        Deposits::ensureNoPendingPayment(accounts, proceed, {cardPayments, handlePending});
+    };
+    ensureNoCardPaymentPending(accounts, {cardPayments, checkOtherPayments}, failed);
 }
 
 static QString payerName(const CardPayment &payment)
@@ -218,43 +218,48 @@ static const char *resolvedPaymentTextKey(const CardPayment &payment, bool isPos
     return isWithoutSale ? "card_unsold" : "card_settled";
 }
 
+static QString cardNoticeId(const CardPayment &payment) { return "card " + payment.st->creditNo; }
+
+static void showCardPaymentNotice(const CardPayment &payment, const char *text, const QString &error = {},
+                                  const QList<NoticeBar::Answer> &answers = {})
+{
+    NoticeBar::showNotice(cardNoticeId(payment), Language::text(text, payment.description(), payerName(payment), error),
+                          answers, NoticeBar::MoneyOrBusinessDay);
+}
+
+static void showResolvedCardPayment(const CardPayment &payment, bool isPosted)
+{
+    auto *cardPayments = CardPayments::instance();
+    NoticeBar::removeNotice(CardEntry::failedDepositNoticeId(payment.accnt()));
+    const Callback<> markAsSeen{cardPayments, [=] { cardPayments->markPaymentAsSeen(payment); }};
+    showCardPaymentNotice(payment, resolvedPaymentTextKey(payment, isPosted), {}, {{"okLabel", markAsSeen}});
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
+}
+
+// The server also rejects payments while the cashier's books are closed. The payment then only has to wait.
+static void showRejectedPosting(const CardPayment &payment, const QString &error)
+{
+    auto *cardPayments = CardPayments::instance();
+    const Callback<> discardPayment{cardPayments, [=] { cardPayments->deleteStoredPayments({payment}); }};
+    const auto showRejection = [=] {
+        showCardPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", discardPayment}});
+    };
+    const auto showWaiting = [=](const QString &closed) { showCardPaymentNotice(payment, "card_waits", closed); };
+    checkCashierBooksAreOpen({cardPayments, showRejection}, {cardPayments, showWaiting});
+}
+
 void resolveInterruptedCardPayments()
 {
     auto *cardPayments = CardPayments::instance();
     EventLocator::listen(EventTypes::SYNC_SUCCESS, cardPayments,
                          [cardPayments] { cardPayments->retryNextPendingPayment(); });
-    const auto noticeKeyOf = [](const CardPayment &payment) { return "card " + payment.st->creditNo; };
-    const auto showPaymentNotice = [=](const CardPayment &payment, const char *text, const QString &error = {},
-                                       const QList<NoticeBar::Answer> &answers = {}) {
-        NoticeBar::showNotice(noticeKeyOf(payment),
-                              Language::text(text, payment.description(), payerName(payment), error), answers,
-                              NoticeBar::MoneyOrBusinessDay);
-    };
     QObject::connect(cardPayments, &CardPayments::paymentOutcomeUnknown, cardPayments,
-                     [=](const CardPayment &payment, const QString &error) {
-                         NoticeBar::showNotice(noticeKeyOf(payment), payerName(payment) + ": " + error, {},
+                     [](const CardPayment &payment, const QString &error) {
+                         NoticeBar::showNotice(cardNoticeId(payment), payerName(payment) + ": " + error, {},
                                                NoticeBar::MoneyOrBusinessDay);
                      });
     QObject::connect(cardPayments, &CardPayments::paymentFinished, cardPayments,
-                     [=](const CardPayment &payment) { NoticeBar::removeNotice(noticeKeyOf(payment)); });
-    QObject::connect(cardPayments, &CardPayments::pendingPaymentResolved, cardPayments,
-                     [showPaymentNotice, cardPayments](const CardPayment &payment, bool isPosted) {
-                         NoticeBar::removeNotice(CardEntry::failedDepositNoticeId(payment.accnt()));
-                         showPaymentNotice(
-                             payment, resolvedPaymentTextKey(payment, isPosted), {},
-                             {{"okLabel", {cardPayments, [=] { cardPayments->markPaymentAsSeen(payment); }}}});
-                         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
-                     });
-    QObject::connect(
-        cardPayments, &CardPayments::postingRejected, cardPayments,
-        [showPaymentNotice, cardPayments](const CardPayment &payment, const QString &error) {
-            const Callback<> discardPayment{cardPayments, [=] { cardPayments->deleteStoredPayments({payment}); }};
-            const Callback<> showRejection{
-                cardPayments, [=] {
-                    showPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", discardPayment}});
-                }};
-            checkCashierBooksAreOpen(showRejection, {cardPayments, [=](const QString &closed) {
-                                                         showPaymentNotice(payment, "card_waits", closed);
-                                                     }});
-        });
+                     [](const CardPayment &payment) { NoticeBar::removeNotice(cardNoticeId(payment)); });
+    QObject::connect(cardPayments, &CardPayments::pendingPaymentResolved, cardPayments, showResolvedCardPayment);
+    QObject::connect(cardPayments, &CardPayments::postingRejected, cardPayments, showRejectedPosting);
 }

@@ -26,12 +26,14 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
     for (const auto &hold : held)
         texts.append(hold.description());
     QList<NoticeBar::Answer> answers{{"okLabel"}};
-    const auto release = [=] {
-        updateHoldNotice(view, accnt, held); // keeps the notice until the release succeeds
-        CardHolds::release(view, {accnt});
-    };
-    if (!std::all_of(held.begin(), held.end(), isPhonePaymentHold) && UserManager::hasRights("act!accredit"))
+    const bool hasReleasableHold = !std::all_of(held.begin(), held.end(), isPhonePaymentHold);
+    if (hasReleasableHold && UserManager::hasRights("act!accredit")) {
+        const auto release = [=] {
+            updateHoldNotice(view, accnt, held); // keeps the notice until the release succeeds
+            CardHolds::release(view, {accnt});
+        };
         answers.prepend({"card_release", {UserManager::sessionContext(), release}});
+    }
     const auto text = Language::text("card_still_held", view.guestName(accnt), texts.join(", "));
     NoticeBar::showNotice(holdNoticeId(accnt), text, answers, NoticeBar::WaitingGuest);
 }
@@ -42,10 +44,10 @@ void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const Ca
         return done();
     const auto hold = held.takeFirst();
     const CompletionHandler releaseNextHold(UserManager::sessionContext(), [=] {
-        auto remainingHolds = held;
-        remainingHolds.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
+        auto otherHoldsOfGuest = held;
+        otherHoldsOfGuest.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
         if (NoticeBar::hasNotice(holdNoticeId(hold.accnt)))
-            updateHoldNotice(view, hold.accnt, remainingHolds);
+            updateHoldNotice(view, hold.accnt, otherHoldsOfGuest);
         releaseHoldsOneByOne(view, held, done);
     });
     CardHolds::release(hold, view.guestName(hold.accnt), releaseNextHold, releaseNextHold);
@@ -61,26 +63,29 @@ void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &d
     // The terminal doesn't know amounts held for receivable accounts.
     const bool isKnownToTerminal =
         hold.accntType != Accredit::ReceivableAccount && PosUtil::posCodeTransaction(hold.taCode);
-    if (isKnownToTerminal) {
-        auto payment = CardPayment::makeHoldRelease(hold);
-        payment.room = payer;
-        const auto releaseAtTerminal = [=](const CardPaymentEntryMethod &entry) {
-            CardPayments::instance()->executeAndPostPayment(
-                payment, {login, [done](const CardPayment &) { done(); }},
-                {login, [](const CardPaymentError &fault) { TheAlert::show(fault.text); }}, entry);
-        };
-        return CardEntry::promptTerminalOrManualMode(payment, {login, releaseAtTerminal}, {});
+    if (!isKnownToTerminal) {
+        hold.tag = Accredit::Released;
+        AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(hold.accnt.toId()), done,
+                                              failed);
+        return;
     }
-    hold.tag = Accredit::Released;
-    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(hold.accnt.toId()), done, failed);
+    auto payment = CardPayment::makeHoldRelease(hold);
+    payment.room = payer;
+    const auto handleReleased = [done](const CardPayment &) { done(); };
+    const auto showError = [](const CardPaymentError &fault) { TheAlert::show(fault.text); };
+    const auto releaseAtTerminal = [=](const CardPaymentEntryMethod &entry) {
+        CardPayments::instance()->executeAndPostPayment(payment, {login, handleReleased}, {login, showError}, entry);
+    };
+    CardEntry::promptTerminalOrManualMode(payment, {login, releaseAtTerminal}, {});
 }
 
 void CardHolds::release(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done)
 {
-    const Callback<> finish{UserManager::sessionContext(), [done] {
-                                showToast(Language::text("card_released"));
-                                done();
-                            }};
+    auto *login = UserManager::sessionContext();
+    const auto finish = [done] {
+        showToast(Language::text("card_released"));
+        done();
+    };
     const auto confirmRelease = [=](QList<Accredit> held) {
         held.removeIf(isPhonePaymentHold);
         if (held.isEmpty()) { // a colleague has released them
@@ -93,28 +98,27 @@ void CardHolds::release(const ShownFolio &view, const QList<Num> &accounts, cons
         const bool isSingleAccount =
             std::ranges::all_of(held, [&](const auto &hold) { return hold.accnt == accounts[0]; });
         QStringList texts{Language::text("card_release_sure")};
-        for (const auto &hold : held)
-            texts.append(isSingleAccount ? hold.description()
-                                         : view.guestName(hold.accnt) + QStringLiteral(": ") + hold.description());
-        const Callback<> releaseConfirmedHolds{UserManager::sessionContext(),
-                                               [=] { releaseHoldsOneByOne(view, held, finish); }};
+        for (const auto &hold : held) {
+            const auto prefix = isSingleAccount ? QString() : view.guestName(hold.accnt) + ": ";
+            texts.append(prefix + hold.description());
+        }
+        const Callback<> releaseAll{login, [=] { releaseHoldsOneByOne(view, held, {login, finish}); }};
         if (isSingleAccount)
-            TheAlert::confirm(texts.join(u'\n'), releaseConfirmedHolds);
+            TheAlert::confirm(texts.join(u'\n'), releaseAll);
         else
-            TheAlert::confirmDefaultNo(texts.join(u'\n'), releaseConfirmedHolds);
+            TheAlert::confirmDefaultNo(texts.join(u'\n'), releaseAll);
     };
-    CardEntry::ensureNoCardPaymentPending(
-        accounts, {UserManager::sessionContext(), [=] {
-                       Deposits::fetchHolds(accounts, {UserManager::sessionContext(), confirmRelease});
-                   }});
+    const auto fetchHolds = [=] { Deposits::fetchHolds(accounts, {login, confirmRelease}); };
+    CardEntry::ensureNoCardPaymentPending(accounts, {login, fetchHolds});
 }
 
 void CardHolds::showOpenHoldNotices(const ShownFolio &view, const QList<Num> &accounts)
 {
     const IgnoreFailuresScope backgroundCallScope;
-    for (const auto accnt : accounts)
-        Deposits::fetchHolds({accnt}, {UserManager::sessionContext(),
-                                       [=](const QList<Accredit> &held) { updateHoldNotice(view, accnt, held); }});
+    for (const auto accnt : accounts) {
+        const auto updateNotice = [=](const QList<Accredit> &held) { updateHoldNotice(view, accnt, held); };
+        Deposits::fetchHolds({accnt}, {UserManager::sessionContext(), updateNotice});
+    }
 }
 
 // Returns the accounts of the guests who have the same status as the stay, such as cancelled. For a reservation, these
@@ -127,7 +131,10 @@ static QList<Num> findStayAccountsWithSameStatus(const FMasterDto &stay)
         for (const auto &room : stay.masterLinkList)
             stayIds << room.masterBase.id;
     auto accounts = view.accountsInRooms(stayIds);
-    accounts.removeIf([&](Num accnt) { return view.findGuestByAccount(accnt)->masterBase.sta != stay.masterBase.sta; });
+    const auto hasOtherStatus = [&](Num accnt) {
+        return view.findGuestByAccount(accnt)->masterBase.sta != stay.masterBase.sta;
+    };
+    accounts.removeIf(hasOtherStatus);
     return accounts;
 }
 

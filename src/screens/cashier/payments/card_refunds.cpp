@@ -11,21 +11,24 @@ namespace {
 
 Callback<CardPaymentError> createCardErrorAlertHandler()
 {
-    return {CardPayments::instance(), [](const CardPaymentError &fault) {
-                if (!fault.text.isEmpty())
-                    TheAlert::show(fault.text, fault.isPending
-                                                   ? Language::infoAlert()
-                                                   : fault.titleWithCode(Language::text("vuz_trade_failure")));
-            }};
+    const auto showError = [](const CardPaymentError &fault) {
+        if (fault.text.isEmpty())
+            return;
+        auto title = Language::infoAlert();
+        if (!fault.isPending)
+            title = fault.titleWithCode(Language::text("vuz_trade_failure"));
+        TheAlert::show(fault.text, title);
+    };
+    return {CardPayments::instance(), showError};
 }
 
-void refundCardPaymentsOneByOne(QVariantList rows, Num closeId, const Callback<> &done)
+void refundCardPaymentsOneByOne(QVariantList transactions, Num closeId, const Callback<> &done)
 {
-    if (rows.isEmpty())
+    if (transactions.isEmpty())
         return done();
-    const auto payment = CardPayment::makeReversalOfTransaction(rows.takeFirst(), closeId);
-    const auto refundNextCard = [=](const CardPayment &) { refundCardPaymentsOneByOne(rows, closeId, done); };
-    CardEntry::promptEntryModeAndProcessPayment(payment, {CardPayments::instance(), refundNextCard},
+    const auto refund = CardPayment::makeReversalOfTransaction(transactions.takeFirst(), closeId);
+    const auto refundNextCard = [=](const CardPayment &) { refundCardPaymentsOneByOne(transactions, closeId, done); };
+    CardEntry::promptEntryModeAndProcessPayment(refund, {CardPayments::instance(), refundNextCard},
                                                 createCardErrorAlertHandler());
 }
 
@@ -40,15 +43,16 @@ void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &do
             TheAlert::show(Language::text("cant_done_code"));
             return;
         }
-        const Callback<> refund{
-            login, [=] { refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, closeId.toDouble(), done); }};
-        const Callback<> confirmAndRefund{login, [=] {
-                                              const auto question = cardReversal.confirmationText();
-                                              if (question.isEmpty())
-                                                  refund();
-                                              else
-                                                  TheAlert::confirm(question, refund);
-                                          }};
+        const auto refund = [=] {
+            refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, closeId.toDouble(), done);
+        };
+        const auto confirmAndRefund = [=] {
+            const auto question = cardReversal.confirmationText();
+            if (question.isEmpty())
+                refund();
+            else
+                TheAlert::confirm(question, {login, refund});
+        };
         if (!cardReversal.needsManualReversal)
             return confirmAndRefund();
         TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
@@ -56,10 +60,9 @@ void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &do
     };
     // The server's list omits payments that were already refunded. If a refund were still pending, its payment would be
     // listed and refunded again. These refunds are stored without an account.
-    CardEntry::ensureNoCardPaymentPending({Num()},
-                                          {login, [=] {
-                                               FyFacadeService::listAcountPayByCloseId(closeId, {login, startRefunds});
-                                           }});
+    const Num noAccount;
+    const auto fetchPayments = [=] { FyFacadeService::listAcountPayByCloseId(closeId, {login, startRefunds}); };
+    CardEntry::ensureNoCardPaymentPending({noAccount}, {login, fetchPayments});
 }
 
 void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<CardPayment> &onRefund,
@@ -68,12 +71,12 @@ void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<C
     if (payments.isEmpty())
         return done();
     const auto payment = payments.first();
+    const auto handleRefund = [=](const CardPayment &refund) {
+        CardPayments::instance()->deleteStoredPayments({payment, refund});
+        onRefund(payment);
+        refundUnpostedPayments(payments.mid(1), onRefund, done);
+    };
     CardEntry::promptEntryModeAndProcessPayment(CardPayment::makeRefundOfUnposted(payment),
-                                                {CardPayments::instance(),
-                                                 [=](const CardPayment &refund) {
-                                                     CardPayments::instance()->deleteStoredPayments({payment, refund});
-                                                     onRefund(payment);
-                                                     refundUnpostedPayments(payments.mid(1), onRefund, done);
-                                                 }},
+                                                {CardPayments::instance(), handleRefund},
                                                 createCardErrorAlertHandler());
 }

@@ -83,6 +83,23 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
     , cancelBtn(createPushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
     setText(useCreditFinishFirst, "card_held_first");
+    useCreditFinishFirst->setChecked(bill.usesHoldsFirst);
+    offBtn->setVisible(isOptionOn("interface", "show_offpay"));
+    dg->setRowNameFields("cardNo amount");
+    connect(dg, &Grid::rowActivated, this, &CheckOutAccreditOnlineWnd::confirmAndCaptureHold);
+    oneKeyBtn->setDefault(true);
+    setDefaultButton(oneKeyBtn);
+    quitBtn = oneKeyBtn;
+    createLayout();
+    showHolds({});
+    showRemainingDue();
+    const bool isMemberCard = bill.accntType.trimmed() == u"M";
+    if (!isMemberCard) // a member card has no held amounts
+        fetchHoldsAndStart();
+}
+
+void CheckOutAccreditOnlineWnd::createLayout()
+{
     setStyleClass(unDealAmount, "title");
     setStyleClass(busyLabel, "muted");
     setText(busyLabel, "settle_taking");
@@ -90,28 +107,11 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
     busyLabelSizePolicy.setRetainSizeWhenHidden(true);
     busyLabel->setSizePolicy(busyLabelSizePolicy);
     busyLabel->hide();
-    useCreditFinishFirst->setChecked(bill.usesHoldsFirst);
-    offBtn->setVisible(isOptionOn("interface", "show_offpay"));
-    dg->setRowNameFields("cardNo amount");
     const auto guests = createDisplayedStayGuestRows();
     dg1->setRows(guests);
     dg1->setHidden(guests.isEmpty());
     for (auto *list : {dg, dg1})
         list->setMinimumSize(Theme::size(520), Theme::size(90));
-    connect(dg, &Grid::rowActivated, this, [this](const QVariant &row) {
-        const auto id = value(row, "id").value<Num>();
-        const auto question =
-            TheAlert::formatQuestionWithNames(Language::text("ok_want_a_res_note"), dg->rowNamesForMessages({row}));
-        TheAlert::confirm(question, {this, [this, id] {
-                                         hasUserPickedHold = true;
-                                         for (int i = 0; i < holds.size(); ++i)
-                                             if (holds[i].id == id)
-                                                 return captureHold(i);
-                                     }});
-    });
-    oneKeyBtn->setDefault(true);
-    setDefaultButton(oneKeyBtn);
-    quitBtn = oneKeyBtn;
     Column{Form{"settle_owed", unDealAmount, lineBreak, "card_held", authAmountLB},
            dg,
            useCreditFinishFirst,
@@ -119,28 +119,41 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
            busyLabel,
            Row{offBtn, stretch, oneKeyBtn, cancelBtn}}
         .attachTo(content());
-    showHolds({});
-    showRemainingDue();
-    if (bill.accntType.trimmed() == u"M") // a member card has no held amounts
-        return;
+}
+
+void CheckOutAccreditOnlineWnd::fetchHoldsAndStart()
+{
     oneKeyBtn->setEnabled(false);
     auto accounts = bill.holdAccounts;
     accounts.removeAll(bill.line.accnt);
     accounts.prepend(bill.line.accnt);
-    Deposits::fetchHolds(accounts,
-                         {this,
-                          [this](const QList<Accredit> &fetchedHolds) {
-                              showHolds(fetchedHolds);
-                              oneKeyBtn->setEnabled(true);
-                              oneKeyBtn->setFocus(Qt::TabFocusReason);
-                              // Starts the payment immediately, because the user has nothing to select.
-                              if (holds.isEmpty() && offBtn->isHidden())
-                                  payWithNextHoldOrCard();
-                              else
-                                  TypeAhead::requireReading(this);
-                          }},
-                         {this, [this](const Fault &fault) { closeAndReportResult(faultText(fault)); }},
-                         bill.line.isReceivableLine() ? Accredit::ReceivableAccount : Accredit::StayAccount);
+    const auto showHoldsAndStart = [this](const QList<Accredit> &fetchedHolds) {
+        showHolds(fetchedHolds);
+        oneKeyBtn->setEnabled(true);
+        oneKeyBtn->setFocus(Qt::TabFocusReason);
+        const bool canUserChoose = !holds.isEmpty() || !offBtn->isHidden();
+        if (canUserChoose)
+            TypeAhead::requireReading(this);
+        else
+            payWithNextHoldOrCard();
+    };
+    const auto closeWithFault = [this](const Fault &fault) { closeAndReportResult(faultText(fault)); };
+    const auto accountType = bill.line.isReceivableLine() ? Accredit::ReceivableAccount : Accredit::StayAccount;
+    Deposits::fetchHolds(accounts, {this, showHoldsAndStart}, {this, closeWithFault}, accountType);
+}
+
+void CheckOutAccreditOnlineWnd::confirmAndCaptureHold(const QVariant &row)
+{
+    const auto id = value(row, "id").value<Num>();
+    const auto capture = [this, id] {
+        hasUserPickedHold = true;
+        for (int i = 0; i < holds.size(); ++i)
+            if (holds[i].id == id)
+                return captureHold(i);
+    };
+    const auto question =
+        TheAlert::formatQuestionWithNames(Language::text("ok_want_a_res_note"), dg->rowNamesForMessages({row}));
+    TheAlert::confirm(question, {this, capture});
 }
 
 void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &newHolds)
@@ -184,7 +197,7 @@ void CheckOutAccreditOnlineWnd::chargeRemainingDueAsNewCardPayment()
     executeCardPayment(CardPayment::fromUnpostedFolioLine(line));
 }
 
-void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, std::optional<int> row)
+void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, std::optional<int> capturedHoldRow)
 {
     if (isBusy || remainingDue == Money(0))
         return;
@@ -193,19 +206,17 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
     payment.isSale = bill.isForArticleSale;
     payment.room = bill.payerName;
     payment.settled = bill.lineIdsToSettle;
-    // Payments of the same bill need different timestamps. Otherwise, the second one would count as a repetition.
-    payment.line->genDate = bill.line.genDate.addSecs(collectedPayments.size());
-    const Callback<CardPayment> done{this, [this, row](const CardPayment &payment) {
-                                         if (row) {
-                                             auto otherHolds = holds;
-                                             otherHolds.removeAt(*row);
-                                             showHolds(otherHolds);
-                                         }
-                                         handlePaymentSuccess(payment);
-                                     }};
-    const Callback<CardPaymentError> failed{this,
-                                            [this](const CardPaymentError &fault) { handlePaymentFailure(fault); }};
-    CardEntry::promptEntryModeAndProcessPayment(payment, done, failed);
+    payment.line->genDate = timestampOfNextPayment();
+    const auto handleSuccess = [this, capturedHoldRow](const CardPayment &payment) {
+        if (capturedHoldRow) {
+            auto otherHolds = holds;
+            otherHolds.removeAt(*capturedHoldRow);
+            showHolds(otherHolds);
+        }
+        handlePaymentSuccess(payment);
+    };
+    CardEntry::promptEntryModeAndProcessPayment(payment, {this, handleSuccess},
+                                                {this, &CheckOutAccreditOnlineWnd::handlePaymentFailure});
 }
 
 void CheckOutAccreditOnlineWnd::recordOfflinePayment()
@@ -216,18 +227,26 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
     auto payment = CardPayment::fromUnpostedFolioLine(bill.line);
     payment.line->pay = remainingDue;
     payment.line->taRemark = "OFFLINE";
-    payment.line->genDate = bill.line.genDate.addSecs(collectedPayments.size());
+    payment.line->genDate = timestampOfNextPayment();
     if (bill.isForArticleSale)
         return handlePaymentSuccess(payment);
-    Deposits::postPaymentOrCharge(
-        *payment.line,
-        {this,
-         [this, payment](Num line) mutable {
-             payment.line->id = line;
-             handlePaymentSuccess(payment);
-         }},
-        {this, [this](const Fault &fault) { handlePaymentFailure({.text = faultText(fault), .isPending = true}); }}, {},
-        FolioOperationParameters::parseIds(bill.lineIdsToSettle));
+    const auto handlePosted = [this, payment](Num lineId) {
+        auto postedPayment = payment;
+        postedPayment.line->id = lineId;
+        handlePaymentSuccess(postedPayment);
+    };
+    const auto handleFault = [this](const Fault &fault) {
+        handlePaymentFailure({.text = faultText(fault), .isPending = true});
+    };
+    const QString noPhoneCode;
+    Deposits::postPaymentOrCharge(*payment.line, {this, handlePosted}, {this, handleFault}, noPhoneCode,
+                                  FolioOperationParameters::parseIds(bill.lineIdsToSettle));
+}
+
+// Payments of the same bill need different timestamps. Otherwise, the second one would count as a repetition.
+QDateTime CheckOutAccreditOnlineWnd::timestampOfNextPayment() const
+{
+    return bill.line.genDate.addSecs(collectedPayments.size());
 }
 
 // Disables the window while the terminal is working, which may take minutes.
@@ -272,9 +291,9 @@ void CheckOutAccreditOnlineWnd::handleCloseRequest()
 
 void CheckOutAccreditOnlineWnd::closeAndReportResult(const QString &error)
 {
-    const auto paid = this->onPaid;
-    const auto failed = this->onPaymentFailed;
-    const auto payments = this->collectedPayments;
+    const auto paid = onPaid;
+    const auto failed = onPaymentFailed;
+    const auto payments = collectedPayments;
     dismiss();
     if (!payments.isEmpty())
         paid(payments);

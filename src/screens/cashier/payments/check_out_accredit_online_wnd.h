@@ -39,13 +39,17 @@ private:
     CheckOutAccreditOnlineWnd(const CardPaymentRequest &bill, const Callback<QList<CardPayment>> &paid,
                               const Callback<QString> &failed);
     void handleCloseRequest() override;
+    void createLayout();
+    void fetchHoldsAndStart();
+    void confirmAndCaptureHold(const QVariant &row);
     void showHolds(const QList<Accredit> &newHolds);
     void showRemainingDue();
     void payWithNextHoldOrCard();
     void captureHold(int row);
     void chargeRemainingDueAsNewCardPayment();
     void recordOfflinePayment();
-    void executeCardPayment(const CardPayment &payment, std::optional<int> row = {});
+    QDateTime timestampOfNextPayment() const;
+    void executeCardPayment(const CardPayment &payment, std::optional<int> capturedHoldRow = {});
     void setBusy(bool on);
     void handlePaymentSuccess(const CardPayment &payment);
     void handlePaymentFailure(const CardPaymentError &fault);
@@ -58,9 +62,12 @@ private:
     QList<CardPayment> collectedPayments;
     Money remainingDue;
     bool isBusy = false;
-    bool hasUserPickedHold = false; // then the next payment doesn't start automatically
-    Grid *dg, *dg1;                 // the held amounts, and the guests who may own the card
-    QLabel *authAmountLB, *unDealAmount, *busyLabel;
+    bool hasUserPickedHold = false;      // then the next payment doesn't start automatically
+    Grid *dg, *dg1;                      // the held amounts, and the guests who may own the card
+    QLabel *authAmountLB, *unDealAmount; // the sum of all held amounts, and the amount that is still due
+    QLabel *busyLabel;
     QCheckBox *useCreditFinishFirst;
-    QPushButton *offBtn, *oneKeyBtn, *cancelBtn;
+    QPushButton *offBtn;    // records a card payment that was made without this program
+    QPushButton *oneKeyBtn; // charges the held amounts and the card
+    QPushButton *cancelBtn;
 };

@@ -18,13 +18,15 @@ namespace {
 template <class Request>
 void openCreditGuaranteeChangeForm(const char *title, const Request &request, const QList<FormField> &fields)
 {
-    (new FormDialog(title, request, fields, [](const Request &entered, const CompletionHandler &done) {
-        const Callback<> accepted{UserManager::sessionContext(), [done] {
-                                      done();
-                                      TheAlert::show(Language::text("credit_done"));
-                                  }};
-        Request::send(entered, accepted, done);
-    }))->open();
+    const auto send = [](const Request &entered, const CompletionHandler &done) {
+        const auto closeAndConfirm = [done] {
+            done();
+            TheAlert::show(Language::text("credit_done"));
+        };
+        Request::send(entered, {UserManager::sessionContext(), closeAndConfirm}, done);
+    };
+    auto *form = new FormDialog(title, request, fields, send);
+    form->open();
 }
 
 template <class Request>
@@ -45,12 +47,11 @@ void openCreditGuaranteeExtensionForm(const FMasterDto &stay, const OfflineCredi
     auto *departureInput = new DateTimeField;
     auto *feeInput = new NumericTextinput;
     const auto isLater = [departureInput, until = order.checkOut] { return departureInput->selectedDate() > until; };
+    const auto isFeePositive = [feeInput] { return feeInput->value() > 0; };
     openCreditGuaranteeChangeForm(
         "credit_extend", request,
         {{"checkOut", "leaving_colon", departureInput, {.check = required("credit_extend_later", isLater)}},
-         {"extendFee", "amount", feeInput, {.check = required("above_zero", [feeInput] {
-                                                return feeInput->value() > 0;
-                                            })}}});
+         {"extendFee", "amount", feeInput, {.check = required("above_zero", isFeePositive)}}});
 }
 
 void openCreditGuaranteeCancellationForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
@@ -70,23 +71,20 @@ public:
     {
         const auto text = [](const QString &text) { return new QLabel(text); };
         const auto day = [](const QDateTime &day) { return DateUtils::format(day, DateUtils::dateAndTimeMask); };
-        const auto button = [=, this](const char *caption,
-                                      void (*press)(const FMasterDto &, const OfflineCreditMainDto &)) {
-            auto *button = new QPushButton;
-            setText(button, caption);
-            connect(button, &QPushButton::clicked, this, [=, this] {
+        using FormOpener = void (*)(const FMasterDto &, const OfflineCreditMainDto &);
+        const auto createFormButton = [=, this](const char *caption, FormOpener openForm) {
+            return createPushButton(caption, this, [=, this] {
                 dismiss();
-                press(stay, order);
+                openForm(stay, order);
             });
-            return button;
         };
         auto *closeBtn = createPushButton("close_label", this, [this] { dismiss(); });
         Column{Form{"face_scan_order", text(order.outOrderId), lineBreak, "guest_name", text(order.guests), lineBreak,
                     "arriving_colon", text(day(order.checkIn)), lineBreak, "leaving_colon", text(day(order.checkOut)),
                     lineBreak, "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), lineBreak,
                     "credit_other_fee", text(Money(order.otherFee.orZero()).toString())},
-               Row{button("credit_extend", openCreditGuaranteeExtensionForm),
-                   button("credit_cancel", openCreditGuaranteeCancellationForm), stretch, closeBtn}}
+               Row{createFormButton("credit_extend", openCreditGuaranteeExtensionForm),
+                   createFormButton("credit_cancel", openCreditGuaranteeCancellationForm), stretch, closeBtn}}
             .attachTo(content());
         quitBtn = closeBtn;
     }
@@ -96,11 +94,13 @@ public:
 
 void openMarketplaceGuaranteeDetails(const FMasterDto &stay)
 {
-    OfflineCreditFacadeService::findMain(
-        stay.masterBase.id, {UserManager::sessionContext(), [stay](const std::optional<OfflineCreditMainDto> &order) {
-                                 if (order)
-                                     (new MarketplaceGuaranteeDetailsWnd(stay, *order))->open();
-                                 else
-                                     TheAlert::show(Language::text("credit_none"));
-                             }});
+    const auto showGuarantee = [stay](const std::optional<OfflineCreditMainDto> &order) {
+        if (!order) {
+            TheAlert::show(Language::text("credit_none"));
+            return;
+        }
+        auto *details = new MarketplaceGuaranteeDetailsWnd(stay, *order);
+        details->open();
+    };
+    OfflineCreditFacadeService::findMain(stay.masterBase.id, {UserManager::sessionContext(), showGuarantee});
 }
