@@ -47,12 +47,36 @@ GridColumn createEditableAmountColumn(const char *name, const char *title)
     return column;
 }
 
+QPushButton *createButtonWithShortcut(const char *iconName, const char *text, const QKeySequence &shortcut)
+{
+    auto *button = new QPushButton(icon(iconName), {});
+    setText(button, text);
+    bindShortcut(button, shortcut);
+    return button;
+}
+
 } // namespace
 
 BillEditWnd::BillEditWnd(const BillView &bill)
     : bill(bill)
     , billLineGrid(new Grid)
     , totalsLabel(new QLabel)
+{
+    createHeaderFields();
+    createBillLineGrid();
+    setStyleClass(totalsLabel, "title");
+    totalsLabel->setTextFormat(Qt::RichText);
+    auto *addButton = createButtonWithShortcut("add", "bill_line_add", Qt::ALT | Qt::Key_Insert);
+    connect(addButton, &QPushButton::clicked, this, &BillEditWnd::addBillLine);
+    auto *removeButton = createButtonWithShortcut("remove", "bill_line_remove", Qt::ALT | Qt::Key_Delete);
+    connect(removeButton, &QPushButton::clicked, this, &BillEditWnd::removeSelectedBillLine);
+    Column{headerFields->form(2), {billLineGrid, 1}, Row{addButton, removeButton, stretch, totalsLabel}}.attachTo(this);
+    upRefrs();
+    if (!bill.listMetaCode.isEmpty())
+        fetchBillLines();
+}
+
+void BillEditWnd::createHeaderFields()
 {
     headerFields = new FieldTable(this, {{"masterName", "guest_name", new QLineEdit},
                                          {"rmno", "room_no", new QLineEdit},
@@ -65,42 +89,28 @@ BillEditWnd::BillEditWnd(const BillView &bill)
                                          {"rate", "bill_rate", new NumericTextinput}});
     headerFields->lock("accnt", true);
     headerFields->show(bill.parameters);
+    connect(headerFields, &FieldTable::edited, this, [this] { hasUnsavedChanges = true; });
+}
 
+void BillEditWnd::createBillLineGrid()
+{
     billLineGrid->setColumns(
         {createEditableDateColumn("date", "date", 110, "YYYY-MM-DD"), createEditableTextColumn("code", "code", 110),
          createEditableTextColumn("text", "descript", 220),
          createEditableDateColumn("time", "bill_line_time", 170, DateUtils::dateAndSecondsMask),
          createEditableAmountColumn("charge", "bill_charge"), createEditableAmountColumn("pay", "payment")});
-    connect(headerFields, &FieldTable::edited, this, [this] { hasUnsavedChanges = true; });
     connect(billLineGrid, &Grid::edited, this, &BillEditWnd::markAsEdited);
+}
 
-    const auto createIconButton = [this](const char *name, const char *text, int key, void (BillEditWnd::*press)()) {
-        auto *button = new QPushButton(icon(name), {});
-        setText(button, text);
-        connect(button, &QPushButton::clicked, this, press);
-        bindShortcut(button, Qt::ALT | Qt::Key(key));
-        return button;
+void BillEditWnd::fetchBillLines()
+{
+    const auto showLines = [this](const QVariantList &rows) { showBillLines(rows); };
+    const auto fetchLines = [=, this](const std::optional<SysListMeta> &list) {
+        const auto sql = BillCorrection::linesSql(list ? list->sqlDefine : QString(), bill.filterSql);
+        if (!sql.isEmpty())
+            BillFacadeService::listBillLines(sql, {this, showLines});
     };
-    setStyleClass(totalsLabel, "title");
-    totalsLabel->setTextFormat(Qt::RichText);
-    Column{headerFields->form(2),
-           {billLineGrid, 1},
-           Row{createIconButton("add", "bill_line_add", Qt::Key_Insert, &BillEditWnd::addBillLine),
-               createIconButton("remove", "bill_line_remove", Qt::Key_Delete, &BillEditWnd::removeSelectedBillLine),
-               stretch, totalsLabel}}
-        .attachTo(this);
-    upRefrs();
-
-    if (!bill.listMetaCode.isEmpty())
-        CodeFacadeService::getSysListMetaByCode(
-            bill.listMetaCode,
-            {this, [this](const std::optional<SysListMeta> &list) {
-                 const auto billLinesSql =
-                     BillCorrection::linesSql(list ? list->sqlDefine : QString(), this->bill.filterSql);
-                 if (!billLinesSql.isEmpty())
-                     BillFacadeService::listBillLines(
-                         billLinesSql, {this, [this](const QVariantList &rows) { showBillLines(rows); }});
-             }});
+    CodeFacadeService::getSysListMetaByCode(bill.listMetaCode, {this, fetchLines});
 }
 
 void BillEditWnd::showBillLines(const QVariantList &rows)
@@ -115,14 +125,18 @@ void BillEditWnd::addBillLine()
 {
     auto addedLine = BillCorrection::createEmptyBillLine(bill.listMetaCode);
     static int lastNewId = 0;
-    addedLine["id"] = --lastNewId;
+    addedLine["id"] = --lastNewId; // negative, unlike the ids of the server
+    auto *lines = billLineGrid->model();
     const auto selected = billLineGrid->selectedItem();
-    // The row above which the line is inserted; -1 appends the line.
-    const int insertRow = selected.isValid() ? billLineGrid->model()->findRowWithSameKey(selected) + 1 : -1;
-    billLineGrid->model()->addRow(addedLine, insertRow < billLineGrid->model()->rowCount() ? insertRow : -1);
+    const int rowBelowSelection = selected.isValid() ? lines->findRowWithSameKey(selected) + 1 : lines->rowCount();
+    if (rowBelowSelection < lines->rowCount())
+        lines->addRow(addedLine, rowBelowSelection);
+    else
+        lines->addRow(addedLine); // at the end
     billLineGrid->select(addedLine);
     // Selects the description of the new line, where the user starts typing. Its column depends on the kind of bill.
-    billLineGrid->setCurrentIndex(billLineGrid->currentIndex().siblingAtColumn(addedLine.contains("date") ? 2 : 1));
+    const int descriptionColumn = addedLine.contains("date") ? 2 : 1;
+    billLineGrid->setCurrentIndex(billLineGrid->currentIndex().siblingAtColumn(descriptionColumn));
     billLineGrid->setFocus();
     markAsEdited();
 }
@@ -132,9 +146,11 @@ void BillEditWnd::removeSelectedBillLine()
     const auto selected = billLineGrid->selectedItem();
     if (!selected.isValid())
         return;
-    const int row = billLineGrid->model()->findRowWithSameKey(selected);
-    billLineGrid->model()->removeRow(row);
-    billLineGrid->select(billLineGrid->rows().value(qMin(row, billLineGrid->model()->rowCount() - 1)));
+    auto *lines = billLineGrid->model();
+    const int row = lines->findRowWithSameKey(selected);
+    lines->removeRow(row);
+    const int nextRow = qMin(row, lines->rowCount() - 1);
+    billLineGrid->select(billLineGrid->rows().value(nextRow));
     markAsEdited();
 }
 
@@ -149,9 +165,9 @@ void BillEditWnd::upRefrs()
 {
     const auto sums = BillCorrection::sumLines(billLineGrid->rows());
     const auto formatTotal = [](const char *caption, Money total, Money originalTotal) {
+        const auto colour = Theme::colour(total == originalTotal ? Theme::Text : Theme::Error);
         return QStringLiteral("%1 <font color='%2'>%3</font>")
-            .arg(Language::text(caption), Theme::colour(total == originalTotal ? Theme::Text : Theme::Error).name(),
-                 total.toString());
+            .arg(Language::text(caption), colour.name(), total.toString());
     };
     totalsLabel->setText(QStringList{formatTotal("bill_charge", sums.charge, originalSums.charge),
                                      formatTotal("payment", sums.pay, originalSums.pay),
@@ -167,8 +183,8 @@ void BillEditWnd::saveCorrectedPrintout()
     if (focusFirstInvalidField(this))
         return;
     const auto sums = BillCorrection::sumLines(billLineGrid->rows());
-    if (sums != originalSums &&
-        SysOptionUtil::getSysOptionByCatalogItem("account", "bill_amount_editable") == QLatin1String("F")) {
+    const bool areTotalsFixed = SysOptionUtil::getSysOptionByCatalogItem("account", "bill_amount_editable") == u"F";
+    if (areTotalsFixed && sums != originalSums) {
         TheAlert::show(Language::text("total_money_not_modify"));
         return;
     }
@@ -176,14 +192,14 @@ void BillEditWnd::saveCorrectedPrintout()
     headerFields->writeEditsTo(correctedBill.parameters);
     correctedBill.parameters["charge"] = sums.charge.toString();
     correctedBill.parameters["pay"] = sums.pay.toString();
-    BillFacadeService::saveBillEdition(
-        correctedBill.parameters, billLineGrid->rows(),
-        {this, [this, correctedBill](const QString &head) mutable {
-             correctedBill.listMetaCode = "checkOutBillEdit";
-             correctedBill.filterSql = bindSqlValues(
-                 u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
-                 {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), head.toLongLong()});
-             hasUnsavedChanges = false;
-             Q_EMIT correctedBillSaved(correctedBill);
-         }});
+    const auto handleSaved = [this, correctedBill](const QString &headId) {
+        auto savedBill = correctedBill;
+        savedBill.listMetaCode = "checkOutBillEdit";
+        savedBill.filterSql = bindSqlValues(
+            u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
+            {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), headId.toLongLong()});
+        hasUnsavedChanges = false;
+        Q_EMIT correctedBillSaved(savedBill);
+    };
+    BillFacadeService::saveBillEdition(correctedBill.parameters, billLineGrid->rows(), {this, handleSaved});
 }

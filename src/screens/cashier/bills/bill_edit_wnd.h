@@ -27,6 +27,9 @@ Q_SIGNALS:
     void correctedBillSaved(const BillView &correctedBill);
 
 private:
+    void createHeaderFields();
+    void createBillLineGrid();
+    void fetchBillLines();
     void showBillLines(const QVariantList &rows);
     void addBillLine();
     void removeSelectedBillLine();

@@ -63,21 +63,24 @@ void BillViewerClient::closed()
     removeBillFromPadButton->click();
 }
 
+// Called when the bill is displayed. Clears the requests, so that they aren't repeated when the bill is reloaded.
 void BillViewerClient::signOrPrintIfRequested()
 {
-    if (std::exchange(bill.signNow, false))
+    const bool mustSign = std::exchange(bill.signNow, false);
+    if (mustSign)
         startGuestSignature();
     const bool mustPrint = std::exchange(bill.immediatelyPrint, false);
     if (!mustPrint || !PrinterUtil::isInAppPrint())
         return;
-    printPages(bill.printCount, {this, [this](bool printed) {
-                                     if (!printed || !container())
-                                         return;
-                                     if (container()->canBackward())
-                                         container()->pop();
-                                     else
-                                         container()->unloadClient();
-                                 }});
+    const auto leaveScreen = [this](bool isPrinted) {
+        if (!isPrinted || !container())
+            return;
+        if (container()->canBackward())
+            container()->pop();
+        else
+            container()->unloadClient();
+    };
+    printPages(bill.printCount, {this, leaveScreen});
 }
 
 void BillViewerClient::printDisplayedBill()
@@ -92,22 +95,24 @@ void BillViewerClient::printDisplayedBill()
 
 void BillViewerClient::printPages(int copies, const Callback<bool> &printed)
 {
-    view->print(Language::text("print_bills"), copies,
-                {this, [printed](bool isPrinted) {
-                     if (!isPrinted)
-                         TheAlert::show(Language::text("print_faild", Language::text("printer_missing")));
-                     printed(isPrinted);
-                 }});
+    const auto handlePrinted = [printed](bool isPrinted) {
+        if (!isPrinted)
+            TheAlert::show(Language::text("print_faild", Language::text("printer_missing")));
+        printed(isPrinted);
+    };
+    view->print(Language::text("print_bills"), copies, {this, handlePrinted});
 }
 
 void BillViewerClient::toggleBillEditor()
 {
-    if (billEditor)
-        return confirmLeave({this, [this] {
-                                 view->setReplacementWidget(nullptr);
-                                 view->setFocus();
-                                 updateButtonStates();
-                             }});
+    if (billEditor) {
+        const auto closeEditor = [this] {
+            view->setReplacementWidget(nullptr);
+            view->setFocus();
+            updateButtonStates();
+        };
+        return confirmLeave({this, closeEditor});
+    }
     billEditor = new BillEditWnd(bill);
     connect(billEditor, &BillEditWnd::correctedBillSaved, this,
             [](const BillView &correctedBill) { BillUtil::print(createBillRequestForGateway(correctedBill)); });
@@ -120,7 +125,8 @@ void BillViewerClient::toggleBillEditor()
 void BillViewerClient::updateButtonStates()
 {
     setText(editBtn, billEditor ? "bill_edit_end" : "bill_edit");
-    editBtn->setVisible(!bill.listMetaCode.isEmpty() && !bill.filterSql.isEmpty());
+    const bool hasFolioLines = !bill.listMetaCode.isEmpty() && !bill.filterSql.isEmpty();
+    editBtn->setVisible(hasFolioLines);
     signBtn->setVisible(!billEditor);
 }
 
@@ -136,25 +142,30 @@ void BillViewerClient::confirmLeave(const Callback<> &leave)
 void BillViewerClient::startGuestSignature()
 {
     const auto tablet = EncryptedLocalStoreUtil::getItem("fserver_ipdaSignature");
-    const bool hasGuestScreen = SysOptionUtil::getSysOptionByCatalogItem("interface", "fuzhu_screen") == u"T",
-               hasTablet = !tablet.isEmpty() && tablet != u"F",
-               hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
+    const bool hasGuestScreen = SysOptionUtil::getSysOptionByCatalogItem("interface", "fuzhu_screen") == u"T";
+    const bool hasTablet = !tablet.isEmpty() && tablet != u"F";
+    const bool hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
     if (!hasGuestScreen && !hasTablet && !hasPad)
         TheAlert::show(Language::text("sign_no_configuration"));
     else if (!SignaturePlaceholderParameters::hasSignaturePlaceholder(view->xml()))
         TheAlert::show(Language::text("cannot_sign"));
     else if (hasGuestScreen)
         startSignatureOnSecondScreen(bill);
-    else if (hasTablet) {
-        EventLocator::remove(DeskDevices::SIGNATURE_TABLET_REPLIED, this);
-        EventLocator::listen(DeskDevices::SIGNATURE_TABLET_REPLIED, this, [this](bool isSigned) {
-            EventLocator::remove(DeskDevices::SIGNATURE_TABLET_REPLIED, this);
-            if (isSigned)
-                view->reload();
-        });
-        DeskDevices::requestTabletSignature(createBillRequestForGateway(bill));
-    } else
+    else if (hasTablet)
+        startSignatureOnTablet();
+    else
         startSignatureOnPad();
+}
+
+void BillViewerClient::startSignatureOnTablet()
+{
+    EventLocator::remove(DeskDevices::SIGNATURE_TABLET_REPLIED, this); // the last signature may be unfinished
+    EventLocator::listen(DeskDevices::SIGNATURE_TABLET_REPLIED, this, [this](bool isSigned) {
+        EventLocator::remove(DeskDevices::SIGNATURE_TABLET_REPLIED, this);
+        if (isSigned)
+            view->reload();
+    });
+    DeskDevices::requestTabletSignature(createBillRequestForGateway(bill));
 }
 
 void BillViewerClient::startSignatureOnSecondScreen(BillView billToSign)
@@ -174,15 +185,15 @@ void BillViewerClient::startSignatureOnSecondScreen(BillView billToSign)
 void BillViewerClient::promptUserToAcceptGuestSignature(const BillView &signedBill)
 {
     view->reload();
-    auto *signatureQuestion =
-        offerToSignAgain(Language::text("sign_complete"), {this, [this, signedBill](bool signsAgain) {
-                                                               if (signsAgain && signatureWindow)
-                                                                   signatureWindow->openSignatureField();
-                                                               else if (signsAgain)
-                                                                   startSignatureOnSecondScreen(signedBill);
-                                                               else if (signatureWindow)
-                                                                   signatureWindow->close();
-                                                           }});
+    const auto handleAnswer = [this, signedBill](bool signsAgain) {
+        if (signsAgain && signatureWindow)
+            signatureWindow->openSignatureField();
+        else if (signsAgain)
+            startSignatureOnSecondScreen(signedBill);
+        else if (signatureWindow)
+            signatureWindow->close();
+    };
+    auto *signatureQuestion = offerToSignAgain(Language::text("sign_complete"), {this, handleAnswer});
     signatureQuestion->dragTo({signatureQuestion->x(), 0}); // at the top, so that it doesn't cover the signature
     window()->raise();
     window()->activateWindow();
@@ -190,10 +201,10 @@ void BillViewerClient::promptUserToAcceptGuestSignature(const BillView &signedBi
 
 void BillViewerClient::startSignatureOnPad()
 {
-    const auto signaturePlaceholderParameters = SignaturePlaceholderParameters::fromXml(view->xml());
-    if (!signaturePlaceholderParameters.error.isEmpty()) {
-        TheAlert::show(signaturePlaceholderParameters.error);
+    const auto placeholder = SignaturePlaceholderParameters::fromXml(view->xml());
+    if (!placeholder.error.isEmpty()) {
+        TheAlert::show(placeholder.error);
         return;
     }
-    ESignatureUtil::getInstance().wacomSignature(createBillRequestForGateway(bill), signaturePlaceholderParameters);
+    ESignatureUtil::getInstance().wacomSignature(createBillRequestForGateway(bill), placeholder);
 }

@@ -29,6 +29,7 @@ private:
     void startGuestSignature();
     void startSignatureOnSecondScreen(BillView billToSign);
     void promptUserToAcceptGuestSignature(const BillView &signedBill);
+    void startSignatureOnTablet();
     void startSignatureOnPad();
     void toggleBillEditor();
     void updateButtonStates();

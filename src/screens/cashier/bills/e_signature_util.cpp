@@ -21,6 +21,8 @@ namespace {
 const QString unsignedFileName = QStringLiteral("wacom_temp.pdf"),
               signedFileName = QStringLiteral("wacom_temp_preview.pdf");
 constexpr qint64 maxSignatureFileSize = 10'000'000;
+// Fields of the pad's reply. The picture of the signature is either in the reply (as Base64), or in a file.
+constexpr int errorField = 2, pictureField = 3, pictureFileField = 4;
 
 QString signaturePadSharedFolder()
 {
@@ -33,20 +35,27 @@ void deleteTemporaryBillPdfs(const QString &path)
         QFile::remove(path + '/' + name);
 }
 
-// Returns the image of the signature. The gateway sends it in its reply, or as a file in the shared folder. Only a
-// picture that is newer than the bill is read and deleted, because the server sets the folder, and could name one with
-// the user's own pictures or private keys.
+// Whether the file from the pad's reply may be read and deleted. It must be a picture in the shared folder that is
+// newer than the bill. The server sets this folder, and could name one with the user's own pictures or private keys.
+bool isPictureOfSignature(const QFileInfo &file)
+{
+    const QDir sharedFolder(signaturePadSharedFolder());
+    const bool isInSharedFolder =
+        !signaturePadSharedFolder().isEmpty() && file.dir().canonicalPath() == sharedFolder.canonicalPath();
+    if (!isInSharedFolder || !file.isFile() || file.isSymLink() || file.size() > maxSignatureFileSize)
+        return false;
+    const QFileInfo bill(signaturePadSharedFolder() + '/' + unsignedFileName);
+    const bool isOlderThanBill = file.lastModified() < bill.lastModified();
+    return !isOlderThanBill && !QImage(file.filePath()).isNull();
+}
+
 QByteArray signatureImageFromPadReply(const DeviceReply &reply)
 {
-    auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
-    const QFileInfo file(reply.field(4));
-    const bool isInSharedFolder = !signaturePadSharedFolder().isEmpty() &&
-                                  file.dir().canonicalPath() == QDir(signaturePadSharedFolder()).canonicalPath();
-    const QFileInfo bill(signaturePadSharedFolder() + '/' + unsignedFileName);
-    QFile picture(file.filePath());
-    if (!isInSharedFolder || !file.isFile() || file.isSymLink() || file.size() > maxSignatureFileSize ||
-        file.lastModified() < bill.lastModified() || QImage(file.filePath()).isNull())
+    auto content = QByteArray::fromBase64(reply.field(pictureField).toLatin1());
+    const QFileInfo file(reply.field(pictureFileField));
+    if (!isPictureOfSignature(file))
         return content;
+    QFile picture(file.filePath());
     if (content.isEmpty() && picture.open(QFile::ReadOnly))
         content = picture.readAll();
     picture.remove();
@@ -88,14 +97,13 @@ ESignatureUtil::ESignatureUtil()
 
 void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor)
 {
-    if (!isSigning) {
-        startSigning(newBill, newAnchor);
-        return;
-    }
-    offerToSignAgain(Language::text("last_sign_finish"), {this, [=, this](bool signsAgain) {
-                                                              if (signsAgain)
-                                                                  startSigning(newBill, newAnchor);
-                                                          }});
+    if (!isSigning)
+        return startSigning(newBill, newAnchor);
+    const auto handleAnswer = [=, this](bool signsAgain) {
+        if (signsAgain)
+            startSigning(newBill, newAnchor);
+    };
+    offerToSignAgain(Language::text("last_sign_finish"), {this, handleAnswer});
 }
 
 void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor)
@@ -107,56 +115,60 @@ void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const Sign
     signaturePlaceholderParameters = newAnchor;
     isSigning = true;
     signingCallbackContext = std::make_unique<QObject>();
+    const auto handleReply = [this](const DeviceReply &reply) { handleSignatureReply(reply); };
+    const auto handleError = [this](const QString &error) { endSigningWithError(error, Language::infoAlert()); };
     delete padChannel;
-    padChannel = new DeviceChannel(
-        IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { handleSignatureReply(reply); },
-        [this](const QString &error) { endSigningWithError(error, Language::infoAlert()); });
-    showBillOnPad(unsignedFileName, "10");
+    padChannel = new DeviceChannel(IntSocketUtil::WACOM, this, handleReply, handleError);
+    showBillOnPad(unsignedFileName, SignaturePadOperation::CaptureSignature);
 }
 
 // Fetches the current bill and displays it on the pad.
-void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &command)
+void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &operation)
 {
     const auto title = Language::infoAlert();
     const auto saveAndShowPdf = [=, this](const QByteArray &pdf) {
-        const auto path = QDir(signaturePadSharedFolder()).absoluteFilePath(fileName);
         if (pdf.isEmpty())
             return endSigningWithError(Language::text("sign_pdf_damaged"), title);
+        const auto path = QDir(signaturePadSharedFolder()).absoluteFilePath(fileName);
         QSaveFile file(path);
-        if (signaturePadSharedFolder().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() ||
-            !file.commit())
+        const bool isSaved = !signaturePadSharedFolder().isEmpty() && file.open(QFile::WriteOnly) &&
+                             file.write(pdf) == pdf.size() && file.commit();
+        if (!isSaved)
             return endSigningWithError(Language::text("sign_folder_missing"), title);
         isBillOnPad =
-            padChannel->send(IntSocketUtil::wacomSignature(command, DeskDevices::currentWorkstationAndUser(), path));
+            padChannel->send(IntSocketUtil::wacomSignature(operation, DeskDevices::currentWorkstationAndUser(), path));
         if (!isBillOnPad)
             endSigningWithError({}, {});
+    };
+    const auto handleFault = [=, this](const Fault &) {
+        endSigningWithError(Language::text("sign_pdf_failed"), title);
     };
     BillFacadeService::getPdfDataWacom(billToSign.printedRecordId, billToSign.code, billToSign.listMetaCode,
                                        billToSign.filterSql, billToSign.parameters, billToSign.language,
                                        {signingCallbackContext.get(), saveAndShowPdf},
-                                       {signingCallbackContext.get(), [=, this](const Fault &) {
-                                            endSigningWithError(Language::text("sign_pdf_failed"), title);
-                                        }});
+                                       {signingCallbackContext.get(), handleFault});
 }
 
 void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
 {
-    const bool isWithoutSignature = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
+    const bool isWithoutSignature =
+        reply.isSuccess() && reply.field(pictureField).isEmpty() && reply.field(pictureFileField).isEmpty();
     if (!isSigning || isWithoutSignature)
         return;
     if (!reply.isSuccess())
-        return endSigningWithError(reply.field(2), Language::text("sign_failed"));
+        return endSigningWithError(reply.field(errorField), Language::text("sign_failed"));
     const auto signatureImage = signatureImageFromPadReply(reply);
     QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
     if (signatureImage.isEmpty())
         return endSigningWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
     isStoringSignature = true;
-    const auto handleResult = [this, bill = billToSign, anchor = signaturePlaceholderParameters,
-                               signing = QPointer(signingCallbackContext.get())](const QString &error,
-                                                                                 const QString &title) {
+    const auto bill = billToSign;
+    const auto anchor = signaturePlaceholderParameters;
+    const QPointer<QObject> ownSigning = signingCallbackContext.get(); // null after another signature was started
+    const auto handleResult = [=, this](const QString &error, const QString &title) {
         if (error.isEmpty())
             storeSignedBill(bill, anchor);
-        if (!signing) // the user has started another signature meanwhile, so only an error still matters
+        if (!ownSigning) // only an error still matters
             return showSigningError(bill, error, title);
         isStoringSignature = false;
         if (!error.isEmpty())
@@ -164,9 +176,9 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
         isSigning = false;
         Q_EMIT signatureStored();
         if (isBillOnPad)
-            showBillOnPad(signedFileName, "20");
+            showBillOnPad(signedFileName, SignaturePadOperation::ShowSigned);
     };
-    storeSignature(signatureImage, signaturePlaceholderParameters, {this, handleResult});
+    storeSignature(signatureImage, anchor, {this, handleResult});
 }
 
 // If the signature was already stored, only its display on the pad has failed. The signing then counts as successful.
@@ -174,7 +186,8 @@ void ESignatureUtil::endSigningWithError(const QString &text, const QString &tit
 {
     showSigningError(billToSign, text, title);
     QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
-    if (std::exchange(isSigning, false) && isBillOnPad)
+    const bool wasSigning = std::exchange(isSigning, false);
+    if (wasSigning && isBillOnPad)
         Q_EMIT signingFailed();
 }
 
@@ -186,26 +199,34 @@ void ESignatureUtil::closePdfView()
         isSigning = false;
         signingCallbackContext.reset();
     }
-    if (std::exchange(isBillOnPad, false) && padChannel)
-        padChannel->send(IntSocketUtil::wacomSignature("30", DeskDevices::currentWorkstationAndUser()));
+    const bool wasBillOnPad = std::exchange(isBillOnPad, false);
+    if (wasBillOnPad && padChannel)
+        padChannel->send(
+            IntSocketUtil::wacomSignature(SignaturePadOperation::Close, DeskDevices::currentWorkstationAndUser()));
 }
 
 // Stores the signed bill without waiting until the user closes it on the pad, because the user may log out before.
 void ESignatureUtil::storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &anchor)
 {
-    if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)
-        billType = anchor.extraFlagIndex() == 20 ? "register" : "account";
+    if (anchor.isOnRegistrationForm())
+        billType = "register";
+    else if (anchor.isOnAccountBill())
+        billType = "account";
     if (!bill.parameters.isEmpty())
         bill.parameters["RC_BILL_TYPE"] = billType;
-    const auto storeBillForStays = [bill](const QList<MasterBase> &stays) {
-        QStringList ids;
-        for (const auto &stay : stays)
-            ids << stay.id.toString();
-        for (const auto &id : ids.size() > 1 ? ids : QStringList{bill.printedRecordId})
+    const auto storeBillForStays = [bill](const QList<MasterBase> &staysInRoom) {
+        QStringList ids{bill.printedRecordId};
+        if (staysInRoom.size() > 1) {
+            ids.clear();
+            for (const auto &stay : staysInRoom)
+                ids << stay.id.toString();
+        }
+        for (const auto &id : std::as_const(ids))
             BillFacadeService::saveToHardDisk(id, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, 0, 0,
                                               bill.language);
     };
-    GuestInfoFacadeService::findMasterBaseByLiveId(
-        bill.printedRecordId, UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString(),
-        {this, storeBillForStays}, {this, [storeBillForStays](const Fault &) { storeBillForStays({}); }});
+    const auto storeBillForOneStay = [storeBillForStays](const Fault &) { storeBillForStays({}); };
+    GuestInfoFacadeService::findMasterBaseByLiveId(bill.printedRecordId, UserManager::getHotelGroupId().toString(),
+                                                   UserManager::getHotelId().toString(), {this, storeBillForStays},
+                                                   {this, storeBillForOneStay});
 }

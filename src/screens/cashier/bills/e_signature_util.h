@@ -31,15 +31,15 @@ Q_SIGNALS:
 private:
     ESignatureUtil();
     void startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor);
-    void showBillOnPad(const QString &fileName, const QString &command);
+    void showBillOnPad(const QString &fileName, const QString &operation); // one of SignaturePadOperation
     void handleSignatureReply(const DeviceReply &reply);
     void endSigningWithError(const QString &text, const QString &title);
     void storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &anchor);
 
     BillOrReportRequest billToSign;
-    SignaturePlaceholderParameters signaturePlaceholderParameters;
+    SignaturePlaceholderParameters signaturePlaceholderParameters; // the place on `billToSign` for the signature
     QPointer<DeviceChannel> padChannel;
     bool isSigning = false, isStoringSignature = false, isBillOnPad = false;
-    QString billType;                                // "register" or "account"
+    QString billType;                                // "register" for a registration form, or "account"
     std::unique_ptr<QObject> signingCallbackContext; // a new signature cancels the requests of the previous one
 };

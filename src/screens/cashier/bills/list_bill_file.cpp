@@ -21,14 +21,12 @@
 namespace {
 
 constexpr auto signedBillsSql =
-    "SELECT a.`id` AS fileId, a.`service_id` AS masterId, g.`name` AS guestName, a.`real_name` AS fileName, a.`size` "
-    "AS "
-    "fileSize, a.`create_datetime` AS createDatetime, a.`modify_datetime` AS modifyDatetime, a.`create_user` AS "
-    "createUser "
+    "SELECT a.`id` AS fileId, a.`service_id` AS masterId, g.`name` AS guestName, a.`real_name` AS fileName, "
+    "a.`size` AS fileSize, a.`create_datetime` AS createDatetime, a.`modify_datetime` AS modifyDatetime, "
+    "a.`create_user` AS createUser "
     "FROM `upload_file` a INNER JOIN `master_guest` g ON a.`service_id` = g.`id` AND g.`hotel_group_id` = "
     "#HOTEL_GROUP_ID# AND g.`hotel_id` = #HOTEL_ID# WHERE a.`service_name` IN ('GUEST_BASE', 'MASTER') AND "
-    "a.`file_type` "
-    "= '.pdf' AND a.`hotel_group_id` = #HOTEL_GROUP_ID# AND a.`hotel_id` = #HOTEL_ID#";
+    "a.`file_type` = '.pdf' AND a.`hotel_group_id` = #HOTEL_GROUP_ID# AND a.`hotel_id` = #HOTEL_ID#";
 
 void fetchSignedBills(const ListCallback &show) { FCommonFacadeService::listBySql(fromatSql(signedBillsSql), show); }
 
@@ -38,14 +36,17 @@ void openPdfPreview(const QByteArray &content)
 {
     const auto path = QStringLiteral("%1/i_%2.pdf").arg(previewFolder()).arg(QDateTime::currentMSecsSinceEpoch());
     QFile file(path);
-    if (QDir().mkpath(previewFolder()) && file.open(QFile::WriteOnly) && file.write(content) == content.size()) {
-        file.close();
-        if (QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
-            return;
-        file.remove();
-        TheAlert::show(Language::text("preview_no_program"));
-    } else
+    const bool isSaved =
+        QDir().mkpath(previewFolder()) && file.open(QFile::WriteOnly) && file.write(content) == content.size();
+    if (!isSaved) {
         TheAlert::show(path + u'\n' + file.errorString());
+        return;
+    }
+    file.close();
+    if (QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+        return;
+    file.remove();
+    TheAlert::show(Language::text("preview_no_program"));
 }
 
 QString fileIdText(const QVariant &file) { return Num(value(file, "fileId").toDouble()).toString(); }
@@ -54,10 +55,11 @@ QString fileIdText(const QVariant &file) { return Num(value(file, "fileId").toDo
 
 void deleteOldPreviews(qint64 now)
 {
+    constexpr qint64 tenMinutes = 10 * 60 * 1000;
     for (const auto &file : QDir(previewFolder()).entryInfoList({"i_*.pdf", "i_*.doc"}, QDir::Files)) {
         bool isNumber = false;
-        const auto createdAtMs = file.completeBaseName().mid(2).toLongLong(&isNumber);
-        if (isNumber && now - createdAtMs > 10 * 60 * 1000)
+        const auto createdAt = file.completeBaseName().mid(2).toLongLong(&isNumber); // part of the name: "i_TIME.pdf"
+        if (isNumber && now - createdAt > tenMinutes)
             QFile::remove(file.filePath());
     }
 }
@@ -76,7 +78,7 @@ ListBillFile::ListBillFile()
          .identity = "fileId",
          .rowNameFields = "guestName createDatetime"});
     downloadProgressBar->hide();
-
+    const auto printFile = [](const QByteArray &content) { DeskDevices::print(IntSocketUtil::printFile(content)); };
     auto *actions = new SelectedRowActions(
         list,
         {{.caption = "download",
@@ -90,11 +92,7 @@ ListBillFile::ListBillFile()
          {.caption = "print",
           .icon = "print",
           .isEnabled = &QVariant::isValid,
-          .execute =
-              [this](const QVariant &file) {
-                  fetchFileContent(
-                      file, [](const QByteArray &content) { DeskDevices::print(IntSocketUtil::printFile(content)); });
-              }},
+          .execute = [=, this](const QVariant &file) { fetchFileContent(file, printFile); }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
@@ -125,23 +123,24 @@ void ListBillFile::downloadBill(const QVariant &file)
         downloadProgressBar->hide();
         TheAlert::show(Language::text(message));
     };
+    const auto handleDone = [=](const QString &) { showDownloadResult("signed_bill_downloaded"); };
+    const auto handleFailure = [=](const QString &) { showDownloadResult("signed_bill_download_failed"); };
     const auto fileSize = value(file, "fileSize").toLongLong();
+    const auto showProgress = [this, fileSize](qint64 receivedBytes, qint64) {
+        downloadProgressBar->show();
+        downloadProgressBar->setRange(0, int(fileSize));
+        downloadProgressBar->setValue(int(receivedBytes));
+    };
     FileUtil::downLoadFile(
         this, fileIdText(file), value(file, "fileName").toString(),
-        {.done = {this, [showDownloadResult](const QString &) { showDownloadResult("signed_bill_downloaded"); }},
-         .failed = {this, [showDownloadResult](const QString &) { showDownloadResult("signed_bill_download_failed"); }},
-         .progress = {this, [this, fileSize](qint64 done, qint64) {
-                          downloadProgressBar->show();
-                          downloadProgressBar->setRange(0, int(fileSize));
-                          downloadProgressBar->setValue(int(done));
-                      }}});
+        {.done = {this, handleDone}, .failed = {this, handleFailure}, .progress = {this, showProgress}});
 }
 
 void ListBillFile::fetchFileContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent)
 {
+    const auto showError = [](const QString &error) { TheAlert::show(error); };
     FileUtil::downloadFileContent(fileIdText(file),
-                                  {.done = {this, std::move(handleContent)},
-                                   .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
+                                  {.done = {this, std::move(handleContent)}, .failed = {this, showError}});
 }
 
 void ListBillFile::deleteUploadedFile(const QVariant &file, const CompletionHandler &done)
@@ -150,6 +149,6 @@ void ListBillFile::deleteUploadedFile(const QVariant &file, const CompletionHand
     request.id = value(file, "fileId").toDouble();
     const auto &deleteRemoteFile =
         isGroup ? FileFacadeService::deleteUploadFileGroup : FileFacadeService::deleteUploadFile;
-    deleteRemoteFile(request, done,
-                     {this, [](const Fault &) { TheAlert::show(Language::text("signed_bill_delete_failed")); }});
+    const auto showError = [](const Fault &) { TheAlert::show(Language::text("signed_bill_delete_failed")); };
+    deleteRemoteFile(request, done, {this, showError});
 }

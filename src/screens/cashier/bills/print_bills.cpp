@@ -44,10 +44,13 @@ QVariantMap defaultPrintOptions(const QVariantList &bills)
 QVariantMap lastOrDefaultPrintOptions(const BillPrintRequest &request, const QVariantList &bills)
 {
     const auto lastChoice = EncryptedLocalStoreUtil::getItem(lastPrintOptionsKey(request)).split(u'|');
-    for (const auto &bill : bills)
-        if (lastChoice.size() == 3 && value(bill, "billCode") == QVariant(lastChoice[0]))
-            return {{"billCode", lastChoice[0]}, {"copies", lastChoice[1].toInt()}, {"language", lastChoice[2]}};
-    return defaultPrintOptions(bills);
+    if (lastChoice.size() != 3) // nothing was printed yet
+        return defaultPrintOptions(bills);
+    const auto &billCode = lastChoice[0], &copies = lastChoice[1], &language = lastChoice[2];
+    const auto isLastBill = [&](const QVariant &bill) { return value(bill, "billCode") == QVariant(billCode); };
+    if (!std::ranges::any_of(bills, isLastBill)) // the hotel no longer offers it
+        return defaultPrintOptions(bills);
+    return {{"billCode", billCode}, {"copies", copies.toInt()}, {"language", language}};
 }
 
 BillView createBillPrintDefinition(const BillPrintRequest &request, const QVariantList &bills,
@@ -82,46 +85,36 @@ void printInBackground(const BillView &bill)
 {
     if (!PrinterUtil::isInAppPrint())
         return BillUtil::print(createBillRequestForGateway(bill), bill.printCount);
-    fetchBillPages(bill, {},
-                   {UserManager::sessionContext(), [bill](const QString &xml) {
-                        const auto billPages = ReportDocument::fromXml(xml);
-                        if (billPages && PrinterUtil::print(*billPages, Language::text("print_bills"), bill.printCount))
-                            return showToast(Language::text("print_success"));
-                        TheAlert::show(bill.name + ": " +
-                                       Language::text("print_faild", Language::text("printer_missing")));
-                    }});
+    const auto printPages = [bill](const QString &xml) {
+        const auto pages = ReportDocument::fromXml(xml);
+        const bool isPrinted = pages && PrinterUtil::print(*pages, Language::text("print_bills"), bill.printCount);
+        if (isPrinted)
+            showToast(Language::text("print_success"));
+        else
+            TheAlert::show(bill.name + ": " + Language::text("print_faild", Language::text("printer_missing")));
+    };
+    const ReportDocument::PageRange allPages{.first = 0, .last = 0};
+    fetchBillPages(bill, allPages, {UserManager::sessionContext(), printPages});
 }
 
-void promptAndPrintBill(const BillPrintRequest &request, const QVariantList &bills)
+// Lets the user select one of `bills`, the types that the hotel offers.
+void openPrintDialog(const BillPrintRequest &request, const QVariantList &bills)
 {
-    const bool isAutomatic = request.parameters.value("isAutoPrint") == QVariant("T");
-    if (bills.isEmpty()) {
-        const auto error = Language::text("print_no_bill");
-        if (isAutomatic)
-            NoticeBar::showNotice("print", error);
-        else
-            TheAlert::show(error);
-        return;
-    }
-    if (isAutomatic)
-        return printInBackground(createBillPrintDefinition(request, bills, defaultPrintOptions(bills)));
-    const auto preselection = lastOrDefaultPrintOptions(request, bills);
     auto *billTypeInput = new SuggestDataInput(billTypeList, [bills] { return SuggestedRecords(bills); });
     billTypeInput->showWhenFocusIn = bills.size() > 1;
     billTypeInput->setMinimumWidth(Theme::size(260));
-    auto *dialog =
-        new FormDialog("bills_print_choise", preselection,
-                       {{"billCode", "bill_define", billTypeInput, {.check = required("bill_define")}},
-                        {"copies", "print_num", new CusNumericStepper(1)},
-                        {"language", "language", new CodeBaseInput("language")}},
-                       [request, bills](const QVariantMap &choice, const CompletionHandler &done) {
-                           const auto bill = createBillPrintDefinition(request, bills, choice);
-                           EncryptedLocalStoreUtil::setItem(
-                               lastPrintOptionsKey(request),
-                               QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
-                           done();
-                           printInAppOrByGateway(bill);
-                       });
+    const auto storeChoiceAndPrint = [request, bills](const QVariantMap &choice, const CompletionHandler &done) {
+        const auto bill = createBillPrintDefinition(request, bills, choice);
+        const QStringList lastChoice{bill.billCode, QString::number(bill.printCount), bill.laguage};
+        EncryptedLocalStoreUtil::setItem(lastPrintOptionsKey(request), lastChoice.join(u'|'));
+        done();
+        printInAppOrByGateway(bill);
+    };
+    auto *dialog = new FormDialog("bills_print_choise", lastOrDefaultPrintOptions(request, bills),
+                                  {{"billCode", "bill_define", billTypeInput, {.check = required("bill_define")}},
+                                   {"copies", "print_num", new CusNumericStepper(1)},
+                                   {"language", "language", new CodeBaseInput("language")}},
+                                  storeChoiceAndPrint);
     dialog->addCloseLink("preview", [request, bills, dialog] {
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})
@@ -131,13 +124,27 @@ void promptAndPrintBill(const BillPrintRequest &request, const QVariantList &bil
     dialog->open();
 }
 
+void printAutomaticallyOrOpenDialog(const BillPrintRequest &request, const QVariantList &bills)
+{
+    const bool isAutomatic = request.parameters.value("isAutoPrint") == QVariant("T");
+    const auto noBillError = Language::text("print_no_bill");
+    if (bills.isEmpty() && isAutomatic)
+        NoticeBar::showNotice("print", noBillError);
+    else if (bills.isEmpty())
+        TheAlert::show(noBillError);
+    else if (isAutomatic)
+        printInBackground(createBillPrintDefinition(request, bills, defaultPrintOptions(bills)));
+    else
+        openPrintDialog(request, bills);
+}
+
 } // namespace
 
 void BillPrintWndPM::printBill(const BillPrintRequest &request)
 {
-    fetchPrintableBillKinds(
-        bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {request.sceneCode}),
-        {UserManager::sessionContext(), [request](const QVariantList &bills) { promptAndPrintBill(request, bills); }});
+    const auto billsForScene = bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {request.sceneCode});
+    const auto print = [request](const QVariantList &bills) { printAutomaticallyOrOpenDialog(request, bills); };
+    fetchPrintableBillKinds(billsForScene, {UserManager::sessionContext(), print});
 }
 
 void BillUtil::openViewer(const BillView &bill)

@@ -39,9 +39,10 @@ void SignatureField::drawStrokes(QPainter &painter) const
 
 QByteArray SignatureField::png() const
 {
+    constexpr int margin = 3;
     QRectF strokesArea;
     for (const auto &stroke : strokes)
-        strokesArea |= stroke.boundingRect().adjusted(-3, -3, 3, 3);
+        strokesArea |= stroke.boundingRect().adjusted(-margin, -margin, margin, margin);
     const auto imageArea = strokesArea.toAlignedRect() & rect();
     QImage image(imageArea.size(), QImage::Format_ARGB32);
     image.fill(Qt::transparent);

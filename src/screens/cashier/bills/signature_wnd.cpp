@@ -70,17 +70,18 @@ void SignatureWnd::open(QScreen *receptionScreen)
 
 void SignatureWnd::openSignatureFieldOnFirstLoad()
 {
-    if (!std::exchange(isFirstLoad, false))
+    if (!isFirstLoad)
         return;
+    isFirstLoad = false;
     DeskDevices::showProgramOnGuestScreen();
     openSignatureField();
 }
 
 void SignatureWnd::openSignatureField()
 {
-    const auto signaturePlaceholderParameters = SignaturePlaceholderParameters::fromXml(reportView->xml(), "MASTER");
-    if (!signaturePlaceholderParameters.error.isEmpty())
-        return Q_EMIT signatureRequestFailed(signaturePlaceholderParameters.error);
-    signwnd->open(signaturePlaceholderParameters);
+    const auto placeholder = SignaturePlaceholderParameters::fromXml(reportView->xml(), "MASTER");
+    if (!placeholder.error.isEmpty())
+        return Q_EMIT signatureRequestFailed(placeholder.error);
+    signwnd->open(placeholder);
     signwnd->raise();
 }

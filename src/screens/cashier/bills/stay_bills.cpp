@@ -53,7 +53,11 @@ void printFolioLines(Num stay, const QString &listCode, const QString &lineCondi
                            {"VARO_FO_BILL_KEY", settlementId}});
         if (isAutomatic)
             billHeader["isAutoPrint"] = "T";
-        BillPrintWndPM::printBill({"FO_BILL", stay.toString(), billHeader, listCode, lineCondition});
+        BillPrintWndPM::printBill({.sceneCode = "FO_BILL",
+                                   .billDataId = stay.toString(),
+                                   .parameters = billHeader,
+                                   .listMetaCode = listCode,
+                                   .filterSql = lineCondition});
     });
 }
 
@@ -93,14 +97,13 @@ void fetchSettlementsOfStay(Num stay, std::function<void(const QVariantList &row
 
 void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found)
 {
-    AccountSubFacadeService::getMasterObj(
-        bill,
-        {UserManager::sessionContext(), [found](QVariantMap billHeader) {
-             // Replaces missing texts, which would be printed as "null".
-             for (const auto *text : {"masterName", "masterName2", "guestAddress", "groupName", "groupName2", "rmno"})
-                 billHeader[text] = valueToText(billHeader[text]);
-             found(billHeader);
-         }});
+    const auto replaceMissingTexts = [found](QVariantMap billHeader) {
+        // Otherwise, they would be printed as "null".
+        for (const auto *text : {"masterName", "masterName2", "guestAddress", "groupName", "groupName2", "rmno"})
+            billHeader[text] = valueToText(billHeader[text]);
+        found(billHeader);
+    };
+    AccountSubFacadeService::getMasterObj(bill, {UserManager::sessionContext(), replaceMissingTexts});
 }
 
 void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
@@ -133,35 +136,40 @@ void printRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)
     StayDesk::load(guest.masterBase.id, guest.isHistory(), {UserManager::sessionContext(), printCurrentGuest});
 }
 
+static int defaultDepositReceiptCount()
+{
+    const int count = optionValue("account", "deposit_print_num").toInt();
+    return isOptionOn("account", "print_deposit_in") ? qMax(1, count) : count;
+}
+
 void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
 {
-    const int defaultCopies = optionValue("account", "deposit_print_num").toInt();
-    const int copies =
-        requestedCopies.value_or(isOptionOn("account", "print_deposit_in") ? qMax(1, defaultCopies) : defaultCopies);
+    const int copies = requestedCopies.value_or(defaultDepositReceiptCount());
     if (copies == 0)
         return;
     const auto *receiptCode =
         optionValue("system", "sys_deposit_type") == u"RM" ? depositReceiptCode : advancePaymentReceiptCode;
-    fetchBillHeaderAndPrint(stay, line, [=](QVariantMap billHeader) {
-        AccountFacadeService::findAccountById(
-            line, {UserManager::sessionContext(), [=](const Account &posted) mutable {
-                       const auto user = UserManager::getUserCode();
-                       billHeader.insert({{"serilNum", line.toString()},
-                                          {"accnt", stay.toString()},
-                                          {"taNo", posted.taNo},
-                                          {"taCode", posted.taDescript},
-                                          {"pay", posted.pay.toString()},
-                                          {"payUpper", ChineseNumberLowerToUpper::conver(posted.pay.toDouble())},
-                                          {"cashierUser", user},
-                                          {"CheckUserCode", user},
-                                          {"DepositUserCode", user},
-                                          {"CheckUser", UserManager::getUserName()},
-                                          {"DepositUserName", UserManager::getUserName()},
-                                          {"ksCardNo", billHeader["cardNo"]},
-                                          {"remark", billHeader["masterRemark"]},
-                                          {"genDatetime", billHeader["genDate"]}});
-                       BillUtil::print({receiptCode, stay.toString(), {}, {}, billHeader}, copies);
-                   }});
+    const auto printLine = [=](const Account &postedLine, QVariantMap billHeader) {
+        const auto user = UserManager::getUserCode();
+        billHeader.insert({{"serilNum", line.toString()},
+                           {"accnt", stay.toString()},
+                           {"taNo", postedLine.taNo},
+                           {"taCode", postedLine.taDescript},
+                           {"pay", postedLine.pay.toString()},
+                           {"payUpper", ChineseNumberLowerToUpper::conver(postedLine.pay.toDouble())},
+                           {"cashierUser", user},
+                           {"CheckUserCode", user},
+                           {"DepositUserCode", user},
+                           {"CheckUser", UserManager::getUserName()},
+                           {"DepositUserName", UserManager::getUserName()},
+                           {"ksCardNo", billHeader["cardNo"]},
+                           {"remark", billHeader["masterRemark"]},
+                           {"genDatetime", billHeader["genDate"]}});
+        BillUtil::print({.code = receiptCode, .printedRecordId = stay.toString(), .parameters = billHeader}, copies);
+    };
+    fetchBillHeaderAndPrint(stay, line, [=](const QVariantMap &billHeader) {
+        const auto handleLine = [=](const Account &postedLine) { printLine(postedLine, billHeader); };
+        AccountFacadeService::findAccountById(line, {UserManager::sessionContext(), handleLine});
     });
 }
 
