@@ -2,6 +2,7 @@
 
 #include "hotel/folio/folio.h"
 #include "hotel/stay/stay.h"
+#include "remote/fault.h"
 #include "ui/panels/dialog.h"
 
 class FieldTable;

@@ -2,6 +2,7 @@
 
 #include "app/rights.h"
 #include "app/window/notice_bar.h"
+#include "base/constants.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/pending_request.h"
