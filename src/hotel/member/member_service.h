@@ -24,6 +24,7 @@ void fetchCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &fou
 // for others.
 namespace CardFacadeService {
 inline constexpr auto destination = "cardFacadeService";
+inline constexpr QLatin1String alwaysF{"F"}; // the second argument of findPersonWithCardByCardNo()
 inline constexpr Remote<std::optional<MemberWithCardDto>(QString cardNo, QString alwaysF)> findPersonWithCardByCardNo{
     destination, "findPersonWithCardByCardNo"};
 inline constexpr Remote<std::optional<CardBase>(Num innerCardNo)> findCardBaseById{destination, "findCardBaseById"};

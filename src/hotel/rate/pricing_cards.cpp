@@ -69,7 +69,8 @@ void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool keepsRa
         if (member && stay().masterBase.memberNo == request.cardNo)
             applyCardData(*member, request);
     };
-    CardFacadeService::findPersonWithCardByCardNo(cardNo, "F", {this, pendingReplies.add(handleMember)});
+    CardFacadeService::findPersonWithCardByCardNo(cardNo, CardFacadeService::alwaysF,
+                                                  {this, pendingReplies.add(handleMember)});
 }
 
 // Applies the data of the card's holder, and fetches the benefits of the card.
@@ -171,7 +172,8 @@ void Pricing::fetchCardHolderAndBenefits()
         }
         Q_EMIT rateFieldsRecalculated();
     };
-    CardFacadeService::findPersonWithCardByCardNo(cardNo, "F", {this, pendingReplies.ignoreAfterReset(showHolder)});
+    CardFacadeService::findPersonWithCardByCardNo(cardNo, CardFacadeService::alwaysF,
+                                                  {this, pendingReplies.ignoreAfterReset(showHolder)});
 }
 
 // Selects the day-use rate of the member's card, or the hotel's one for members. `isSelf` is "T" or "F", see

@@ -89,7 +89,7 @@ void verifyHolderIfRequired(const ShownCard &view, Money amount, const Callback<
         else
             CheckCardPwdWnd::open(*member, amount, passed);
     };
-    CardFacadeService::findPersonWithCardByCardNo(view.card.cardBase.cardNo, "F",
+    CardFacadeService::findPersonWithCardByCardNo(view.card.cardBase.cardNo, CardFacadeService::alwaysF,
                                                   {UserManager::sessionContext(), promptHolderSecret});
 }
 

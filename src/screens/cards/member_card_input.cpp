@@ -60,7 +60,8 @@ void MemberCardInput::loadCardIfUsable(const QVariant &card)
     setText(number);
     const ActionCallScope change({}, createSubmitDelayToken(this)); // the form waits until the member has loaded
     CardFacadeService::findPersonWithCardByCardNo(
-        number, "F", {this, latestCardSearch([this](const std::optional<MemberWithCardDto> &found) {
-                          selectedMember = found.value_or(MemberWithCardDto());
-                      })});
+        number, CardFacadeService::alwaysF,
+        {this, latestCardSearch([this](const std::optional<MemberWithCardDto> &found) {
+             selectedMember = found.value_or(MemberWithCardDto());
+         })});
 }

@@ -70,7 +70,7 @@ void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallb
         };
         for (const auto &number : std::as_const(cardNumbers))
             CardFacadeService::findPersonWithCardByCardNo(
-                number, "F", {answer.owner(), addFoundCard},
+                number, CardFacadeService::alwaysF, {answer.owner(), addFoundCard},
                 {answer.owner(), [addFoundCard](const Fault &) { addFoundCard({}); }});
     };
     MemberQueryDto query;
