@@ -51,6 +51,12 @@ class BreakfastTest : public QObject
         const auto previousCommandCount = practiceDevices->receivedCommands.size();
         QTRY_VERIFY(practiceDevices->receivedCommands.size() > previousCommandCount + 1);
     }
+    // Reads cards more often than users can choose, to save time.
+    void startContinuousReading()
+    {
+        button(station, "vuz_cycle_readcard")->click();
+        station->findChild<GuestDoorCardReader *>()->startContinuousReading(std::chrono::milliseconds(5));
+    }
     int recordedMealCount()
     {
         return hotel->database.queryValue("select cast(total(quantity) as int) from pos_bf_cost").toInt();
@@ -66,7 +72,6 @@ private Q_SLOTS:
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         practiceDevices = startPracticeDevices(temporaryFolder.filePath("prints"), "fserver_doorcard");
         DeviceChannel::commandInterval = std::chrono::milliseconds(1);
-        GuestDoorCardReader::readIntervalUnit = std::chrono::milliseconds(5);
         PackagesBlendClient::serverTimeout = std::chrono::minutes(1); // for busy machines
         for (const auto *item : {"check_and_use", "not_in_account"})
             setHotelOption("package", item, "T");
@@ -79,7 +84,7 @@ private Q_SLOTS:
         Column{{station, 1}}.attachTo(&window);
         window.show();
         QTRY_COMPARE(statusText(), Language::text("meal_welcome"));
-        button(station, "vuz_cycle_readcard")->click();
+        startContinuousReading();
     }
 
     void twoHundredCardsAreRead()
@@ -186,7 +191,7 @@ private Q_SLOTS:
         button(station, "vuz_stop")->click();
         practiceDevices->setSimulatedState(IntSocketUtil::DOORCARD, "done");
         QTest::qWait(200);
-        button(station, "vuz_cycle_readcard")->click();
+        startContinuousReading();
         QTest::qWait(200);
         QVERIFY(!button(&window, "noLabel"));
         QCOMPARE(recordedMealCount(), mealsBefore + 1);

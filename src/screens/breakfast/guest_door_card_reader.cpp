@@ -31,12 +31,7 @@ void GuestDoorCardReader::connectEncoder(QObject *newOwner)
     callbackOwner = newOwner;
     encoder = new DeviceChannel(
         IntSocketUtil::DOORCARD, callbackOwner, [this](const DeviceReply &reply) { handleCardReply(reply); },
-        [this](const QString &error) {
-            replyDeadline = {};
-            Q_EMIT statusChanged(error);
-            if (!isReadingContinuously())
-                Q_EMIT cardRejected(error);
-        });
+        [this](const QString &error) { handleConnectionFailure(error); });
 }
 
 void GuestDoorCardReader::readCard()
@@ -46,9 +41,9 @@ void GuestDoorCardReader::readCard()
     encoder->send(IntSocketUtil::doorCard(DoorCardOperation::Read));
 }
 
-void GuestDoorCardReader::startContinuousReading(int seconds)
+void GuestDoorCardReader::startContinuousReading(std::chrono::milliseconds interval)
 {
-    continuousReadingTimer.start(seconds * readIntervalUnit);
+    continuousReadingTimer.start(interval);
 }
 
 void GuestDoorCardReader::stopReading()
@@ -58,63 +53,80 @@ void GuestDoorCardReader::stopReading()
     Q_EMIT statusChanged({});
 }
 
+void GuestDoorCardReader::handleConnectionFailure(const QString &error)
+{
+    replyDeadline = {};
+    Q_EMIT statusChanged(error);
+    if (!isReadingContinuously())
+        Q_EMIT cardRejected(error);
+}
+
 void GuestDoorCardReader::handleCardReply(const DeviceReply &reply)
 {
     replyDeadline = {};
     if (!isReplyExpected)
         return;
     isReplyExpected = false;
-    if (reply.isSuccess()) {
-        Q_EMIT statusChanged({});
-        if (cardChangeDetector.isNew(reply.text) || !isReadingContinuously())
-            fetchRoomOfCard(reply);
+    if (!reply.isSuccess())
+        return handleMissingCard(reply);
+    Q_EMIT statusChanged({});
+    const bool isNewCard = cardChangeDetector.isNew(reply.text);
+    if (isNewCard || !isReadingContinuously())
+        fetchRoomOfCard(reply);
+}
+
+void GuestDoorCardReader::handleMissingCard(const DeviceReply &reply)
+{
+    cardChangeDetector.reset();
+    if (!isReadingContinuously()) {
+        Q_EMIT cardRejected(Language::text("read_doorcard_failed"));
         return;
     }
-    cardChangeDetector.reset();
-    if (!isReadingContinuously())
-        return cardRejected(Language::text("read_doorcard_failed"));
-    Q_EMIT statusChanged(Language::text("meal_card_wanted") + "  " + reply.text.section(u'|', -1));
+    const auto errorOfEncoder = reply.text.section(u'|', -1);
+    Q_EMIT statusChanged(Language::text("meal_card_wanted") + "  " + errorOfEncoder);
     Q_EMIT noCardFound();
 }
 
+// The reply is, for example, "206|SUCCESS|20|0808". The kind "20" means that 0808 is the number of a lock.
 void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
 {
     const Callback<Fault> rejectCard{callbackOwner,
                                      [this](const Fault &) { Q_EMIT cardRejected(unknownDoorCardText()); }};
     const IgnoreFailuresScope backgroundCallScope;
-    const auto replyCode = reply.field(2), cardOrLockNumber = reply.field(3);
-    const bool containsLockNumber = replyCode == u"20" || replyCode == u"21" || replyCode == u"22";
-    const bool containsCardNumber = replyCode == u"23";
-    if (containsLockNumber)
-        readDoorcardMapbyLockNo(cardOrLockNumber,
-                                {callbackOwner,
-                                 [this](const std::optional<DoorcardMap> &lock) {
-                                     reportIdentifiedGuest(lock ? lock->rmno : QString(), {});
-                                     // After the first card, this option replaces the interval until reading stops.
-                                     const int intervalSeconds =
-                                         optionValue("package", "auto_read_card_delay_set").toInt();
-                                     if (lock && intervalSeconds > 0 && isReadingContinuously())
-                                         continuousReadingTimer.setInterval(intervalSeconds * readIntervalUnit);
-                                 }},
-                                rejectCard);
-    else if (containsCardNumber)
-        fingLastDoorCardLogByCardno(cardOrLockNumber,
-                                    {callbackOwner,
-                                     [this](const std::optional<DoorcardLog> &card) {
-                                         const auto lastCardLog = card.value_or(DoorcardLog());
-                                         reportIdentifiedGuest(lastCardLog.rmno, lastCardLog.accnt);
-                                     }},
-                                    rejectCard);
-    else
-        Q_EMIT cardRejected(Language::text(replyCode.isEmpty() ? "interface_no_data" : "instruct_error"));
+    const auto kind = reply.field(2), number = reply.field(3);
+    const bool isLockNumber = kind == u"20" || kind == u"21" || kind == u"22";
+    const bool isCardNumber = kind == u"23";
+    if (isLockNumber) {
+        const auto handleLock = [this](const std::optional<DoorcardMap> &lock) { handleRoomOfLock(lock); };
+        readDoorcardMapbyLockNo(number, {callbackOwner, handleLock}, rejectCard);
+    } else if (isCardNumber) {
+        const auto handleLastLogEntry = [this](const std::optional<DoorcardLog> &found) {
+            const auto entry = found.value_or(DoorcardLog());
+            reportGuestOrRejectCard(entry.rmno, entry.accnt);
+        };
+        fingLastDoorCardLogByCardno(number, {callbackOwner, handleLastLogEntry}, rejectCard);
+    } else {
+        Q_EMIT cardRejected(Language::text(kind.isEmpty() ? "interface_no_data" : "instruct_error"));
+    }
 }
 
-void GuestDoorCardReader::reportIdentifiedGuest(const QString &rmno, const QString &accnt)
+void GuestDoorCardReader::handleRoomOfLock(const std::optional<DoorcardMap> &lock)
 {
-    if (rmno.isEmpty())
-        return cardRejected(unknownDoorCardText());
-    // In some hotels, a second card of the same room counts as the same guest.
+    reportGuestOrRejectCard(lock ? lock->rmno : QString(), {});
+    // After the first card, this option replaces the interval until reading stops.
+    const std::chrono::seconds nextInterval(optionValue("package", "auto_read_card_delay_set").toInt());
+    if (lock && nextInterval.count() > 0 && isReadingContinuously())
+        continuousReadingTimer.setInterval(nextInterval);
+}
+
+void GuestDoorCardReader::reportGuestOrRejectCard(const QString &rmno, const QString &accnt)
+{
+    if (rmno.isEmpty()) {
+        Q_EMIT cardRejected(unknownDoorCardText());
+        return;
+    }
     const bool isNewRoom = cardChangeDetector.isNewRoom(rmno);
+    // In some hotels, a second card of the same room counts as the same guest.
     const bool countsEveryCard = !isReadingContinuously() || optionValue("package", "auto_read_card_model") != u"1";
     if (isNewRoom || countsEveryCard)
         Q_EMIT guestIdentified(rmno, accnt);

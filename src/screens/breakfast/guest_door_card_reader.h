@@ -1,6 +1,7 @@
 #pragma once
 
 #include "device/device_channel.h"
+#include "hotel/doorcard/door_card.h"
 #include "hotel/housekeeping/meal_check.h"
 
 #include <QDeadlineTimer>
@@ -18,26 +19,26 @@ public:
 
     void connectEncoder(QObject *callbackOwner);
     void readCard();
-    void startContinuousReading(int seconds);
+    void startContinuousReading(std::chrono::milliseconds interval);
     void stopReading();
     bool isReadingContinuously() const { return continuousReadingTimer.isActive(); }
-
-    // The duration of one second in startContinuousReading(). Tests shorten it.
-    static inline std::chrono::milliseconds readIntervalUnit{1000};
 
 Q_SIGNALS:
     // `accnt` is the guest's stay. It is empty for cards that only identify the lock of a room.
     void guestIdentified(const QString &rmno, const QString &accnt);
     // Emitted if a card is unreadable or opens no room of this hotel.
-    void cardRejected(const QString &text);
+    void cardRejected(const QString &reason);
     // Emitted in continuous mode if there is no readable card on the encoder.
     void noCardFound();
     void statusChanged(const QString &text);
 
 private:
+    void handleConnectionFailure(const QString &error);
     void handleCardReply(const DeviceReply &reply);
+    void handleMissingCard(const DeviceReply &reply);
     void fetchRoomOfCard(const DeviceReply &reply);
-    void reportIdentifiedGuest(const QString &rmno, const QString &accnt);
+    void handleRoomOfLock(const std::optional<DoorcardMap> &lock);
+    void reportGuestOrRejectCard(const QString &rmno, const QString &accnt);
 
     QPointer<QObject> callbackOwner;
     DeviceChannel *encoder = nullptr; // deleted together with the owner

@@ -55,10 +55,11 @@ QVariantList toMealRows(QList<PackageBfDetail> meals)
 
 ListView::Table todaysConsumedMealsTableDefinition(const QString &sta)
 {
-    return {.source =
-                [sta](const ListQuery &query, const ListCallback &answer) {
-                    breakFastCostList({}, query.fields["rmno"].toString(), sta, answer);
-                },
+    const auto fetchConsumedMeals = [sta](const ListQuery &query, const ListCallback &answer) {
+        const QString anyStay;
+        breakFastCostList(anyStay, query.fields["rmno"].toString(), sta, answer);
+    };
+    return {.source = fetchConsumedMeals,
             .columns = {roomNumberColumn,
                         {"descript", "descript", 150},
                         createNumberColumn("quantity", "vuz_hasbeen_used", 70),
@@ -69,23 +70,25 @@ ListView::Table todaysConsumedMealsTableDefinition(const QString &sta)
 
 QWidget *createAllRoomsMealsPage()
 {
-    auto table = entitledMealsTableDefinition([](const ListCallback &answer) {
+    const auto fetchMealsOfAllRooms = [](const ListCallback &answer) {
         breakFastInfoAll({answer, [answer](const QList<PackageBfDetail> &meals) { answer(toMealRows(meals)); }});
-    });
+    };
+    auto table = entitledMealsTableDefinition(fetchMealsOfAllRooms);
     table.loadsWhenOpened = true;
     return new ListView(table);
 }
 
 QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &cancelled)
 {
+    const auto cancelMeal = [](const QVariant &meal, const CompletionHandler &done) {
+        breakFastCancel(toRecord<PosBfCost>(meal), done);
+    };
     auto *list = new ListView(table);
     auto *actions = new SelectedRowActions(list, {{.caption = "meal_take_back",
                                                    .icon = "undo",
                                                    .isEnabled = &QVariant::isValid,
                                                    .question = "meal_take_back_question",
-                                                   .execute = [](const QVariant &meal, const CompletionHandler &done) {
-                                                       breakFastCancel(toRecord<PosBfCost>(meal), done);
-                                                   }}});
+                                                   .execute = cancelMeal}});
     QObject::connect(actions, &ActionList::actionFinished, list, [cancelled] { cancelled(); });
     auto *page = new OCContainer;
     Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);

@@ -6,6 +6,7 @@
 // Describes a list of the breakfasts that guests are entitled to, with totals. toMealRows() creates its rows.
 ListView::Table entitledMealsTableDefinition(const ListSource &source);
 QVariantList toMealRows(QList<PackageBfDetail> meals);
+
 // Describes a list of the breakfasts that were consumed today or, with `sta` PosBfCost::Cancelled, of the cancelled
 // ones. The search field "rmno" limits it to one room.
 ListView::Table todaysConsumedMealsTableDefinition(const QString &sta = PosBfCost::Valid);

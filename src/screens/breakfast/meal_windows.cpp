@@ -14,13 +14,15 @@
 
 namespace {
 
-// Calls `handleUnknownResult` if the server may have saved the input although an error occurred.
+// Calls `closedAfterFailure` if the user closes the dialog after a failed request. The server may have executed the
+// request nevertheless.
 void openDialogWithCancelCallback(FormDialog *dialog, const Callback<> &cancelled,
-                                  const Callback<> &handleUnknownResult = {})
+                                  const Callback<> &closedAfterFailure = {})
 {
-    QObject::connect(dialog, &FormDialog::cancelled, UserManager::sessionContext(), [cancelled] { cancelled(); });
-    const CompletionHandler done(
-        UserManager::sessionContext(), [] {}, [handleUnknownResult](const Fault &) { handleUnknownResult(); });
+    auto *session = UserManager::sessionContext();
+    QObject::connect(dialog, &FormDialog::cancelled, session, [cancelled] { cancelled(); });
+    const auto ignoreSuccess = [] {}; // the functions of the dialogs handle the result themselves
+    const CompletionHandler done(session, ignoreSuccess, [closedAfterFailure](const Fault &) { closedAfterFailure(); });
     dialog->open(done);
 }
 
@@ -29,49 +31,52 @@ void openDialogWithCancelCallback(FormDialog *dialog, const Callback<> &cancelle
 void openMealStationSettings(const PosBfStation &station, const Callback<PosBfStation> &saved,
                              const Callback<> &cancelled)
 {
+    auto *session = UserManager::sessionContext();
     auto *chargeCodeInput =
         new SuggestDataInput(transactionCodeListDefinition, [] { return LocalDBUtil::getCodeTransactionCharge(); });
-    auto *session = UserManager::sessionContext();
-    const auto returnStation = [=](const std::optional<PosBfStation> &savedStation) {
-        if (savedStation && !savedStation->taCode.isEmpty())
-            saved(*savedStation);
+    const auto saveStation = [=](PosBfStation newStation, const CompletionHandler &done) {
+        const auto code = chargeCodeInput->selectedItem<CodeTransaction>();
+        newStation.taDescript = code.descript;
+        newStation.taDescriptEn = code.descriptEn;
+        newStation.mac = UserManager::getWorkStationMac();
+        const auto handleSaved = [=](const std::optional<PosBfStation> &savedStation) {
+            done();
+            saved(savedStation.value_or(newStation));
+        };
+        PosInterfaceQuellanFacadeService::bfStationSave(newStation, {session, handleSaved}, done.failureCallback());
+    };
+    auto *dialog = new FormDialog(
+        "vuz_change_operatingpoint", station,
+        {{"taCode", "article_fee_code", chargeCodeInput,
+          FieldRules{.check = required("fixed_charge_code_missing"), .unknownCodeError = "catalogue_not_valid"}},
+         {"packageCat", "meal_category", new QLineEdit},
+         {"descript", "descript", new QLineEdit},
+         {"isSound", "meal_sound",
+          new ChoiceBox({{"", "meal_sound_none"}, {"1", "meal_sound_file"}, {"2", "meal_sound_room"}})}},
+        saveStation);
+
+    const auto handleStoredStation = [=](const std::optional<PosBfStation> &storedStation) {
+        const bool isStored = storedStation && !storedStation->taCode.isEmpty();
+        if (isStored)
+            saved(*storedStation);
         else
             cancelled();
     };
-    const auto refetchSavedStation = [=] { PosInterfaceQuellanFacadeService::bfStationget({session, returnStation}); };
-    openDialogWithCancelCallback(
-        new FormDialog(
-            "vuz_change_operatingpoint", station,
-            {{"taCode", "article_fee_code", chargeCodeInput,
-              FieldRules{.check = required("fixed_charge_code_missing"), .unknownCodeError = "catalogue_not_valid"}},
-             {"packageCat", "meal_category", new QLineEdit},
-             {"descript", "descript", new QLineEdit},
-             {"isSound", "meal_sound",
-              new ChoiceBox({{"", "meal_sound_none"}, {"1", "meal_sound_file"}, {"2", "meal_sound_room"}})}},
-            [=](PosBfStation newStation, const CompletionHandler &done) {
-                const auto code = chargeCodeInput->selectedItem<CodeTransaction>();
-                newStation.taDescript = code.descript;
-                newStation.taDescriptEn = code.descriptEn;
-                newStation.mac = UserManager::getWorkStationMac();
-                PosInterfaceQuellanFacadeService::bfStationSave(newStation,
-                                                                {session,
-                                                                 [=](const std::optional<PosBfStation> &savedStation) {
-                                                                     done();
-                                                                     saved(savedStation.value_or(newStation));
-                                                                 }},
-                                                                done.failureCallback());
-            }),
-        cancelled, {session, refetchSavedStation});
+    const auto fetchStoredStation = [=] {
+        PosInterfaceQuellanFacadeService::bfStationget({session, handleStoredStation});
+    };
+    openDialogWithCancelCallback(dialog, cancelled, {session, fetchStoredStation});
 }
 
 void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToConsume>> &consume,
                     const Callback<> &cancelled)
 {
-    QList<FormField> fields;
-    QVariantMap initialPortions;
     QList<PackageBfDetail> availableMeals;
+    QList<FormField> fields;     // the number of portions for each available meal; their names are "0", "1" …
+    QVariantMap initialPortions; // one portion of the first meal
     for (const auto &meal : check.meals) {
-        if (!(meal.remainingPortions() > 0))
+        const bool hasPortions = meal.remainingPortions() > 0;
+        if (!hasPortions)
             continue;
         const auto fieldName = QByteArray::number(availableMeals.size());
         auto *caption = new QLabel(LanguageUtil::localizedName(meal.descript, meal.descriptEn) + u' ' + meal.name);
@@ -80,17 +85,19 @@ void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToC
         initialPortions[fieldName] = availableMeals.isEmpty() ? 1 : 0;
         availableMeals << meal;
     }
-    openDialogWithCancelCallback(
-        new FormDialog("meal_choose", initialPortions, fields,
-                       [availableMeals, consume](const QVariantMap &typed, const CompletionHandler &done) {
-                           QList<MealPortionsToConsume> consumedPortions;
-                           for (int i = 0; i < availableMeals.size(); ++i)
-                               if (const int count = typed[QString::number(i)].toInt(); count > 0)
-                                   consumedPortions << MealPortionsToConsume{availableMeals[i], count};
-                           done();
-                           consume(consumedPortions);
-                       }),
-        cancelled);
+    const auto consumeEnteredPortions = [availableMeals, consume](const QVariantMap &enteredPortions,
+                                                                  const CompletionHandler &done) {
+        QList<MealPortionsToConsume> mealsToConsume;
+        for (int i = 0; i < availableMeals.size(); ++i) {
+            const int portions = enteredPortions[QString::number(i)].toInt();
+            if (portions > 0)
+                mealsToConsume << MealPortionsToConsume{availableMeals[i], portions};
+        }
+        done();
+        consume(mealsToConsume);
+    };
+    openDialogWithCancelCallback(new FormDialog("meal_choose", initialPortions, fields, consumeEnteredPortions),
+                                 cancelled);
 }
 
 void promptMealPayment(const QString &rmno, const QStringList &cards, bool offersRoom, const Callback<MealPayment> &pay,
@@ -100,21 +107,24 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
     const auto validateCard = [cards](const QVariant &card) {
         return cards.contains(card.toString().trimmed()) ? QString() : QStringLiteral("points_own_card");
     };
-    const auto sendPayment = [=](const QVariantMap &typed, const CompletionHandler &done) {
+    const auto checkCardAndPay = [=](const QVariantMap &typed, const CompletionHandler &done) {
         const MealPayment payment{typed["card"].toString().trimmed(), points->value()};
-        const auto confirmPayment = [=] {
+        const auto closeAndPay = [=] {
             done();
             pay(payment);
         };
-        const auto verifyMember = [=](const std::optional<MemberWithCardDto> &member) {
-            if (!member || member->cardInfoDto.cardBase.points() < Money(payment.points.toDouble())) {
+        const auto checkPointsAndHolder = [=](const std::optional<MemberWithCardDto> &member) {
+            const bool hasEnoughPoints =
+                member && member->cardInfoDto.cardBase.points() >= Money(payment.points.toDouble());
+            if (!hasEnoughPoints) {
                 rejectField(points, "card_point_not_enough");
                 return;
             }
-            verifyCardHolder(*member, PaymentKind::Points, {}, {points, confirmPayment});
+            const Money noShownAmount;
+            verifyCardHolder(*member, PaymentKind::Points, noShownAmount, {points, closeAndPay});
         };
-        CardFacadeService::findPersonWithCardByCardNo(payment.cardNo, "F", {points, verifyMember},
-                                                      done.failureCallback());
+        CardFacadeService::findPersonWithCardByCardNo(payment.cardNo, CardFacadeService::alwaysF,
+                                                      {points, checkPointsAndHolder}, done.failureCallback());
     };
     auto *dialog = new FormDialog(
         "meal_points", QVariantMap{{"rmno", rmno}, {"card", cards.value(0)}, {"points", 0.0}},
@@ -122,7 +132,7 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
          {"points", "edit_resumelost_card_point", points,
           FieldRules{.check = required("mem_point_entry_amount", [points] { return points->value() > 0; })}},
          {"card", "card_no", new MemberCardNumberInput, FieldRules{.check = validateCard}}},
-        sendPayment);
+        checkCardAndPay);
     if (offersRoom)
         dialog->addCloseLink("meal_on_room", [pay] { pay({.cardNo = {}, .points = {}, .chargesRoom = true}); });
     openDialogWithCancelCallback(dialog, cancelled);

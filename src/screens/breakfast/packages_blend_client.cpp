@@ -36,18 +36,7 @@ PackagesBlendClient::PackagesBlendClient()
     , sign(new QLabel)
     , readerStatusLabel(new QLabel)
     , totalsLabel(new QLabel)
-    , tabs(new Tabs({{"vuz_guest_information", [this] { return createSingleRoomMealsPage(); }},
-                     {"vuz_available_andused", createAllRoomsMealsPage},
-                     {"vuz_todayused_and_detail",
-                      [this] {
-                          return createConsumedMealsPage(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition()),
-                                                         {this, [this] { handleConsumedMealCancelled(); }});
-                      }},
-                     {"vuz_revocation_details",
-                      [] {
-                          return new ListView(
-                              withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition(PosBfCost::Cancelled)));
-                      }}}))
+    , tabs(createTabs())
     , doorCardReader(
           new GuestDoorCardReader(this, [this] { return currentMealCheck || Popup::isCoveredByModalPopup(this); }))
 {
@@ -74,6 +63,27 @@ PackagesBlendClient::PackagesBlendClient()
     serverTimeoutTimer.setSingleShot(true);
     connect(&serverTimeoutTimer, &QTimer::timeout, this,
             [this] { finishMealCheck(Unknown, Language::text("meal_slow", currentMealCheck->rmno)); });
+    connectDoorCardReader();
+    createLayout();
+}
+
+Tabs *PackagesBlendClient::createTabs()
+{
+    const auto createTodaysConsumedMealsPage = [this] {
+        return createConsumedMealsPage(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition()),
+                                       {this, [this] { handleConsumedMealCancelled(); }});
+    };
+    const auto createCancelledMealsList = [] {
+        return new ListView(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition(PosBfCost::Cancelled)));
+    };
+    return new Tabs({{"vuz_guest_information", [this] { return createSingleRoomMealsPage(); }},
+                     {"vuz_available_andused", createAllRoomsMealsPage},
+                     {"vuz_todayused_and_detail", createTodaysConsumedMealsPage},
+                     {"vuz_revocation_details", createCancelledMealsList}});
+}
+
+void PackagesBlendClient::connectDoorCardReader()
+{
     connect(doorCardReader, &GuestDoorCardReader::statusChanged, readerStatusLabel, &QLabel::setText);
     connect(doorCardReader, &GuestDoorCardReader::noCardFound, this, [this] {
         if (!isTypingRoomNumber())
@@ -82,27 +92,23 @@ PackagesBlendClient::PackagesBlendClient()
     connect(
         doorCardReader, &GuestDoorCardReader::guestIdentified, this,
         [this](const QString &rmno, const QString &accnt) { startOrQueueMealCheck({.rmno = rmno, .accnt = accnt}); });
-    connect(doorCardReader, &GuestDoorCardReader::cardRejected, this, [this](const QString &text) {
-        if (currentMealCheck)
-            return showToast(text, ToastKind::Error);
-        setShownRoom({});
-        loadRoomData();
-        showCheckResult(Refused, text);
-        playResultSound(Refused);
+    connect(doorCardReader, &GuestDoorCardReader::cardRejected, this, &PackagesBlendClient::handleUnknownCard);
+}
+
+void PackagesBlendClient::createLayout()
+{
+    auto *searchButton = createPushButton("search_label", this, [this] { checkFirst(); });
+    auto *readCardButton = createPushButton("door_card_read", doorCardReader, [this] { doorCardReader->readCard(); });
+    auto *rebuildMealsButton = createPushButton("vuz_generate_data", this, [this] {
+        breakFastRebuild({contextWhileOpen(), [this] { loadDayTotals(); }});
     });
-    auto *search = createPushButton("search_label", this, [this] { checkFirst(); });
-    Column{Row{noMargin, roomNumberInput, search, packagesSearchMode,
-               createPushButton("door_card_read", doorCardReader, [this] { doorCardReader->readCard(); }), timeTi,
-               timerBt, readerStatusLabel, stretch, stationBtn,
-               createPushButton("vuz_generate_data", this,
-                                [this] {
-                                    breakFastRebuild({contextWhileOpen(), [this] { loadDayTotals(); }});
-                                })},
+    Column{Row{noMargin, roomNumberInput, searchButton, packagesSearchMode, readCardButton, timeTi, timerBt,
+               readerStatusLabel, stretch, stationBtn, rebuildMealsButton},
            sign,
            Row{noMargin, tabs->buttons, stretch, totalsLabel},
            {tabs, 1}}
         .attachTo(this);
-    setDefaultButton(search);
+    setDefaultButton(searchButton);
 }
 
 // Shows the breakfasts and the guests of the room that was checked last.
@@ -145,9 +151,10 @@ void PackagesBlendClient::opened()
         loadRoomData();
     }
     doorCardReader->connectEncoder(contextWhileOpen());
-    // Hides these controls if the hotel has disabled continuous reading. Cards are then read one at a time.
-    for (QWidget *control : {static_cast<QWidget *>(timeTi), static_cast<QWidget *>(timerBt)})
-        control->setVisible(optionValue("package", "auto_read") != u"F");
+    // If the hotel has disabled continuous reading, cards are read one at a time.
+    const bool isContinuousReadingOffered = optionValue("package", "auto_read") != u"F";
+    timeTi->setVisible(isContinuousReadingOffered);
+    timerBt->setVisible(isContinuousReadingOffered);
     showCheckResult(InfoOnly, Language::text("meal_welcome"));
     loadStationSettings();
     roomNumberInput->setFocus();
@@ -155,12 +162,14 @@ void PackagesBlendClient::opened()
 
 void PackagesBlendClient::loadStationSettings()
 {
-    bfStationget({contextWhileOpen(), [this](const std::optional<PosBfStation> &found) {
-                      if (!found || found->taCode.isEmpty())
-                          return openStationSettings(found.value_or(createRecordWithHotelIds<PosBfStation>()));
-                      if (!applyStationSettings(*found))
-                          rebuildTodaysMealEntitlements();
-                  }});
+    const auto applyOrPromptSettings = [this](const std::optional<PosBfStation> &found) {
+        if (!found || found->taCode.isEmpty())
+            return openStationSettings(found.value_or(createRecordWithHotelIds<PosBfStation>()));
+        const bool areNewMealsLoaded = applyStationSettings(*found);
+        if (!areNewMealsLoaded)
+            rebuildTodaysMealEntitlements();
+    };
+    bfStationget({contextWhileOpen(), applyOrPromptSettings});
 }
 
 void PackagesBlendClient::closed()
@@ -180,7 +189,7 @@ void PackagesBlendClient::refresh()
     loadRoomData();
     loadDayTotals();
     auto *page = tabs->currentWidget();
-    auto *list = qobject_cast<ListView *>(page);
+    auto *list = qobject_cast<ListView *>(page); // a page either is a list or contains one
     if (!list)
         list = page->findChild<ListView *>();
     list->reload();
@@ -235,8 +244,9 @@ void PackagesBlendClient::checkFirst(bool byCard)
         return;
     const auto roomNumber = roomNumberInput->text().trimmed();
     if (roomNumber.isEmpty() && !mealCheckSettings.checksSingleGuest) {
+        const auto focusRoomNumber = [this](TheAlert::Button) { roomNumberInput->setFocus(); };
         TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::infoAlert(), TheAlert::OK, nullptr,
-                       {contextWhileOpen(), [this](TheAlert::Button) { roomNumberInput->setFocus(); }});
+                       {contextWhileOpen(), focusRoomNumber});
         return;
     }
     const bool needsNoPermission = byCard && optionValue("package", "read_door_card_model") == u"0";
@@ -262,85 +272,90 @@ void PackagesBlendClient::startOrQueueMealCheck(const MealCheck &guest)
     setShownRoom(guest.rmno, guest.accnt);
     tabs->open(0); // opens the tab with the data of the room that the sign displays
     showCheckResult(InfoOnly, guest.rmno);
-    fetchMealsOfShownRoom(
-        {contextWhileOpen(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
-             currentMealCheck->meals = shownMeals = meals;
-             if (currentMealCheck->onlyShowsMeals)
-                 return continueMealCheck();
-             // `portions` is the number that an earlier request, whose reply was lost, has already consumed.
-             const auto handleEarlierPortions = [this](int portions) {
-                 if (portions == 0)
-                     return continueMealCheck();
-                 finishMealCheck(Allowed, Language::text("meal_eaten", currentMealCheck->rmno, portions,
-                                                         currentMealCheck->remainingPortions()));
-             };
-             countPortionsWithLostReply(meals, {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
-                                        makeMealErrorHandler());
-         })},
-        makeMealErrorHandler());
+    const auto handleMeals = [this](const QList<PackageBfDetail> &meals) {
+        currentMealCheck->meals = shownMeals = meals;
+        if (currentMealCheck->onlyShowsMeals)
+            continueMealCheck();
+        else
+            findPortionsWithLostReply(meals);
+    };
+    fetchMealsOfShownRoom({contextWhileOpen(), makeCurrentGuestHandler(handleMeals)}, makeMealErrorHandler());
+}
+
+// If an earlier request has consumed portions but its reply was lost, the guest has already been served.
+void PackagesBlendClient::findPortionsWithLostReply(const QList<PackageBfDetail> &meals)
+{
+    const auto handlePortions = [this](int portions) {
+        if (portions == 0)
+            return continueMealCheck();
+        finishMealCheck(Allowed, Language::text("meal_eaten", currentMealCheck->rmno, portions,
+                                                currentMealCheck->remainingPortions()));
+    };
+    countPortionsWithLostReply(meals, {contextWhileOpen(), makeCurrentGuestHandler(handlePortions)},
+                               makeMealErrorHandler());
 }
 
 void PackagesBlendClient::continueMealCheck()
 {
-    const auto meal = currentMealCheck->availableMeal();
-    const auto consumeOnePortion = [this, meal] { consumeMeals({{*meal, 1}}); };
-    const Callback<> showRemainingMeals{contextWhileOpen(), [this] {
-                                            finishMealCheck(InfoOnly,
-                                                            Language::text("meal_shown", currentMealCheck->rmno,
-                                                                           currentMealCheck->remainingPortions()));
-                                        }};
-    const auto handleDepartedGuestAnswer = [=](TheAlert::Button pressed) {
+    const auto step = currentMealCheck->nextStep(mealCheckSettings);
+    const bool asksUser =
+        step == MealCheck::ConfirmDepartedGuest || step == MealCheck::ChoosePortions || step == MealCheck::OfferToPay;
+    if (asksUser)
+        loadRoomData();
+    switch (step) {
+    case MealCheck::ShowMeals:
+        if (currentMealCheck->meals.isEmpty())
+            return finishMealCheck(Refused, mealRefusalText());
+        return showRemainingMeals();
+    case MealCheck::UsePortion:
+        return consumeOnePortion();
+    case MealCheck::ConfirmDepartedGuest:
+        return confirmDepartedGuest();
+    case MealCheck::ChoosePortions:
+        return choosePortions();
+    case MealCheck::OfferToPay:
+        return offerMealPaymentIfRoomHasGuests();
+    case MealCheck::Reject:
+        return finishMealCheck(Refused, mealRefusalText());
+    }
+}
+
+void PackagesBlendClient::showRemainingMeals()
+{
+    finishMealCheck(InfoOnly,
+                    Language::text("meal_shown", currentMealCheck->rmno, currentMealCheck->remainingPortions()));
+}
+
+void PackagesBlendClient::confirmDepartedGuest()
+{
+    const auto handleAnswer = [this](TheAlert::Button pressed) {
         if (pressed == TheAlert::OK)
             consumeOnePortion();
         else
             showRemainingMeals();
     };
-    const auto step = currentMealCheck->nextStep(mealCheckSettings);
-    if (step == MealCheck::ConfirmDepartedGuest || step == MealCheck::ChoosePortions || step == MealCheck::OfferToPay)
-        loadRoomData();
-    switch (step) {
-    case MealCheck::ShowMeals:
-        if (currentMealCheck->meals.isEmpty())
-            return finishMealCheck(Refused, Language::text("meal_none", currentMealCheck->rmno));
-        return showRemainingMeals();
-    case MealCheck::UsePortion:
-        return consumeOnePortion();
-    case MealCheck::ConfirmDepartedGuest:
-        TheAlert::show(Language::text("vuz_guest_checkout_isblending", currentMealCheck->rmno), Language::infoAlert(),
-                       TheAlert::OK | TheAlert::CANCEL, nullptr, {contextWhileOpen(), handleDepartedGuestAnswer});
-        return;
-    case MealCheck::ChoosePortions:
-        return promptPortions(*currentMealCheck,
-                              {contextWhileOpen(),
-                               [=, this](const QList<MealPortionsToConsume> &meals) {
-                                   if (meals.isEmpty())
-                                       showRemainingMeals();
-                                   else
-                                       consumeMeals(meals);
-                               }},
-                              showRemainingMeals);
-    case MealCheck::OfferToPay:
-        if (!UserManager::hasRights("see_master_info"))
-            return offerMealPayment();
-        return bfGuestDetail(
-            currentMealCheck->rmno,
-            {contextWhileOpen(), makeCurrentGuestHandler([this](const QList<BreakFastGuestInfoDto> &guests) {
-                 if (guests.isEmpty())
-                     finishMealCheck(Refused, Language::text("meal_nobody", currentMealCheck->rmno));
-                 else
-                     offerMealPayment();
-             })},
-            makeMealErrorHandler());
-    case MealCheck::Reject:
-        return finishMealCheck(
-            Refused,
-            Language::text(currentMealCheck->meals.isEmpty() ? "meal_none" : "meal_all_used", currentMealCheck->rmno));
-    }
+    TheAlert::show(Language::text("vuz_guest_checkout_isblending", currentMealCheck->rmno), Language::infoAlert(),
+                   TheAlert::OK | TheAlert::CANCEL, nullptr, {contextWhileOpen(), handleAnswer});
 }
+
+void PackagesBlendClient::choosePortions()
+{
+    const auto consumeChosenMeals = [this](const QList<MealPortionsToConsume> &meals) {
+        if (meals.isEmpty())
+            showRemainingMeals();
+        else
+            consumeMeals(meals);
+    };
+    promptPortions(*currentMealCheck, {contextWhileOpen(), consumeChosenMeals},
+                   {contextWhileOpen(), [this] { showRemainingMeals(); }});
+}
+
+void PackagesBlendClient::consumeOnePortion() { consumeMeals({{*currentMealCheck->availableMeal(), 1}}); }
 
 void PackagesBlendClient::consumeMeals(const QList<MealPortionsToConsume> &meals, int earlierPortions)
 {
-    const int totalPortions = earlierPortions + meals.first().portionsToConsume;
+    const auto &[meal, portions] = meals.first();
+    const int totalPortions = earlierPortions + portions;
     const auto resultText = Language::text("meal_eaten", currentMealCheck->rmno, totalPortions,
                                            currentMealCheck->remainingPortions() - totalPortions);
     const auto consumeNext = [=, this] {
@@ -349,79 +364,91 @@ void PackagesBlendClient::consumeMeals(const QList<MealPortionsToConsume> &meals
         else
             finishMealCheck(Allowed, resultText);
     };
-    useMeal(meals.first().meal, meals.first().portionsToConsume, *stationSettings,
-            {contextWhileOpen(), makeCurrentGuestHandler(consumeNext, resultText)}, makeMealErrorHandler());
+    useMeal(meal, portions, *stationSettings, {contextWhileOpen(), makeCurrentGuestHandler(consumeNext, resultText)},
+            makeMealErrorHandler());
+}
+
+void PackagesBlendClient::offerMealPaymentIfRoomHasGuests()
+{
+    if (!UserManager::hasRights("see_master_info")) // the user may not see the guests
+        return offerMealPayment();
+    const auto handleGuests = [this](const QList<BreakFastGuestInfoDto> &guests) {
+        if (guests.isEmpty())
+            finishMealCheck(Refused, Language::text("meal_nobody", currentMealCheck->rmno));
+        else
+            offerMealPayment();
+    };
+    bfGuestDetail(currentMealCheck->rmno, {contextWhileOpen(), makeCurrentGuestHandler(handleGuests)},
+                  makeMealErrorHandler());
 }
 
 void PackagesBlendClient::offerMealPayment()
 {
-    const bool hasNoMeals = currentMealCheck->meals.isEmpty();
-    const auto refusalText = Language::text(hasNoMeals ? "meal_none" : "meal_all_used", currentMealCheck->rmno);
-    const auto showRefusal = [=, this] {
-        constexpr bool isSoundPlayed = true;
-        finishMealCheck(Refused, refusalText, isSoundPlayed);
-    };
-    const auto paymentOptions = mealCheckSettings.allowedPayment();
-    const char *paymentQuestionKey = "meal_offer_both";
-    if (paymentOptions == MealCheckSettings::Room)
-        paymentQuestionKey = "meal_offer_room";
-    else if (paymentOptions == MealCheckSettings::Points)
-        paymentQuestionKey = "meal_offer_points";
-    showCheckResult(Refused, refusalText);
+    showCheckResult(Refused, mealRefusalText());
     playResultSound(Refused);
-    const auto startPayment = [=, this] {
-        if (paymentOptions == MealCheckSettings::Room)
-            return chargeCurrentMealToRoom();
-        const auto promptPayment = [=, this](const QStringList &cards) {
-            promptMealPayment(currentMealCheck->rmno, cards, paymentOptions == MealCheckSettings::PointsOrRoom,
-                              {contextWhileOpen(),
-                               [this](const MealPayment &mealPayment) {
-                                   if (mealPayment.chargesRoom)
-                                       chargeCurrentMealToRoom();
-                                   else
-                                       payCurrentMealWithPoints(mealPayment);
-                               }},
-                              {contextWhileOpen(), showRefusal});
-        };
-        fetchMemberCardsInRoom(currentMealCheck->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
-                               makeMealErrorHandler());
-    };
-    const auto handleAnswer = [=](TheAlert::Button pressed) {
+    const auto paymentOptions = mealCheckSettings.allowedPayment();
+    const char *offerTextKey = "meal_offer_both";
+    if (paymentOptions == MealCheckSettings::Room)
+        offerTextKey = "meal_offer_room";
+    else if (paymentOptions == MealCheckSettings::Points)
+        offerTextKey = "meal_offer_points";
+    const char *questionTextKey = currentMealCheck->meals.isEmpty() ? "meal_none_question" : "meal_used_question";
+    const auto handleAnswer = [this](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
-            startPayment();
+            startMealPayment();
         else
-            showRefusal();
+            finishMealCheck(Refused, mealRefusalText(), SoundAlreadyPlayed);
     };
-    TheAlert::show(Language::text(hasNoMeals ? "meal_none_question" : "meal_used_question", currentMealCheck->rmno,
-                                  Language::text(paymentQuestionKey)),
-                   {}, TheAlert::YES | TheAlert::NO, nullptr, {contextWhileOpen(), handleAnswer},
+    TheAlert::show(Language::text(questionTextKey, currentMealCheck->rmno, Language::text(offerTextKey)), {},
+                   TheAlert::YES | TheAlert::NO, nullptr, {contextWhileOpen(), handleAnswer},
                    {.defaultButtonFlag = TheAlert::YES});
+}
+
+void PackagesBlendClient::startMealPayment()
+{
+    if (mealCheckSettings.allowedPayment() == MealCheckSettings::Room)
+        return chargeCurrentMealToRoom();
+    const auto promptPayment = [this](const QStringList &memberCards) { promptPointsOrRoom(memberCards); };
+    fetchMemberCardsInRoom(currentMealCheck->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
+                           makeMealErrorHandler());
+}
+
+void PackagesBlendClient::promptPointsOrRoom(const QStringList &memberCards)
+{
+    const bool offersRoom = mealCheckSettings.allowedPayment() == MealCheckSettings::PointsOrRoom;
+    const auto pay = [this](const MealPayment &payment) {
+        if (payment.chargesRoom)
+            chargeCurrentMealToRoom();
+        else
+            payCurrentMealWithPoints(payment);
+    };
+    const auto refuseMeal = [this] { finishMealCheck(Refused, mealRefusalText(), SoundAlreadyPlayed); };
+    promptMealPayment(currentMealCheck->rmno, memberCards, offersRoom, {contextWhileOpen(), pay},
+                      {contextWhileOpen(), refuseMeal});
 }
 
 void PackagesBlendClient::chargeCurrentMealToRoom()
 {
     const auto resultText = Language::text("meal_posted", currentMealCheck->rmno);
-    chargeMealToRoom(
-        currentMealCheck->rmno, *stationSettings,
-        {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
-        makeMealErrorHandler());
+    const auto handleCharged = [=, this] { finishMealCheck(Allowed, resultText); };
+    chargeMealToRoom(currentMealCheck->rmno, *stationSettings,
+                     {contextWhileOpen(), makeCurrentGuestHandler(handleCharged, resultText)}, makeMealErrorHandler());
 }
 
 void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
 {
     const auto resultText = Language::text("meal_points_paid", currentMealCheck->rmno);
-    payMealWithPoints(
-        currentMealCheck->rmno, payment.cardNo, payment.points,
-        {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
-        makeMealErrorHandler());
+    const auto handlePaid = [=, this] { finishMealCheck(Allowed, resultText); };
+    payMealWithPoints(currentMealCheck->rmno, payment.cardNo, payment.points,
+                      {contextWhileOpen(), makeCurrentGuestHandler(handlePaid, resultText)}, makeMealErrorHandler());
 }
 
-void PackagesBlendClient::finishMealCheck(MealCheckResult result, const QString &text, bool isSoundPlayed)
+void PackagesBlendClient::finishMealCheck(MealCheckResult result, const QString &text, ResultSound sound)
 {
     showCheckResult(result, text);
     if (!waitingMealChecks.isEmpty()) // the sign will show the next guest
         showToast(text, result == Allowed ? ToastKind::Success : ToastKind::Error);
-    if (!isSoundPlayed)
+    if (sound == PlaySound)
         playResultSound(result, currentMealCheck->rmno);
     loadRoomData();
     loadDayTotals();
@@ -433,15 +460,38 @@ void PackagesBlendClient::finishMealCheck(MealCheckResult result, const QString 
         startOrQueueMealCheck(waitingMealChecks.takeFirst());
 }
 
-void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
+Callback<Fault> PackagesBlendClient::makeMealErrorHandler()
+{
+    return {contextWhileOpen(), makeCurrentGuestHandler([this](const Fault &fault) { handleMealFault(fault); })};
+}
+
+void PackagesBlendClient::handleMealFault(const Fault &fault)
+{
+    const bool isRefused = PendingRequest::isCertainlyNotProcessed(fault);
+    const auto mark = isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n");
+    finishMealCheck(isRefused ? Refused : Unknown, currentMealCheck->rmno + mark + faultText(fault));
+}
+
+void PackagesBlendClient::showLateReply(const QString &text, int requestedMealCheckId)
 {
     if (text.isEmpty())
         return;
-    if (currentMealCheck || !isLatest)
+    const bool wasGuestServedLast = requestedMealCheckId + 1 == currentMealCheckId;
+    if (currentMealCheck || !wasGuestServedLast) // the sign already shows another guest
         return showToast(text);
     showCheckResult(Allowed, text);
     loadRoomData();
     loadDayTotals();
+}
+
+void PackagesBlendClient::handleUnknownCard(const QString &reason)
+{
+    if (currentMealCheck)
+        return showToast(reason, ToastKind::Error);
+    setShownRoom({});
+    loadRoomData();
+    showCheckResult(Refused, reason);
+    playResultSound(Refused);
 }
 
 // Resets the sign, because it may still say that the guest has eaten.
@@ -469,27 +519,26 @@ void PackagesBlendClient::playResultSound(MealCheckResult result, const QString 
     }
 }
 
-Callback<Fault> PackagesBlendClient::makeMealErrorHandler()
+QString PackagesBlendClient::mealRefusalText() const
 {
-    return {contextWhileOpen(), makeCurrentGuestHandler([this](const Fault &fault) {
-                const bool isRefused = PendingRequest::isCertainlyNotProcessed(fault);
-                finishMealCheck(isRefused ? Refused : Unknown,
-                                currentMealCheck->rmno +
-                                    (isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n")) + faultText(fault));
-            })};
+    return Language::text(currentMealCheck->meals.isEmpty() ? "meal_none" : "meal_all_used", currentMealCheck->rmno);
 }
 
 void PackagesBlendClient::showCheckResult(MealCheckResult result, const QString &text)
 {
-    // Long explanations are for the receptionist, so they are smaller.
-    const auto explanation = text.section(u'\n', 1);
-    const bool hasLongExplanation = explanation.size() >= 40;
-    sign->setTextFormat(hasLongExplanation ? Qt::RichText : Qt::PlainText);
-    sign->setText(hasLongExplanation ? QStringLiteral("<div>%1</div><div style='font-size:%2px'>%3</div>")
-                                           .arg(text.section(u'\n', 0, 0).toHtmlEscaped())
-                                           .arg(Theme::size(17))
-                                           .arg(explanation.toHtmlEscaped().replace(u'\n', QLatin1String("<br>")))
-                                     : text);
+    const auto firstLine = text.section(u'\n', 0, 0), explanation = text.section(u'\n', 1);
+    // The guest reads short explanations. Long ones are for the receptionist, so they are smaller.
+    const bool isForReceptionist = explanation.size() >= 40;
+    if (isForReceptionist) {
+        sign->setTextFormat(Qt::RichText);
+        sign->setText(QStringLiteral("<div>%1</div><div style='font-size:%2px'>%3</div>")
+                          .arg(firstLine.toHtmlEscaped())
+                          .arg(Theme::size(17))
+                          .arg(explanation.toHtmlEscaped().replace(u'\n', QLatin1String("<br>"))));
+    } else {
+        sign->setTextFormat(Qt::PlainText);
+        sign->setText(text);
+    }
     const char *styleClass = "signQuiet";
     if (result == Allowed)
         styleClass = "signGood";
@@ -534,10 +583,11 @@ void PackagesBlendClient::loadRoomData()
         return;
     }
     const IgnoreFailuresScope backgroundCallScope;
-    fetchMealsOfShownRoom({contextWhileOpen(), latestRoomDataRequest([this](const QList<PackageBfDetail> &meals) {
-                               shownMeals = meals;
-                               entitledMealListView->search();
-                           })});
+    const auto showMeals = [this](const QList<PackageBfDetail> &meals) {
+        shownMeals = meals;
+        entitledMealListView->search();
+    };
+    fetchMealsOfShownRoom({contextWhileOpen(), latestRoomDataRequest(showMeals)});
     const ListQuery roomQuery{.fields = {{"rmno", shownRoom}}};
     consumedMealListView->search(roomQuery);
     if (UserManager::hasRights("see_master_info"))
@@ -547,27 +597,28 @@ void PackagesBlendClient::loadRoomData()
 void PackagesBlendClient::loadDayTotals()
 {
     const IgnoreFailuresScope backgroundCallScope;
-    breakFastHeardGet({contextWhileOpen(), [this](const std::optional<BreakFastNumDto> &day) {
-                           const auto totals = day.value_or(BreakFastNumDto());
-                           QStringList texts;
-                           for (const auto &[caption, total] :
-                                {std::pair("vuz_total", totals.bfTotal),
-                                 {"vuz_today_used", totals.bfUsed},
-                                 {"vuz_today_surplus", remainingQuantityText(totals.bfTotal, totals.bfUsed)},
-                                 {"amount", totals.bfCost}})
-                               texts << Language::text(caption) + u' ' + total;
-                           totalsLabel->setText(texts.join(QStringLiteral("    ")));
+    breakFastHeardGet({contextWhileOpen(), [this](const std::optional<BreakFastNumDto> &totals) {
+                           showDayTotals(totals.value_or(BreakFastNumDto()));
                        }});
+}
+
+void PackagesBlendClient::showDayTotals(const BreakFastNumDto &totals)
+{
+    const QStringList texts{
+        Language::text("vuz_total") + u' ' + totals.bfTotal, Language::text("vuz_today_used") + u' ' + totals.bfUsed,
+        Language::text("vuz_today_surplus") + u' ' + remainingQuantityText(totals.bfTotal, totals.bfUsed),
+        Language::text("amount") + u' ' + totals.bfCost};
+    totalsLabel->setText(texts.join(QStringLiteral("    ")));
 }
 
 void PackagesBlendClient::setContinuousReading(bool on)
 {
     if (on)
-        doorCardReader->startContinuousReading(timeTi->value());
+        doorCardReader->startContinuousReading(std::chrono::seconds(timeTi->value()));
     else
         doorCardReader->stopReading();
     timeTi->setEnabled(!on);
     setText(timerBt, on ? "vuz_stop" : "vuz_cycle_readcard");
-    if (openFlag())
+    if (openFlag()) // closed() calls this function, too
         roomNumberInput->setFocus();
 }

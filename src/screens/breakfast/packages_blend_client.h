@@ -34,53 +34,75 @@ public:
 
 private:
     enum MealCheckResult { InfoOnly, Allowed, Refused, Unknown };
+    enum ResultSound { PlaySound, SoundAlreadyPlayed };
+
+    Tabs *createTabs();
     QWidget *createSingleRoomMealsPage();
+    void connectDoorCardReader();
+    void createLayout();
 
     void loadStationSettings();
-    // Returns true if the station now serves other breakfasts than before.
+    // If the station now serves other breakfasts than before, loads them and returns true.
     bool applyStationSettings(const PosBfStation &newStation);
     void openStationSettings(const PosBfStation &initialStation);
     void rebuildTodaysMealEntitlements();
 
+    // The steps of a check, in their order.
     void startOrQueueMealCheck(const MealCheck &guest);
+    void findPortionsWithLostReply(const QList<PackageBfDetail> &meals);
     void continueMealCheck();
+    void showRemainingMeals();
+    void confirmDepartedGuest();
+    void choosePortions();
+    void consumeOnePortion();
+    // Consumes the meals one after the other. `earlierPortions` is the number of those that are already consumed.
     void consumeMeals(const QList<MealPortionsToConsume> &meals, int earlierPortions = 0);
+    void offerMealPaymentIfRoomHasGuests();
     void offerMealPayment();
+    void startMealPayment();
+    void promptPointsOrRoom(const QStringList &memberCards);
     void chargeCurrentMealToRoom();
     void payCurrentMealWithPoints(const MealPayment &payment);
-    // Returns a callback that runs `handleReply` if the guest is still being served when the reply arrives. If the
-    // reply is later, the callback only shows `lateText`, because the server has recorded the breakfast anyway.
+    // Shows the result and continues with the next guest.
+    void finishMealCheck(MealCheckResult result, const QString &text, ResultSound sound = PlaySound);
+
+    // Starts the timeout for a request about the current guest. Returns a callback for the reply, which runs
+    // `handleReply` if the guest is still being served. After the timeout, the callback only shows `lateText`, because
+    // the server has recorded the breakfast anyway.
     template <class F>
     auto makeCurrentGuestHandler(F handleReply, const QString &lateText = {})
     {
         serverTimeoutTimer.start(serverTimeout);
-        return [this, requestedGuest = currentMealCheckId, lateText,
+        return [this, requestedMealCheckId = currentMealCheckId, lateText,
                 handleReply = std::move(handleReply)](const auto &...reply) {
-            if (requestedGuest != currentMealCheckId)
-                return showLateReply(lateText, currentMealCheckId == requestedGuest + 1);
+            if (requestedMealCheckId != currentMealCheckId)
+                return showLateReply(lateText, requestedMealCheckId);
             serverTimeoutTimer.stop();
             handleReply(reply...);
         };
     }
-    // Shows the result and continues with the next guest.
-    void finishMealCheck(MealCheckResult result, const QString &text, bool isSoundPlayed = false);
-    void showLateReply(const QString &text, bool isLatest);
-    void handleConsumedMealCancelled();
-    void playResultSound(MealCheckResult result, const QString &rmno = {});
     Callback<Fault> makeMealErrorHandler();
+    void handleMealFault(const Fault &fault);
+    void showLateReply(const QString &text, int requestedMealCheckId);
+
+    QString mealRefusalText() const;
     void showCheckResult(MealCheckResult result, const QString &text);
+    void playResultSound(MealCheckResult result, const QString &rmno = {});
+    void handleUnknownCard(const QString &reason);
+    void handleConsumedMealCancelled();
     bool isTypingRoomNumber() const;
     void setShownRoom(const QString &rmno, const QString &accnt = {});
     void fetchMealsOfShownRoom(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed = {}) const;
     void loadRoomData();
     void loadDayTotals();
+    void showDayTotals(const BreakFastNumDto &totals);
     void setContinuousReading(bool on);
 
     MealCheckSettings mealCheckSettings;
     QPointer<QObject> loginSessionOfShownData; // the login session in which the shown room and the station were loaded
     std::optional<PosBfStation> stationSettings;
     std::optional<MealCheck> currentMealCheck;
-    int currentMealCheckId = 0;
+    int currentMealCheckId = 0; // increases when the check of a guest is finished
     QElapsedTimer timeSinceLastRoomNumberCheck;
     QTimer serverTimeoutTimer; // runs while a request is pending
     QList<MealCheck> waitingMealChecks;
