@@ -8,7 +8,7 @@
 
 namespace {
 
-QVariant accountBalanceText(const QVariant &row)
+QVariant accountBalance(const QVariant &row)
 {
     const auto account = CardAccountMaster::fromListRow(row);
     return account.countsUses() ? QVariant(account.remainingUses()) : QVariant::fromValue(account.balance());
@@ -24,6 +24,8 @@ QVariant accountStateText(const QVariant &row)
 {
     return CardAccountMaster::fromListRow(row).isClosed() ? Language::text("card_account_closed") : QString();
 }
+
+bool isMainAccountRow(const QVariant &row) { return CardAccountMaster::fromListRow(row).tag == CardAccountTag::BASE; }
 
 // Creates a column for the amount that an entry adds or deducts. If the account counts prepaid uses, the column shows
 // their number.
@@ -47,35 +49,24 @@ CardAccountClient::CardAccountClient()
            {"credit_label", [](const CardInfoDto &card) { return card.cardBase.credit.toString(); }},
            {"card_availBalance", [](const CardInfoDto &card) { return card.cardBase.availableAmount().toString(); }}},
           cardMoneyActions())
-    , accountListView(new ListView(
-          {.source =
-               [this](const ListCallback &answer) {
-                   if (!shownCard.isLoaded())
-                       return answer(QVariantList());
-                   FCommonFacadeService::listBySyslistMeta(
-                       "list_card_accountMaster_f", bindSqlValues(u" card_id = ?", {shownCard.card.cardBase.id.toId()}),
-                       answer);
-               },
-           .columns = {{"name", "card_accnt_name", 130},
-                       {.title = "balance", .width = 70, .text = accountBalanceText},
-                       {.title = "card_availBalance", .width = 70, .text = accountAvailableAmount},
-                       {.title = "status", .width = 60, .text = accountStateText}},
-           .identity = "accnt",
-           .isInitialRow =
-               [](const QVariant &row) { return CardAccountMaster::fromListRow(row).tag == CardAccountTag::BASE; }}))
+    , accountListView(
+          new ListView({.source = [this](const ListCallback &answer) { fetchAccounts(answer); },
+                        .columns = {{"name", "card_accnt_name", 130},
+                                    {.title = "balance", .width = 70, .text = accountBalance},
+                                    {.title = "card_availBalance", .width = 70, .text = accountAvailableAmount},
+                                    {.title = "status", .width = 60, .text = accountStateText}},
+                        .identity = "accnt",
+                        .isInitialRow = isMainAccountRow}))
 {
-    createEntryList("a.hotel_id", "ListCardAccount_f",
-                    [this] {
-                        return shownCard.selectedAccount.isNew()
-                                   ? QString()
-                                   : bindSqlValues(u" accnt = ?", {shownCard.selectedAccount.id.toId()});
-                    },
-                    {{"biz_date", "biz_date", 85},
-                     {"ta_descript|ta_descript_en", "descript", 120},
-                     createEntryAmountColumn("card_paid_in", "pay", "times_pay"),
-                     createEntryAmountColumn("card_paid_out", "charge", "times_charge"),
-                     {"ta_remark", "remark", 110},
-                     {"create_user", "user", 60}});
+    createEntryList({.serverList = "ListCardAccount_f",
+                     .hotelField = "a.hotel_id",
+                     .createCardCondition = [this] { return entriesOfSelectedAccountCondition(); },
+                     .columns = {{"biz_date", "biz_date", 85},
+                                 {"ta_descript|ta_descript_en", "descript", 120},
+                                 createEntryAmountColumn("card_paid_in", "pay", "times_pay"),
+                                 createEntryAmountColumn("card_paid_out", "charge", "times_charge"),
+                                 {"ta_remark", "remark", 110},
+                                 {"create_user", "user", 60}}});
     connect(accountListView->grid, &Grid::rowSelectionChanged, this, &CardAccountClient::loadSelectedCardAccount);
     auto *pricePerUseRow = new QWidget;
     auto *pricePerUseLabel = new QLabel;
@@ -84,10 +75,23 @@ CardAccountClient::CardAccountClient()
         pricePerUseLabel->setText(shownCard.selectedAccount.chargePt);
         pricePerUseRow->setVisible(shownCard.selectedAccount.countsUses());
     });
-    Column{header,
-           new ActionBar(actions, 7),
-           {Row{noMargin, {Column{noMargin, {accountListView, 1}, pricePerUseRow}, 2}, {entryListView, 3}}, 1}}
-        .attachTo(this);
+    const Column accountColumn{noMargin, {accountListView, 1}, pricePerUseRow};
+    Column{header, new ActionBar(actions, 7), {Row{noMargin, {accountColumn, 2}, {entryListView, 3}}, 1}}.attachTo(
+        this);
+}
+
+void CardAccountClient::fetchAccounts(const ListCallback &answer) const
+{
+    if (!shownCard.isLoaded())
+        return answer(QVariantList());
+    FCommonFacadeService::listBySyslistMeta(
+        "list_card_accountMaster_f", bindSqlValues(u" card_id = ?", {shownCard.card.cardBase.id.toId()}), answer);
+}
+
+QString CardAccountClient::entriesOfSelectedAccountCondition() const
+{
+    const auto &account = shownCard.selectedAccount;
+    return account.isNew() ? QString() : bindSqlValues(u" accnt = ?", {account.id.toId()});
 }
 
 // Fetches the selected account, because the list contains only a part of its data.

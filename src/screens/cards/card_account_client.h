@@ -15,6 +15,8 @@ protected:
     void reloadOrClearCardLists() override;
 
 private:
+    void fetchAccounts(const ListCallback &answer) const;
+    QString entriesOfSelectedAccountCondition() const;
     void loadSelectedCardAccount();
 
     StaleReplyFilter latestAccountRequest;

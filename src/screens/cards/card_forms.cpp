@@ -33,8 +33,8 @@ using SuccessCallback = Callback<>;
 using FailureCallback = Callback<Fault>;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
-QString cardRecordId(const ShownCard &view) { return view.card.cardBase.id.toString(); }
-QString accountRecordId(const ShownCard &view) { return view.selectedAccount.id.toString(); }
+QString cardRecordId(const ShownCard &shownCard) { return shownCard.card.cardBase.id.toString(); }
+QString accountRecordId(const ShownCard &shownCard) { return shownCard.selectedAccount.id.toString(); }
 
 constexpr AmountFormat prepaidUseCountFormat{.floatFigure = 0, .isMoney = false};
 
@@ -47,221 +47,266 @@ QList<CodeTransaction> offeredTopUpPaymentCodes()
 // of codes.
 QString defaultCashCode()
 {
-    const auto cash = LocalDBUtil::getRMBWayItem("In");
-    for (const auto &code : offeredTopUpPaymentCodes())
-        if ((code.code == cash || code.categoryCode == cash) && LocalDBUtil::receivesMoneyImmediately(code))
+    constexpr auto duringStay = "In";
+    const auto codeOrCategory = LocalDBUtil::getRMBWayItem(duringStay);
+    for (const auto &code : offeredTopUpPaymentCodes()) {
+        const bool isCash = code.code == codeOrCategory || code.categoryCode == codeOrCategory;
+        if (isCash && LocalDBUtil::receivesMoneyImmediately(code))
             return code.code;
+    }
     return {};
 }
 
-void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
+void sendTopUp(const ShownCard &shownCard, const CardFormInput &input, const CompletionHandler &paid)
 {
-    auto *amount = new NumericTextinput;
-    auto *paymentCodeInput = createTopUpPaymentMethodField();
-    const auto sendTopUp = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                    const CompletionHandler &paid) {
-        const auto amountText = Money(amount->value()).toString();
-        auto change = view.makeBalanceChangeRequest("card_top_up_of", amountText, startedAt, formValues);
-        change.resultingEntryQuery = CardEntryQuery::forAccount(view.selectedAccount, amount->value());
-        change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
-            CardFacadeService::saveAccountPay(cardRecordId(view), accountRecordId(view), amountText,
-                                              formValues["code"].toString(), "", "", "", "",
-                                              formValues["remark"].toString(), done, failed);
-        };
-        change(paid, paid);
+    const auto amountText = Money(input.amount).toString();
+    auto request = shownCard.makeBalanceChangeRequest("card_top_up_of", amountText, input.formOpenedAt, input.values);
+    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, input.amount);
+    request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+        CardFacadeService::saveAccountPay(cardRecordId(shownCard), accountRecordId(shownCard), amountText,
+                                          input.values["code"].toString(), unusedText, unusedText, unusedText,
+                                          unusedText, input.values["remark"].toString(), done, failed);
     };
-    (new FormDialog("recharge", QVariantMap{{"code", defaultCashCode()}},
-                    {view.createCardDescriptionField(),
-                     {"amount", "money_colon", amount, requireAboveZero(amount, "mem_entry_amount")},
-                     {"code", "payment_colon", paymentCodeInput, createTopUpPaymentMethodRules()},
-                     {"remark", "remark", new QLineEdit}},
-                    sendTopUp))
-        ->open(done);
+    sendBalanceChange(request, paid);
+}
+
+void openTopUpForm(const ShownCard &shownCard, const CompletionHandler &done)
+{
+    const auto formOpenedAt = createUniqueTimestamp();
+    auto *amountInput = new NumericTextinput;
+    auto *dialog =
+        new FormDialog("recharge", QVariantMap{{"code", defaultCashCode()}},
+                       {shownCard.createCardDescriptionField(),
+                        {"amount", "money_colon", amountInput, requireAboveZero(amountInput, "mem_entry_amount")},
+                        {"code", "payment_colon", createTopUpPaymentMethodField(), createTopUpPaymentMethodRules()},
+                        {"remark", "remark", new QLineEdit}},
+                       [=](const QVariantMap &formValues, const CompletionHandler &paid) {
+                           sendTopUp(shownCard, {formOpenedAt, amountInput->value(), formValues}, paid);
+                       });
+    dialog->open(done);
+}
+
+void sendBalanceDeduction(const ShownCard &shownCard, const CardFormInput &input, const CompletionHandler &charged)
+{
+    const auto amountText = Money(input.amount).toString();
+    auto request = shownCard.makeBalanceChangeRequest("card_charge_of", amountText, input.formOpenedAt, input.values);
+    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, -input.amount);
+    request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+        const auto &card = shownCard.card.cardBase;
+        CardFacadeService::saveAccountChargeOwn(
+            card.innerCardNo, accountRecordId(shownCard), card.password, amountText, input.values["code"].toString(),
+            unusedValue, unusedText, unusedValue, unusedValue, input.formOpenedAt, unusedText,
+            input.values["remark"].toString(), {sessionContext(), [done](const CardAccount &) { done(); }}, failed);
+    };
+    const auto showChargeSuccess = [=] {
+        charged();
+        showToast(Language::text("card_charge_success", amountText));
+    };
+    request({sessionContext(), showChargeSuccess}, charged);
+}
+
+QString validateDeductionCode(const QVariant &chargeCode)
+{
+    const auto code = chargeCode.toString();
+    if (code.isEmpty())
+        return "select_codeTransaction";
+    const auto roomFeeCodes = optionValue("audit", "ta_code_for_room_fee").split(u',');
+    return roomFeeCodes.contains(code, Qt::CaseInsensitive) ? "card_not_allow_taCode" : "";
 }
 
 // Deducts an amount from the card's balance. Doesn't check that the guest is the card's holder.
-void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &done)
+void openBalanceDeductionForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    auto *amount = new NumericTextinput;
+    const auto formOpenedAt = createUniqueTimestamp();
+    auto *amountInput = new NumericTextinput;
     auto *chargeCodeInput = new SuggestDataInput(transactionCodeListDefinition, [] {
         return LocalDBUtil::getCodeTransactionCharge({.scope = StaticConst::APP_SCOPE_FRONT});
     });
     auto *lowBalanceWarning = new QLabel;
     setStyleClass(lowBalanceWarning, "muted");
     lowBalanceWarning->setWordWrap(true);
-    const auto showLowBalanceWarning = [lowBalanceWarning](const QString &limit) {
-        lowBalanceWarning->setText(Language::text("card_low_balance", limit));
-    };
-    const auto validateChargeCode = [](const QVariant &code) {
-        if (code.toString().isEmpty())
-            return "select_codeTransaction";
-        const auto roomFeeCodes = optionValue("audit", "ta_code_for_room_fee").split(u',');
-        return roomFeeCodes.contains(code.toString(), Qt::CaseInsensitive) ? "card_not_allow_taCode" : "";
-    };
-    const auto sendCharge = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                     const CompletionHandler &charged) {
-        const auto amountText = Money(amount->value()).toString();
-        auto change = view.makeBalanceChangeRequest("card_charge_of", amountText, startedAt, formValues);
-        change.resultingEntryQuery = CardEntryQuery::forAccount(view.selectedAccount, -amount->value());
-        change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
-            CardFacadeService::saveAccountChargeOwn(
-                view.card.cardBase.innerCardNo, accountRecordId(view), view.card.cardBase.password, amountText,
-                formValues["code"].toString(), {}, "", {}, {}, startedAt, "", formValues["remark"].toString(),
-                {sessionContext(), [done](const CardAccount &) { done(); }}, failed);
-        };
-        const auto showChargeSuccess = [=] {
-            charged();
-            showToast(Language::text("card_charge_success", amountText));
-        };
-        change({sessionContext(), showChargeSuccess}, charged);
-    };
     auto *dialog =
         new FormDialog("card_charge_tile", QVariantMap(),
-                       {view.createCardDescriptionField(),
+                       {shownCard.createCardDescriptionField(),
                         {"code", "charge_code_colon", chargeCodeInput,
-                         FieldRules{.check = validateChargeCode, .unknownCodeError = "select_codeTransaction"}},
-                        {"amount", "money_colon", amount, requireAboveZero(amount, "amount_unavailable")},
+                         FieldRules{.check = validateDeductionCode, .unknownCodeError = "select_codeTransaction"}},
+                        {"amount", "money_colon", amountInput, requireAboveZero(amountInput, "amount_unavailable")},
                         {"remark", "remark", new QLineEdit},
                         {"", nullptr, lowBalanceWarning, FieldRules{.takesWholeRow = true}}},
-                       sendCharge);
-    MemberCardRules::checkMinimumBalance(view.card, {lowBalanceWarning, showLowBalanceWarning});
+                       [=](const QVariantMap &formValues, const CompletionHandler &charged) {
+                           sendBalanceDeduction(shownCard, {formOpenedAt, amountInput->value(), formValues}, charged);
+                       });
+    const auto showLowBalanceWarning = [lowBalanceWarning](const QString &minimum) {
+        lowBalanceWarning->setText(Language::text("card_low_balance", minimum));
+    };
+    MemberCardRules::checkMinimumBalance(shownCard.card, {lowBalanceWarning, showLowBalanceWarning});
     dialog->open(done);
 }
 
-void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler &done)
+void sendPrepaidUseDeduction(const ShownCard &shownCard, const CardFormInput &input, const CompletionHandler &charged)
 {
-    auto *useCountInput = new NumericTextinput(prepaidUseCountFormat);
-    const auto validateUseCount = [useCountInput, remaining = view.selectedAccount.remainingUses()](const QVariant &) {
-        return useCountInput->value() > 0 && useCountInput->value() <= remaining ? QString()
-                                                                                 : QStringLiteral("card_uses_wrong");
-    };
-    const auto sendUseCharge = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                        const CompletionHandler &charged) {
-        const auto amountText = QString::number(int(useCountInput->value()));
-        auto change = view.makeBalanceChangeRequest("card_uses_of", amountText, startedAt, formValues);
-        change.resultingEntryQuery = CardEntryQuery::forAccount(view.selectedAccount);
-        change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
-            const auto showRemainingUses = [done](Num remaining) {
-                done();
-                showToast(Language::text("card_time_balance", remaining));
-            };
-            CardFacadeService::saveAccountChargeTimes(view.selectedAccount.cardId, accountRecordId(view), "OWN",
-                                                      amountText, "", formValues["remark"].toString(),
-                                                      {sessionContext(), showRemainingUses}, failed);
+    const auto useCountText = QString::number(int(input.amount));
+    auto request = shownCard.makeBalanceChangeRequest("card_uses_of", useCountText, input.formOpenedAt, input.values);
+    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount);
+    request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+        const auto showRemainingUses = [done](Num remaining) {
+            done();
+            showToast(Language::text("card_time_balance", remaining));
         };
-        change(charged, charged);
+        CardFacadeService::saveAccountChargeTimes(shownCard.selectedAccount.cardId, accountRecordId(shownCard), "OWN",
+                                                  useCountText, unusedText, input.values["remark"].toString(),
+                                                  {sessionContext(), showRemainingUses}, failed);
     };
-    (new FormDialog("card_charge_tile", QVariantMap{{"uses", 1}},
-                    {view.createCardDescriptionField(),
-                     {{}, "price_unin_gridColumn", new QLabel(view.selectedAccount.chargePt)},
-                     {{}, "card_availBalance_times", new QLabel(QString::number(view.selectedAccount.remainingUses()))},
-                     {"uses", "card_uses", useCountInput, FieldRules{.check = validateUseCount}},
-                     {"remark", "remark", new QLineEdit}},
-                    sendUseCharge))
-        ->open(done);
+    sendBalanceChange(request, charged);
 }
 
-// Corrects the card's balance. A negative value reduces it.
-void openBalanceAdjustmentForm(const ShownCard &view, const CompletionHandler &done)
+void openPrepaidUseDeductionForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    const bool countsUses = view.selectedAccount.countsUses();
-    auto *differenceInput = new NumericTextinput(countsUses ? prepaidUseCountFormat : AmountFormat());
-    const auto sendAdjustment = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                         const CompletionHandler &adjusted) {
-        const auto amountText =
-            countsUses ? QString::number(int(differenceInput->value())) : Money(differenceInput->value()).toString();
-        const auto reason = formValues["reason"].toString();
-        auto change = view.makeBalanceChangeRequest("card_adjustment_of", amountText, startedAt, formValues);
-        change.resultingEntryQuery = CardEntryQuery::forAccount(
-            view.selectedAccount, countsUses ? std::nullopt : std::optional<Money>(differenceInput->value()));
-        change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
-            if (countsUses)
-                CardFacadeService::adjustAccountTimes(cardRecordId(view), accountRecordId(view), amountText, "", "", "",
-                                                      "", reason, done, failed);
-            else
-                CardFacadeService::adjustAccount(cardRecordId(view), accountRecordId(view), amountText, "",
-                                                 UserManager::getHotelId(), "", "", reason, done, failed);
-        };
-        change(adjusted, adjusted);
+    const auto formOpenedAt = createUniqueTimestamp();
+    const int remainingUses = shownCard.selectedAccount.remainingUses();
+    auto *useCountInput = new NumericTextinput(prepaidUseCountFormat);
+    const auto validateUseCount = [=](const QVariant &) {
+        const bool isValid = useCountInput->value() > 0 && useCountInput->value() <= remainingUses;
+        return isValid ? QString() : QStringLiteral("card_uses_wrong");
     };
-    (new FormDialog("folio_adjust", QVariantMap(),
-                    {view.createCardDescriptionField(),
-                     {"by", countsUses ? "card_uses" : "money_colon", differenceInput,
-                      requireNonZero(differenceInput, countsUses ? "card_entry_times_adgust" : "mem_entry_amount")},
-                     {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
-                    sendAdjustment))
-        ->open(done);
+    auto *dialog = new FormDialog(
+        "card_charge_tile", QVariantMap{{"uses", 1}},
+        {shownCard.createCardDescriptionField(),
+         {{}, "price_unin_gridColumn", new QLabel(shownCard.selectedAccount.chargePt)},
+         {{}, "card_availBalance_times", new QLabel(QString::number(remainingUses))},
+         {"uses", "card_uses", useCountInput, FieldRules{.check = validateUseCount}},
+         {"remark", "remark", new QLineEdit}},
+        [=](const QVariantMap &formValues, const CompletionHandler &charged) {
+            sendPrepaidUseDeduction(shownCard, {formOpenedAt, useCountInput->value(), formValues}, charged);
+        });
+    dialog->open(done);
+}
+
+void openDeductionForm(const ShownCard &shownCard, const CompletionHandler &done)
+{
+    if (shownCard.selectedAccount.countsUses())
+        openPrepaidUseDeductionForm(shownCard, done);
+    else
+        openBalanceDeductionForm(shownCard, done);
+}
+
+// Corrects an amount of money or a number of prepaid uses. A negative `input.amount` reduces the balance.
+void sendBalanceAdjustment(const ShownCard &shownCard, const CardFormInput &input, const CompletionHandler &adjusted)
+{
+    const bool countsUses = shownCard.selectedAccount.countsUses();
+    const auto amountText = countsUses ? QString::number(int(input.amount)) : Money(input.amount).toString();
+    const auto reason = input.values["reason"].toString();
+    auto request =
+        shownCard.makeBalanceChangeRequest("card_adjustment_of", amountText, input.formOpenedAt, input.values);
+    if (countsUses)
+        request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount);
+    else
+        request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, input.amount);
+    request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+        const auto cardId = cardRecordId(shownCard), accountId = accountRecordId(shownCard);
+        if (countsUses)
+            CardFacadeService::adjustAccountTimes(cardId, accountId, amountText, unusedText, unusedText, unusedText,
+                                                  unusedText, reason, done, failed);
+        else
+            CardFacadeService::adjustAccount(cardId, accountId, amountText, unusedText, UserManager::getHotelId(),
+                                             unusedText, unusedText, reason, done, failed);
+    };
+    sendBalanceChange(request, adjusted);
+}
+
+void openBalanceAdjustmentForm(const ShownCard &shownCard, const CompletionHandler &done)
+{
+    const auto formOpenedAt = createUniqueTimestamp();
+    const bool countsUses = shownCard.selectedAccount.countsUses();
+    auto *differenceInput = new NumericTextinput(countsUses ? prepaidUseCountFormat : AmountFormat());
+    auto *dialog = new FormDialog(
+        "folio_adjust", QVariantMap(),
+        {shownCard.createCardDescriptionField(),
+         {"by", countsUses ? "card_uses" : "money_colon", differenceInput,
+          requireNonZero(differenceInput, countsUses ? "card_entry_times_adgust" : "mem_entry_amount")},
+         {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
+        [=](const QVariantMap &formValues, const CompletionHandler &adjusted) {
+            sendBalanceAdjustment(shownCard, {formOpenedAt, differenceInput->value(), formValues}, adjusted);
+        });
+    dialog->open(done);
+}
+
+void sendMoneyTransfer(const ShownCard &shownCard, const CardAccountMaster &targetAccount, const CardFormInput &input,
+                       const CompletionHandler &transferred)
+{
+    const auto amountText = Money(input.amount).toString();
+    auto request = shownCard.makeBalanceChangeRequest("card_transfer_of", amountText, input.formOpenedAt, input.values);
+    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, -input.amount);
+    request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+        CardFacadeService::transferAccount(cardRecordId(shownCard), accountRecordId(shownCard),
+                                           targetAccount.cardId.toString(), targetAccount.id.toString(), amountText,
+                                           unusedText, input.values["remark"].toString(), input.formOpenedAt, done,
+                                           failed);
+    };
+    sendBalanceChange(request, transferred);
 }
 
 // Transfers money to the main account of another card.
-void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
+void openMoneyTransferForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    auto *amount = new NumericTextinput;
+    const auto formOpenedAt = createUniqueTimestamp();
+    auto *amountInput = new NumericTextinput;
     auto *targetCardInput = new MemberCardInput;
-    targetCardInput->purpose = "account";
-    const auto availableAmount = view.selectedAccount.balance() - view.selectedAccount.freeze;
-    const auto sendAmountTransfer = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                             const CompletionHandler &transferred) {
-        const auto amountText = Money(amount->value()).toString();
-        const auto targetCard = targetCardInput->member().cardInfoDto.cardBase;
-        const auto sendTransfer = [=](const std::optional<CardAccountMaster> &account) {
-            if (!account) {
+    targetCardInput->purpose = MemberSearchPurpose::PayWithMoney;
+    const auto fetchTargetAccountAndSend = [=](const QVariantMap &formValues, const CompletionHandler &transferred) {
+        const CardFormInput input{formOpenedAt, amountInput->value(), formValues};
+        const auto sendToAccount = [=](const std::optional<CardAccountMaster> &targetAccount) {
+            if (targetAccount)
+                sendMoneyTransfer(shownCard, *targetAccount, input, transferred);
+            else
                 rejectField(targetCardInput, "card_target_missing");
-                return;
-            }
-            auto change = view.makeBalanceChangeRequest("card_transfer_of", amountText, startedAt, formValues);
-            change.resultingEntryQuery =
-                CardEntryQuery::forAccount(view.selectedAccount, -Money(amountText.toDouble()));
-            change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
-                CardFacadeService::transferAccount(cardRecordId(view), accountRecordId(view),
-                                                   account->cardId.toString(), account->id.toString(), amountText, "",
-                                                   formValues["remark"].toString(), startedAt, done, failed);
-            };
-            change(transferred, transferred);
         };
-        CardFacadeService::findCardAccountMasterBaseByCardId(targetCard.innerCardNo, {targetCardInput, sendTransfer},
+        CardFacadeService::findCardAccountMasterBaseByCardId(targetCardInput->member().cardInfoDto.cardBase.innerCardNo,
+                                                             {targetCardInput, sendToAccount},
                                                              transferred.failureCallback());
     };
-    (new FormDialog("trans_account_lable", QVariantMap(),
-                    {view.createCardDescriptionField(),
-                     createTargetCardField(targetCardInput, view),
-                     {"amount", "money_colon", amount,
-                      requireAtMost(amount, availableAmount, "mem_entry_amount", "card_account_not_enough")},
-                     {"remark", "remark", new QLineEdit}},
-                    sendAmountTransfer))
-        ->open(done);
+    const auto availableAmount = shownCard.selectedAccount.balance() - shownCard.selectedAccount.freeze;
+    auto *dialog =
+        new FormDialog("trans_account_lable", QVariantMap(),
+                       {shownCard.createCardDescriptionField(),
+                        createTargetCardField(targetCardInput, shownCard),
+                        {"amount", "money_colon", amountInput,
+                         requireAtMost(amountInput, availableAmount, "mem_entry_amount", "card_account_not_enough")},
+                        {"remark", "remark", new QLineEdit}},
+                       fetchTargetAccountAndSend);
+    dialog->open(done);
 }
 
-QString entryReversalError(const ShownCard &view)
+QString entryReversalError(const ShownCard &shownCard)
 {
-    if (!view.selectedEntry.isValid())
+    if (!shownCard.selectedEntry.isValid())
         return Language::text("comm_select_one_recond");
     const bool isPostedToday =
-        DateUtils::dateCompare(value(view.selectedEntry, "biz_date").toDateTime(), DateUtils::bizDate) == 0;
+        DateUtils::dateCompare(value(shownCard.selectedEntry, "biz_date").toDateTime(), DateUtils::bizDate) == 0;
     return isPostedToday ? QString() : Language::text("comm_rush_day_account");
 }
 
-void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
+void openEntryReversalForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    const auto entryValue = [entry = view.selectedEntry](const char *field) { return value(entry, field).toDouble(); };
-    const auto uses = entryValue("times_charge") + entryValue("times_pay"),
-               money = entryValue("charge") != 0 ? entryValue("charge") : entryValue("pay");
-    const auto amountText = uses != 0 ? QString::number(uses) : Money(money).toString();
-    const auto sendReversal = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                       const CompletionHandler &reversed) {
-        const auto entry = valueToText(value(view.selectedEntry, "id"));
-        auto change = view.makeBalanceChangeRequest("card_reversal_of", amountText, startedAt, {{"entry", entry}});
-        change.resultingEntryQuery =
-            CardEntryQuery::forAccount(view.selectedAccount, entryValue("charge") - entryValue("pay"));
-        change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
-            CardFacadeService::strikeAccount(cardRecordId(view), accountRecordId(view), "", entry, "",
-                                             formValues["remark"].toString(), done, failed);
+    const auto formOpenedAt = createUniqueTimestamp();
+    const auto &entry = shownCard.selectedEntry;
+    const auto paid = value(entry, "pay").toDouble(), charged = value(entry, "charge").toDouble();
+    const auto uses = value(entry, "times_charge").toDouble() + value(entry, "times_pay").toDouble();
+    const auto amountText = uses != 0 ? QString::number(uses) : Money(charged != 0 ? charged : paid).toString();
+    const auto sendReversal = [=](const QVariantMap &formValues, const CompletionHandler &reversed) {
+        const auto entryId = valueToText(value(shownCard.selectedEntry, "id"));
+        auto request =
+            shownCard.makeBalanceChangeRequest("card_reversal_of", amountText, formOpenedAt, {{"entry", entryId}});
+        request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, charged - paid);
+        request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+            CardFacadeService::strikeAccount(cardRecordId(shownCard), accountRecordId(shownCard), unusedText, entryId,
+                                             unusedText, formValues["remark"].toString(), done, failed);
         };
-        change(reversed, reversed);
+        sendBalanceChange(request, reversed);
     };
-    const auto entryDescription = localizedValue(view.selectedEntry, "ta_descript|ta_descript_en").toString();
+    const auto entryDescription = localizedValue(entry, "ta_descript|ta_descript_en").toString();
     auto *dialog = new FormDialog("card_reverse", QVariantMap(),
-                                  {view.createCardDescriptionField(),
+                                  {shownCard.createCardDescriptionField(),
                                    {{}, "money_colon", new QLabel(entryDescription + "  " + amountText)},
                                    {"remark", "folio_reason", new QLineEdit}},
                                   sendReversal);
@@ -269,84 +314,110 @@ void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
     TypeAhead::requireReading(dialog); // a second Enter would reverse the entry before the user has seen the amount
 }
 
+void checkAndOpenEntryReversalForm(const ShownCard &shownCard, const CompletionHandler &done)
+{
+    checkPaymentNotRefunded(shownCard, {sessionContext(), [=] { openEntryReversalForm(shownCard, done); }},
+                            done.failureCallback());
+}
+
+const RecordStore<CardAccountMaster> cardAccountStore{
+    .find = [](const CardAccountMaster &account,
+               const auto &current) { CardFacadeService::findCardAccountMasterById(account.id.toString(), current); },
+    .update = CardFacadeService::updateCardAccountMaster};
+
 // Sets how much the account may be overdrawn.
-void openOverdraftLimitForm(const ShownCard &view, const CompletionHandler &done)
+void openOverdraftLimitForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    const bool limitsCharges =
-        view.selectedAccount.overdraftLimitField(view.card.cardBase) == &CardAccountMaster::chargeLimit;
-    const RecordStore<CardAccountMaster> accountStore{.find =
-                                                          [](const CardAccountMaster &record, const auto &current) {
-                                                              CardFacadeService::findCardAccountMasterById(
-                                                                  record.id.toString(), current);
-                                                          },
-                                                      .update = CardFacadeService::updateCardAccountMaster};
+    const bool isLimitInChargeLimit =
+        shownCard.selectedAccount.overdraftLimitField(shownCard.card.cardBase) == &CardAccountMaster::chargeLimit;
     const auto openEditForm = [=](const CardAccountMaster &account) {
-        auto *limit = new NumericTextinput;
-        const auto validateLimit = [limit](const QVariant &) {
-            return limit->value() >= 0 ? QString() : QStringLiteral("credit_input_illeg");
+        auto *limitInput = new NumericTextinput;
+        const auto validateLimit = [limitInput](const QVariant &) {
+            return limitInput->value() >= 0 ? QString() : QStringLiteral("credit_input_illeg");
         };
-        (new FormDialog(
-             "credit_label", account,
-             {view.createCardDescriptionField(),
-              {limitsCharges ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = validateLimit}}},
-             accountStore))
-            ->open(done);
+        auto *dialog = new FormDialog("credit_label", account,
+                                      {shownCard.createCardDescriptionField(),
+                                       {isLimitInChargeLimit ? "chargeLimit" : "credit", "credit_label", limitInput,
+                                        FieldRules{.check = validateLimit}}},
+                                      cardAccountStore);
+        dialog->open(done);
     };
-    accountStore.fetchCurrent(view.selectedAccount, openEditForm);
+    cardAccountStore.fetchCurrent(shownCard.selectedAccount, openEditForm);
 }
 
-bool isAccountOpen(const ShownCard &view) { return !view.selectedAccount.isNew() && !view.selectedAccount.isClosed(); }
-bool isOpenMoneyAccount(const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.acceptsMoney(); }
-bool isMainAccount(const ShownCard &view) { return view.selectedAccount.tag == CardAccountTag::BASE; }
-bool isTreatAccount(const ShownCard &view) { return view.selectedAccount.tag == CardAccountTag::TREAT; }
-
-QString expiredCardError(const ShownCard &view)
+bool isAccountOpen(const ShownCard &shownCard)
 {
-    const bool isInvalidCardRefused = optionValue("other", "allowedInvalidCardUse") == u'F' &&
-                                      MemberCardRules::isExpired(view.card.cardBase, DateUtils::serverTime());
-    return isInvalidCardRefused ? Language::text("card_expired") : QString();
+    return !shownCard.selectedAccount.isNew() && !shownCard.selectedAccount.isClosed();
+}
+bool isOpenMoneyAccount(const ShownCard &shownCard)
+{
+    return isAccountOpen(shownCard) && shownCard.selectedAccount.acceptsMoney();
+}
+bool isMainAccount(const ShownCard &shownCard) { return shownCard.selectedAccount.tag == CardAccountTag::BASE; }
+bool isTreatAccount(const ShownCard &shownCard) { return shownCard.selectedAccount.tag == CardAccountTag::TREAT; }
+bool canTopUpByPhone(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isTreatAccount(shownCard); }
+bool canCloseAccount(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isMainAccount(shownCard); }
+
+QString accountCloseError(const ShownCard &shownCard)
+{
+    return isTreatAccount(shownCard) ? Language::text("card_treat_stays") : QString();
 }
 
-void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const ShownCard &view)
+void closeAccount(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    const auto printsPeriod = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
-    const auto printSelection = [=](const QVariantMap &formValues, const CompletionHandler &printed) {
+    CardFacadeService::closeCardAccountMaster(shownCard.selectedAccount.id.toId(), done);
+}
+
+QString expiredCardError(const ShownCard &shownCard)
+{
+    const bool areExpiredCardsRefused = optionValue("other", "allowedInvalidCardUse") == u'F';
+    if (areExpiredCardsRefused && MemberCardRules::isExpired(shownCard.card.cardBase, DateUtils::serverTime()))
+        return Language::text("card_expired");
+    return {};
+}
+
+// Choices for the entries to print.
+constexpr QLatin1String selectedEntryOnly{"selBill"}, allEntries{"allBill"}, entriesOfPeriod{"dateBill"};
+
+void printSelectedCardEntry(const CardEntryPrintDefinition &definition, const QVariant &entry)
+{
+    const bool isCredit = value(entry, definition.creditAmountField).toDouble() != 0,
+               isDebit = value(entry, definition.debitAmountField).toDouble() != 0;
+    if (!isCredit && !isDebit) {
+        TheAlert::show(Language::text("choise_a_exp_note"));
+        return;
+    }
+    printCardBill(isCredit ? definition.creditBillName : definition.debitBillName, valueToText(value(entry, "id")));
+}
+
+void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const ShownCard &shownCard)
+{
+    const auto print = [=](const QVariantMap &formValues, const CompletionHandler &printed) {
         printed();
-        if (formValues["what"] == "selBill") {
-            const auto hasEntryAmount = [&](const char *field) {
-                return value(view.selectedEntry, field).toDouble() != 0;
-            };
-            const bool isCredit = hasEntryAmount(definition.creditAmountField),
-                       isDebit = hasEntryAmount(definition.debitAmountField);
-            if (!isCredit && !isDebit) {
-                TheAlert::show(Language::text("choise_a_exp_note"));
-                return;
-            }
-            return BillUtil::print({.code = isCredit ? definition.creditBillName : definition.debitBillName,
-                                    .printedRecordId = "-1",
-                                    .parameters = {{"id", valueToText(value(view.selectedEntry, "id"))}}});
-        }
-        const bool printsAllEntries = formValues["what"] == "allBill";
+        if (formValues["what"] == selectedEntryOnly)
+            return printSelectedCardEntry(definition, shownCard.selectedEntry);
+        const bool isPeriodLimited = formValues["what"] != allEntries;
         ReportUtil::previewReportByCode(
             definition.report,
-            {.paramMap = QVariantMap{{definition.cardReportParameterName, definition.reportedCardId(view)},
-                                     {"BEGIN_DATE", printsAllEntries ? QVariant() : formValues["begin"]},
-                                     {"END_DATE", printsAllEntries ? QVariant() : formValues["end"]}}});
+            {.paramMap = QVariantMap{{definition.cardReportParameterName, definition.reportedCardId(shownCard)},
+                                     {"BEGIN_DATE", isPeriodLimited ? formValues["begin"] : QVariant()},
+                                     {"END_DATE", isPeriodLimited ? formValues["end"] : QVariant()}}});
     };
-    (new FormDialog(
-         "print_label", QVariantMap{{"what", "selBill"}},
-         {view.createCardDescriptionField(),
-          {"what", "print_label",
-           new ChoiceBox({{"selBill", "card_print_cur_label"},
-                          {"allBill", "card_print_all_label"},
-                          {"dateBill", "card_print_days"}})},
-          {"begin", "begin_date", new DateField,
-           FieldRules{.check = required("card_select_dateBegin"), .isShown = printsPeriod}},
-          {"end", "end_date", new DateField,
-           FieldRules{
-               .check = required("card_select_dateEnd"), .rangeStartField = {"begin"}, .isShown = printsPeriod}}},
-         printSelection))
-        ->open();
+    const auto isPeriodShown = [](const FieldTable &form) { return form.text("what") == entriesOfPeriod; };
+    auto *dialog = new FormDialog(
+        "print_label", QVariantMap{{"what", selectedEntryOnly}},
+        {shownCard.createCardDescriptionField(),
+         {"what", "print_label",
+          new ChoiceBox({{selectedEntryOnly, "card_print_cur_label"},
+                         {allEntries, "card_print_all_label"},
+                         {entriesOfPeriod, "card_print_days"}})},
+         {"begin", "begin_date", new DateField,
+          FieldRules{.check = required("card_select_dateBegin"), .isShown = isPeriodShown}},
+         {"end", "end_date", new DateField,
+          FieldRules{
+              .check = required("card_select_dateEnd"), .rangeStartField = {"begin"}, .isShown = isPeriodShown}}},
+        print);
+    dialog->open();
 }
 
 } // namespace
@@ -372,9 +443,9 @@ FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const ch
     }};
 }
 
-FormField createTargetCardField(MemberCardInput *target, const ShownCard &view)
+FormField createTargetCardField(MemberCardInput *target, const ShownCard &shownCard)
 {
-    const auto validateTargetCard = [=, sourceCardNo = view.card.cardBase.innerCardNo](const QVariant &) {
+    const auto validateTargetCard = [=, sourceCardNo = shownCard.card.cardBase.innerCardNo](const QVariant &) {
         const auto &targetCard = target->member().cardInfoDto.cardBase;
         if (targetCard.cardNo.isEmpty())
             return "card_target_missing";
@@ -388,7 +459,13 @@ Action<ShownCard> createOpenScreenAction(const char *caption, const char *icon, 
     return {.caption = caption,
             .icon = icon,
             .isEnabled = &ShownCard::isLoaded,
-            .execute = [screen](const ShownCard &view) { Views::openClient(screen, view.cardListRow); }};
+            .execute = [screen](const ShownCard &shownCard) { Views::openClient(screen, shownCard.cardListRow); }};
+}
+
+void printCardBill(const char *billCode, const QString &id)
+{
+    constexpr auto selectedByParameters = "-1";
+    BillUtil::print({.code = billCode, .printedRecordId = selectedByParameters, .parameters = {{"id", id}}});
 }
 
 Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition)
@@ -396,7 +473,7 @@ Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &defin
     return {.caption = "print_label",
             .icon = "print",
             .isEnabled = &ShownCard::isLoaded,
-            .execute = [definition](const ShownCard &view) { openCardEntriesPrintForm(definition, view); }};
+            .execute = [definition](const ShownCard &shownCard) { openCardEntriesPrintForm(definition, shownCard); }};
 }
 
 SuggestDataInput *createTopUpPaymentMethodField()
@@ -411,16 +488,15 @@ FieldRules createTopUpPaymentMethodRules()
     const auto validatePaymentCode = [](const QVariant &selectedCode) {
         if (selectedCode.toString().isEmpty())
             return QStringLiteral("mem_select_pay_ment");
-        for (const auto &code : offeredTopUpPaymentCodes()) {
-            if (code.code != selectedCode.toString())
-                continue;
-            const bool isCardOrDeferredPayment =
-                QList{PaymentKind::Points, PaymentKind::StoredValue, PaymentKind::ReceivableAccount}.contains(
-                    paymentKindByPostingCategory(code));
-            const bool isAccepted = !isCardOrDeferredPayment && LocalDBUtil::receivesMoneyImmediately(code);
-            return isAccepted ? QString() : QStringLiteral("mem_cant_allow_pay_ment");
-        }
-        return QStringLiteral("mem_pay_code_not_exist");
+        const auto offeredCodes = offeredTopUpPaymentCodes();
+        const auto code = std::ranges::find(offeredCodes, selectedCode.toString(), &CodeTransaction::code);
+        if (code == offeredCodes.end())
+            return QStringLiteral("mem_pay_code_not_exist");
+        const auto kind = paymentKindByPostingCategory(*code);
+        const bool isCardOrDeferredPayment =
+            kind == PaymentKind::Points || kind == PaymentKind::StoredValue || kind == PaymentKind::ReceivableAccount;
+        const bool isAccepted = !isCardOrDeferredPayment && LocalDBUtil::receivesMoneyImmediately(*code);
+        return isAccepted ? QString() : QStringLiteral("mem_cant_allow_pay_ment");
     };
     return {.check = validatePaymentCode, .unknownCodeError = "mem_pay_code_not_exist"};
 }
@@ -428,28 +504,22 @@ FieldRules createTopUpPaymentMethodRules()
 QList<Action<ShownCard>> cardMoneyActions()
 {
     using enum CardOperation;
+    constexpr auto noOtherRight = "";
     return {
         addCardPermissionChecks(
             TopUp, "member!allowPay",
             {.caption = "recharge", .icon = "add", .isEnabled = isOpenMoneyAccount, .execute = openTopUpForm}),
-        addCardPermissionChecks(
-            TopUp, "member!allowPay,member!scanPayCard",
-            {.caption = "card_account_scan",
-             .icon = "scan",
-             .isEnabled = [](const ShownCard &view) { return isAccountOpen(view) && !isTreatAccount(view); },
-             .execute = openCardTopUpByPhonePayment}),
+        addCardPermissionChecks(TopUp, "member!allowPay,member!scanPayCard",
+                                {.caption = "card_account_scan",
+                                 .icon = "scan",
+                                 .isEnabled = canTopUpByPhone,
+                                 .execute = openCardTopUpByPhonePayment}),
         addCardPermissionChecks(PayWithCard, "member!allowCharge",
                                 {.caption = "card_charge_tile",
                                  .icon = "cash",
                                  .isEnabled = isAccountOpen,
                                  .refusalReason = expiredCardError,
-                                 .execute =
-                                     [](const ShownCard &view, const CompletionHandler &done) {
-                                         if (view.selectedAccount.countsUses())
-                                             openPrepaidUseDeductionForm(view, done);
-                                         else
-                                             openBalanceDeductionForm(view, done);
-                                     }}),
+                                 .execute = openDeductionForm}),
         addCardPermissionChecks(AdjustBalance, "member!accountadjust",
                                 {.caption = "folio_adjust",
                                  .icon = "edit",
@@ -465,35 +535,23 @@ QList<Action<ShownCard>> cardMoneyActions()
                                  .icon = "undo",
                                  .isEnabled = isAccountOpen,
                                  .refusalReason = entryReversalError,
-                                 .execute =
-                                     [](const ShownCard &view, const CompletionHandler &done) {
-                                         checkPaymentNotRefunded(
-                                             view, {sessionContext(), [=] { openEntryReversalForm(view, done); }},
-                                             done.failureCallback());
-                                     },
+                                 .execute = checkAndOpenEntryReversalForm,
                                  .successMessage = "comm_rush_success"}),
         addCardPermissionChecks(
-            FreezeAmount, "",
+            FreezeAmount, noOtherRight,
             {.caption = "freeze", .icon = "lock", .isEnabled = isOpenMoneyAccount, .execute = openFrozenAmountsWindow}),
         addCardPermissionChecks(ManageAccounts, "member!accountNew",
                                 {.caption = "card_new_accnt",
                                  .icon = "add",
                                  .execute = openNewCardAccountForm,
                                  .successMessage = "mem_reCharge_success"}),
-        addCardPermissionChecks(
-            ManageAccounts, "member!accountClose",
-            {.caption = "card_accnt_close",
-             .icon = "delete",
-             .isEnabled = [](const ShownCard &view) { return isAccountOpen(view) && !isMainAccount(view); },
-             .refusalReason =
-                 [](const ShownCard &view) {
-                     return isTreatAccount(view) ? Language::text("card_treat_stays") : QString();
-                 },
-             .question = "card_close_alert",
-             .execute =
-                 [](const ShownCard &view, const CompletionHandler &done) {
-                     CardFacadeService::closeCardAccountMaster(view.selectedAccount.id.toId(), done);
-                 }}),
+        addCardPermissionChecks(ManageAccounts, "member!accountClose",
+                                {.caption = "card_accnt_close",
+                                 .icon = "delete",
+                                 .isEnabled = canCloseAccount,
+                                 .refusalReason = accountCloseError,
+                                 .question = "card_close_alert",
+                                 .execute = closeAccount}),
         addCardPermissionChecks(AdjustBalance, "member!accountadjust",
                                 {.caption = "credit_label",
                                  .icon = "wallet",

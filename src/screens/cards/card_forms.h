@@ -18,13 +18,15 @@ struct CardEntryPrintDefinition
     const char *creditAmountField, *debitAmountField; // an entry has its amount in one of these fields
     const char *creditBillName, *debitBillName;       // the bills for entries with a credit or a debit amount
     const char *report, *cardReportParameterName; // the report that lists all entries, and its parameter for the card
-    QString (*reportedCardId)(const ShownCard &view);
+    QString (*reportedCardId)(const ShownCard &shownCard);
 };
+// Prints a bill for an entry or an exchange of points. `id` is the only parameter of the bill.
+void printCardBill(const char *billCode, const QString &id);
 Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition);
 
 FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason);
 FieldRules requireNonZero(const NumericTextinput *amount, const char *reason);
 // Rejects an amount that isn't above zero with the error `missing`, and an amount above `maximum` with `tooHigh`.
 FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *missing, const char *tooHigh);
-FormField createTargetCardField(MemberCardInput *target, const ShownCard &view);
+FormField createTargetCardField(MemberCardInput *target, const ShownCard &shownCard);
 Action<ShownCard> createOpenScreenAction(const char *caption, const char *icon, const QString &screen);

@@ -18,24 +18,25 @@ void promptCardSecret(const char *title, const char *caption, const MemberWithCa
 {
     const auto &card = member.cardInfoDto.cardBase.cardNo;
     const auto &name = member.memberInfoDto.memberBase.name;
-    const auto isAmountShown = [money] { return money.hasValue(); };
     auto *secretInput = new PasswordInput;
     secretInput->setMinimumWidth(Theme::size(180));
+    const auto verifySecret = [=](const QVariantMap &, const CompletionHandler &done) {
+        const auto acceptOrReject = [=](bool isCorrect) {
+            if (isCorrect)
+                return done();
+            secretInput->clear();
+            rejectField(secretInput, "password_error");
+        };
+        verify(secretInput->text(), {secretInput, acceptOrReject});
+    };
+    const auto isAmountShown = [money] { return money.hasValue(); };
     auto *dialog = new FormDialog(title, QVariantMap(),
                                   {{{}, "vip_no_colon", new QLabel(card + "  " + name)},
                                    {{}, "money_colon", new QLabel(money.toString()), {.isShown = isAmountShown}},
                                    {"secret", caption, secretInput, {.check = required("edit_card_entry_password")}}},
-                                  [=](const QVariantMap &, const CompletionHandler &done) {
-                                      verify(secretInput->text(), {secretInput, [=](bool isCorrect) {
-                                                                       if (isCorrect)
-                                                                           return done();
-                                                                       secretInput->clear();
-                                                                       rejectField(secretInput, "password_error");
-                                                                   }});
-                                  });
-    dialog->addCloseLink("supervisor_title", [=] {
-        CheckUserAuth::check("member!chargeNoPwd", {QStringList{card}, QStringList{name}}, passed);
-    });
+                                  verifySecret);
+    const CheckUserAuth::AffectedRecords affectedCard{.accounts = QStringList{card}, .guestNames = QStringList{name}};
+    dialog->addCloseLink("supervisor_title", [=] { CheckUserAuth::check("member!chargeNoPwd", affectedCard, passed); });
     dialog->open(passed);
 }
 

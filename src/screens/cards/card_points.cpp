@@ -14,66 +14,114 @@
 
 namespace {
 
-// `operation` is AddPoints or AdjustPoints.
-void openPointsInputForm(const ShownCard &view, const CompletionHandler &done, CardOperation operation)
+void sendPointsInput(const ShownCard &shownCard, const CardFormInput &input, const CompletionHandler &entered,
+                     CardOperation operation)
 {
-    const bool isAdjustment = operation == CardOperation::AdjustPoints;
-    auto *pointsInput = new NumericTextinput;
-    const auto sendPoints = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                     const CompletionHandler &entered) {
-        const auto amountText = Money(pointsInput->value()).toString(), reason = formValues["reason"].toString();
-        auto change = view.makeBalanceChangeRequest("card_points_of", amountText, startedAt, formValues);
-        change.resultingEntryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, pointsInput->value());
-        change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-            CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, amountText,
-                                           isAdjustment ? "ADJUST" : "INPUT", reason, DateUtils::bizDate, done, failed);
-        };
-        change(entered, entered);
+    const auto amountText = Money(input.amount).toString(), reason = input.values["reason"].toString();
+    const auto kind = operation == CardOperation::AdjustPoints ? "ADJUST" : "INPUT";
+    auto request = shownCard.makeBalanceChangeRequest("card_points_of", amountText, input.formOpenedAt, input.values);
+    request.resultingEntryQuery = CardEntryQuery::forPointsChange(shownCard.card.cardBase, input.amount);
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+        CardFacadeService::adjustPoint(shownCard.card.cardBase.innerCardNo, amountText, kind, reason,
+                                       DateUtils::bizDate, done, failed);
     };
-    (new FormDialog(isAdjustment ? "card_points_adjust" : "card_points_enter", QVariantMap(),
-                    {view.createCardDescriptionField(),
-                     {"points", "mem_point_amount", pointsInput,
-                      isAdjustment ? requireNonZero(pointsInput, "adjust_point_entry")
-                                   : requireAboveZero(pointsInput, "mem_point_entry_amount")},
-                     {"reason", isAdjustment ? "folio_reason" : "remark", new QLineEdit,
-                      FieldRules{.check = isAdjustment ? required("folio_reason_missing") : nullptr}}},
-                    sendPoints))
-        ->open(done);
+    sendBalanceChange(request, entered);
 }
 
-void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
+void openAddPointsForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
+    const auto formOpenedAt = createUniqueTimestamp();
+    auto *pointsInput = new NumericTextinput;
+    auto *dialog = new FormDialog(
+        "card_points_enter", QVariantMap(),
+        {shownCard.createCardDescriptionField(),
+         {"points", "mem_point_amount", pointsInput, requireAboveZero(pointsInput, "mem_point_entry_amount")},
+         {"reason", "remark", new QLineEdit}},
+        [=](const QVariantMap &formValues, const CompletionHandler &entered) {
+            sendPointsInput(shownCard, {formOpenedAt, pointsInput->value(), formValues}, entered,
+                            CardOperation::AddPoints);
+        });
+    dialog->open(done);
+}
+
+void openAdjustPointsForm(const ShownCard &shownCard, const CompletionHandler &done)
+{
+    const auto formOpenedAt = createUniqueTimestamp();
+    auto *pointsInput = new NumericTextinput;
+    auto *dialog = new FormDialog(
+        "card_points_adjust", QVariantMap(),
+        {shownCard.createCardDescriptionField(),
+         {"points", "mem_point_amount", pointsInput, requireNonZero(pointsInput, "adjust_point_entry")},
+         {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
+        [=](const QVariantMap &formValues, const CompletionHandler &entered) {
+            sendPointsInput(shownCard, {formOpenedAt, pointsInput->value(), formValues}, entered,
+                            CardOperation::AdjustPoints);
+        });
+    dialog->open(done);
+}
+
+void sendPointTransfer(const ShownCard &shownCard, const QString &targetCardNo, const CardFormInput &input,
+                       const CompletionHandler &transferred)
+{
+    const auto amountText = Money(input.amount).toString();
+    auto request = shownCard.makeBalanceChangeRequest("card_points_of", amountText, input.formOpenedAt, input.values);
+    request.resultingEntryQuery = CardEntryQuery::forPointsChange(shownCard.card.cardBase, -input.amount);
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+        CardFacadeService::transferPoint(shownCard.card.cardBase.innerCardNo, targetCardNo, amountText, unusedText,
+                                         input.values["remark"].toString(), DateUtils::bizDate, done, failed);
+    };
+    sendBalanceChange(request, transferred);
+}
+
+void openPointTransferForm(const ShownCard &shownCard, const CompletionHandler &done)
+{
+    const auto formOpenedAt = createUniqueTimestamp();
     auto *pointsInput = new NumericTextinput;
     auto *targetCardInput = new MemberCardInput;
-    targetCardInput->purpose = "point";
-    const auto sendPointTransfer = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                            const CompletionHandler &transferred) {
-        const auto amountText = Money(pointsInput->value()).toString();
-        const auto targetCardNo = targetCardInput->member().cardInfoDto.cardBase.innerCardNo;
-        auto change = view.makeBalanceChangeRequest("card_points_of", amountText, startedAt, formValues);
-        change.resultingEntryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, -pointsInput->value());
-        change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-            CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, targetCardNo, amountText, "",
-                                             formValues["remark"].toString(), DateUtils::bizDate, done, failed);
-        };
-        change(transferred, transferred);
-    };
-    (new FormDialog(
-         "jifen_move", QVariantMap(),
-         {view.createCardDescriptionField(),
-          createTargetCardField(targetCardInput, view),
-          {"points", "trans_point_amount_label", pointsInput,
-           requireAtMost(pointsInput, view.card.cardBase.points(), "mem_point_entry_amount", "trans_point_not_enough")},
-          {"remark", "remark", new QLineEdit}},
-         sendPointTransfer))
-        ->open(done);
+    targetCardInput->purpose = MemberSearchPurpose::PayWithPoints;
+    auto *dialog =
+        new FormDialog("jifen_move", QVariantMap(),
+                       {shownCard.createCardDescriptionField(),
+                        createTargetCardField(targetCardInput, shownCard),
+                        {"points", "trans_point_amount_label", pointsInput,
+                         requireAtMost(pointsInput, shownCard.card.cardBase.points(), "mem_point_entry_amount",
+                                       "trans_point_not_enough")},
+                        {"remark", "remark", new QLineEdit}},
+                       [=](const QVariantMap &formValues, const CompletionHandler &transferred) {
+                           sendPointTransfer(shownCard, targetCardInput->member().cardInfoDto.cardBase.innerCardNo,
+                                             {formOpenedAt, pointsInput->value(), formValues}, transferred);
+                       });
+    dialog->open(done);
 }
 
 constexpr CodeListDefinition exchangeArticleListDefinition{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"point", "mem_point_amount", 80}}}};
 
-void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
+// Exchanges points for an article, which the form has selected from the server's list.
+void sendPointExchange(const ShownCard &shownCard, const QVariant &article, int count, Money requiredPoints,
+                       const QDateTime &formOpenedAt, const QVariantMap &formValues, const CompletionHandler &exchanged)
 {
+    CardExchange exchange;
+    exchange.cardId = shownCard.card.cardBase.id.toString();
+    exchange.itemCode = formValues["article"].toString();
+    exchange.itemName = localizedValue(article, "descript|descriptEn").toString();
+    exchange.amount = QString::number(count);
+    exchange.channel = formValues["channel"].toString();
+    exchange.addr = formValues["addr"].toString();
+    exchange.remark = formValues["remark"].toString();
+    exchange.disHotel = "";
+    auto request =
+        shownCard.makeBalanceChangeRequest("card_points_of", requiredPoints.toString(), formOpenedAt, formValues);
+    request.resultingEntryQuery = CardEntryQuery::forPointsChange(shownCard.card.cardBase, -requiredPoints);
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+        CardFacadeService::pointExchange(exchange, "front", done, failed);
+    };
+    sendBalanceChange(request, exchanged);
+}
+
+void openPointExchangeForm(const ShownCard &shownCard, const CompletionHandler &done)
+{
+    const auto formOpenedAt = createUniqueTimestamp();
     auto *articleInput =
         new SuggestDataInput(exchangeArticleListDefinition, createServerListSource("exchange_item_list_f"));
     auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
@@ -87,43 +135,28 @@ void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
         showRequiredPoints();
     });
     QObject::connect(countInput, &NumericTextinput::valueChanged, requiredPointsLabel, showRequiredPoints);
-    const auto validateRequiredPoints = [=, balance = view.card.cardBase.points()](const QVariant &) {
-        if (!(countInput->value() > 0))
+    const auto validateCount = [=, balance = shownCard.card.cardBase.points()](const QVariant &) {
+        const bool isCountEntered = countInput->value() > 0;
+        if (!isCountEntered)
             return "exchange_entry_number";
         return requiredPoints() > balance ? "card_point_not_enough" : "";
     };
-    const auto sendPointExchange = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                            const CompletionHandler &exchanged) {
-        CardExchange exchange;
-        exchange.cardId = view.card.cardBase.id.toString();
-        exchange.itemCode = formValues["article"].toString();
-        exchange.itemName = localizedValue(articleInput->selectedItem(), "descript|descriptEn").toString();
-        exchange.amount = QString::number(int(countInput->value()));
-        exchange.channel = formValues["channel"].toString();
-        exchange.addr = formValues["addr"].toString();
-        exchange.remark = formValues["remark"].toString();
-        exchange.disHotel = "";
-        auto change =
-            view.makeBalanceChangeRequest("card_points_of", requiredPoints().toString(), startedAt, formValues);
-        change.resultingEntryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, -requiredPoints());
-        change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-            CardFacadeService::pointExchange(exchange, "front", done, failed);
-        };
-        change(exchanged, exchanged);
-    };
-    (new FormDialog(
-         "jifeng_exchange", QVariantMap{{"count", 1}},
-         {view.createCardDescriptionField(),
-          {"article", "exchange_article_label", articleInput,
-           FieldRules{.check = required("exchange_select_article"), .unknownCodeError = "exchange_article_not_exist"}},
-          {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),
-           FieldRules{.check = required("exchange_select_channel"), .unknownCodeError = "exchange_channel_not_exist"}},
-          {"count", "exchange_number_label", countInput, FieldRules{.check = validateRequiredPoints}},
-          {"", "exchange_use_point_label", requiredPointsLabel},
-          {"addr", "exchange_address_label", new QLineEdit},
-          {"remark", "remark", new QLineEdit}},
-         sendPointExchange))
-        ->open(done);
+    auto *dialog = new FormDialog(
+        "jifeng_exchange", QVariantMap{{"count", 1}},
+        {shownCard.createCardDescriptionField(),
+         {"article", "exchange_article_label", articleInput,
+          FieldRules{.check = required("exchange_select_article"), .unknownCodeError = "exchange_article_not_exist"}},
+         {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),
+          FieldRules{.check = required("exchange_select_channel"), .unknownCodeError = "exchange_channel_not_exist"}},
+         {"count", "exchange_number_label", countInput, FieldRules{.check = validateCount}},
+         {"", "exchange_use_point_label", requiredPointsLabel},
+         {"addr", "exchange_address_label", new QLineEdit},
+         {"remark", "remark", new QLineEdit}},
+        [=](const QVariantMap &formValues, const CompletionHandler &exchanged) {
+            sendPointExchange(shownCard, articleInput->selectedItem(), int(countInput->value()), requiredPoints(),
+                              formOpenedAt, formValues, exchanged);
+        });
+    dialog->open(done);
 }
 
 } // namespace
@@ -132,20 +165,12 @@ QList<Action<ShownCard>> cardPointActions()
 {
     using enum CardOperation;
     return {
-        addCardPermissionChecks(
-            AddPoints, "member!pointinput",
-            {.caption = "card_points_enter",
-             .icon = "add",
-             .execute = [](const ShownCard &view,
-                           const CompletionHandler &done) { openPointsInputForm(view, done, AddPoints); }}),
+        addCardPermissionChecks(AddPoints, "member!pointinput",
+                                {.caption = "card_points_enter", .icon = "add", .execute = openAddPointsForm}),
         addCardPermissionChecks(TransferPoints, "member!pointtrans",
                                 {.caption = "jifen_move", .icon = "move", .execute = openPointTransferForm}),
-        addCardPermissionChecks(
-            AdjustPoints, "member!pointAdjust",
-            {.caption = "card_points_adjust",
-             .icon = "edit",
-             .execute = [](const ShownCard &view,
-                           const CompletionHandler &done) { openPointsInputForm(view, done, AdjustPoints); }}),
+        addCardPermissionChecks(AdjustPoints, "member!pointAdjust",
+                                {.caption = "card_points_adjust", .icon = "edit", .execute = openAdjustPointsForm}),
         addCardPermissionChecks(ExchangePoints, "member!pointchange",
                                 {.caption = "jifeng_exchange",
                                  .icon = "gift",
@@ -158,7 +183,7 @@ QList<Action<ShownCard>> cardPointActions()
              .debitBillName = "MC_POINT_APPLY",
              .report = "GREP!POINT_LIST",
              .cardReportParameterName = "CARD_NO",
-             .reportedCardId = [](const ShownCard &view) { return view.card.cardBase.innerCardNo; }}),
+             .reportedCardId = [](const ShownCard &shownCard) { return shownCard.card.cardBase.innerCardNo; }}),
         createOpenScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
         createReturnToHomeScreenAction<ShownCard>(),
     };

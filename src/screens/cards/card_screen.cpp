@@ -20,8 +20,9 @@ constexpr CodeListDefinition hotelSuggestionListDefinition{.acceptsMultipleCodes
 
 QString cardStateName(const CardInfoDto &card)
 {
+    constexpr auto cardStatesTextKey = "code_u_desc_res_2161_arr";
     const auto &sta = card.cardBase.sta;
-    for (const auto &state : Language::itemsOfListText("code_u_desc_res_2161_arr"))
+    for (const auto &state : Language::itemsOfListText(cardStatesTextKey))
         if (value(state, "code") == sta)
             return value(state, "descript").toString();
     return sta;
@@ -30,6 +31,16 @@ QString cardStateName(const CardInfoDto &card)
 QString codeWithDescription(const QString &code, const QVariant &record)
 {
     return QStringList{code, localizedValue(record, "descript|descriptEn").toString()}.join(u' ').trimmed();
+}
+
+QString shownCardTypeText(const CardInfoDto &card)
+{
+    return codeWithDescription(card.cardType.code, QVariant::fromValue(card.cardType));
+}
+
+QString shownCardLevelText(const CardInfoDto &card)
+{
+    return codeWithDescription(card.cardLevel.code, QVariant::fromValue(card.cardLevel));
 }
 
 } // namespace
@@ -41,25 +52,27 @@ QString ShownCard::cardDescription() const
 
 FormField ShownCard::createCardDescriptionField() const { return {{}, "card_no", new QLabel(cardDescription())}; }
 
-CardBalanceChangeRequest ShownCard::makeBalanceChangeRequest(const char *text, const QString &amount,
-                                                             const QDateTime &startedAt,
+CardBalanceChangeRequest ShownCard::makeBalanceChangeRequest(const char *descriptionKey, const QString &amount,
+                                                             const QDateTime &formOpenedAt,
                                                              const QVariantMap &formValues) const
 {
     return {.cardNumber = card.cardBase.innerCardNo,
-            .description = Language::text(text, amount, card.cardBase.cardNo),
-            .formOpenedAt = startedAt,
+            .description = Language::text(descriptionKey, amount, card.cardBase.cardNo),
+            .formOpenedAt = formOpenedAt,
             .formValues = formValues};
 }
+
+void sendBalanceChange(const CardBalanceChangeRequest &request, const CompletionHandler &done) { request(done, done); }
 
 Action<ShownCard> addCardPermissionChecks(CardOperation operation, const char *right, Action<ShownCard> action)
 {
     action.permission = right;
-    action.isEnabled = [isActionEnabled = action.isEnabled](const ShownCard &view) {
-        return view.isLoaded() && (!isActionEnabled || isActionEnabled(view));
+    action.isEnabled = [isActionEnabled = action.isEnabled](const ShownCard &shownCard) {
+        return shownCard.isLoaded() && (!isActionEnabled || isActionEnabled(shownCard));
     };
-    action.refusalReason = [=, refusal = action.refusalReason](const ShownCard &view) {
-        const auto groupRefusalReason = MemberCardRules::cardOperationError(view.card.cardType, operation);
-        return groupRefusalReason.isEmpty() ? refusal(view) : groupRefusalReason;
+    action.refusalReason = [=, ownRefusalReason = action.refusalReason](const ShownCard &shownCard) {
+        const auto groupRefusalReason = MemberCardRules::cardOperationError(shownCard.card.cardType, operation);
+        return groupRefusalReason.isEmpty() ? ownRefusalReason(shownCard) : groupRefusalReason;
     };
     return action;
 }
@@ -71,36 +84,35 @@ CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields,
     , headerFieldDefinitions(
           QList<HeaderField>{{"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
                              {"name", [](const CardInfoDto &card) { return card.cardBase.cardName; }},
-                             {"card_type_gridColumn",
-                              [](const CardInfoDto &card) {
-                                  return codeWithDescription(card.cardType.code, QVariant::fromValue(card.cardType));
-                              }},
-                             {"card_level_gridColumn",
-                              [](const CardInfoDto &card) {
-                                  return codeWithDescription(card.cardLevel.code, QVariant::fromValue(card.cardLevel));
-                              }},
+                             {"card_type_gridColumn", shownCardTypeText},
+                             {"card_level_gridColumn", shownCardLevelText},
                              {"status", cardStateName}} +
           additionalHeaderFields)
 {
     setRefreshButtonEnabled(true);
-    setStyleClass(header, "card");
-    auto *grid = new QGridLayout(header);
-    grid->setHorizontalSpacing(Theme::size(Theme::Gap));
-    constexpr int columns = 5;
-    for (int i = 0; i < headerFieldDefinitions.size(); ++i) {
-        auto *fieldCaptionLabel = new ElidedLabel;
-        setText(fieldCaptionLabel, headerFieldDefinitions[i].caption);
-        setStyleClass(fieldCaptionLabel, "muted");
-        headerFieldLabels << new ElidedLabel;
-        // Each text is as wide as necessary; the remaining space separates the columns.
-        const int column = i % columns * 3;
-        grid->addWidget(fieldCaptionLabel, i / columns, column);
-        grid->addWidget(headerFieldLabels.last(), i / columns, column + 1);
-        grid->setColumnStretch(column + 2, 1);
-    }
+    createHeaderLayout();
     connect(actions, &ActionList::actionFinished, this, &CardScreen::refresh);
     connect(actions, &ActionList::finishedWithUnknownOutcome, this, &CardScreen::refresh);
     callNowAndOnLanguageChange(this, [this] { showCardHeader(); });
+}
+
+void CardScreen::createHeaderLayout()
+{
+    setStyleClass(header, "card");
+    auto *grid = new QGridLayout(header);
+    grid->setHorizontalSpacing(Theme::size(Theme::Gap));
+    constexpr int fieldsPerRow = 5, columnsPerField = 3; // the caption, the text, and a column that only takes space
+    for (int i = 0; i < headerFieldDefinitions.size(); ++i) {
+        auto *captionLabel = new ElidedLabel;
+        setText(captionLabel, headerFieldDefinitions[i].caption);
+        setStyleClass(captionLabel, "muted");
+        auto *textLabel = new ElidedLabel;
+        headerFieldLabels << textLabel;
+        const int row = i / fieldsPerRow, column = i % fieldsPerRow * columnsPerField;
+        grid->addWidget(captionLabel, row, column);
+        grid->addWidget(textLabel, row, column + 1);
+        grid->setColumnStretch(column + 2, 1);
+    }
 }
 
 void CardScreen::dealWithData(const QVariant &row)
@@ -129,7 +141,8 @@ void CardScreen::refresh()
     const auto innerCardNo = valueToText(value(shownCard.cardListRow, "inner_card_no")),
                cardNo = value(shownCard.cardListRow, "card_no").toString();
     const auto showCard = latestCardRequest([this](const std::optional<CardInfoDto> &card) {
-        shownCard.card = card && card->hasNumberTypeAndLevel() ? *card : CardInfoDto();
+        const bool isComplete = card && card->hasNumberTypeAndLevel();
+        shownCard.card = isComplete ? *card : CardInfoDto();
         showCardHeader();
         reloadOrClearCardLists();
     });
@@ -147,11 +160,10 @@ void CardScreen::showCardHeader()
     actions->refresh();
 }
 
-void CardScreen::createEntryList(const char *hotelField, const char *list,
-                                 const std::function<QString()> &createCardCondition, const QList<GridColumn> &columns,
-                                 const QList<ListSummaryDefinition> &totals)
+void CardScreen::createEntryList(const EntryListDefinition &definition)
 {
-    const auto source = [list, createCardCondition](const ListQuery &query, const ListCallback &answer) {
+    const auto fetchEntries = [list = definition.serverList, createCardCondition = definition.createCardCondition](
+                                  const ListQuery &query, const ListCallback &answer) {
         const auto cardCondition = createCardCondition();
         if (cardCondition.isEmpty())
             return answer(QVariantList());
@@ -169,15 +181,15 @@ void CardScreen::createEntryList(const char *hotelField, const char *list,
     const SearchFieldDefinition hotelFilter{
         .caption = "hotel_gridColumn",
         .field = new SuggestDataInput(hotelSuggestionListDefinition, createServerListSource("hotelGroupHelp")),
-        .conditionTemplate = QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
+        .conditionTemplate = QStringLiteral("FIND_IN_SET(%1, ?)").arg(definition.hotelField),
         .initialValue = defaultHotel,
         .searchesOnEdit = true};
-    entryListView =
-        new ListView({.source = source,
-                      .columns = columns,
-                      .search = {hotelFilter, {.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay}},
-                      .startsUnselected = true,
-                      .summaries = totals});
+    const SearchFieldDefinition dayFilter{.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay};
+    entryListView = new ListView({.source = fetchEntries,
+                                  .columns = definition.columns,
+                                  .search = {hotelFilter, dayFilter},
+                                  .startsUnselected = true,
+                                  .summaries = definition.summaries});
     connect(entryListView->grid, &Grid::rowSelectionChanged, this, [this] {
         shownCard.selectedEntry = entryListView->selected().value(0);
         actions->refresh();

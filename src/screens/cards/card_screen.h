@@ -21,12 +21,25 @@ struct ShownCard
     QString cardDescription() const;
     QStringList names() const { return {cardDescription()}; }
     FormField createCardDescriptionField() const;
-    // Returns the request for a change that the user entered in a form. `text` is the key of a message with
+    // Returns the request for a change that the user entered in a form. `descriptionKey` is the key of a text with
     // placeholders for the amount and the card number.
-    CardBalanceChangeRequest makeBalanceChangeRequest(const char *text, const QString &amount,
-                                                      const QDateTime &startedAt,
+    CardBalanceChangeRequest makeBalanceChangeRequest(const char *descriptionKey, const QString &amount,
+                                                      const QDateTime &formOpenedAt,
                                                       const QVariantMap &formValues = {}) const;
 };
+
+// What the user has entered in a form that changes the balance of a card.
+struct CardFormInput
+{
+    QDateTime formOpenedAt; // identifies the form, so that a repeated request isn't booked twice
+    double amount;          // money, points or prepaid uses
+    QVariantMap values;     // the values of all fields
+};
+void sendBalanceChange(const CardBalanceChangeRequest &request, const CompletionHandler &done);
+
+// For arguments of remote methods that have no name, because they are always empty.
+inline constexpr auto unusedText = "";
+inline const QVariant unusedValue;
 
 // Returns the action with two more restrictions: the user needs the right `right`, and the hotel group must allow the
 // operation for this type of card.
@@ -53,11 +66,18 @@ protected:
     CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &actionDefinitions);
     // Called after the card was loaded or cleared.
     virtual void reloadOrClearCardLists() = 0;
-    void showCardHeader();
-    // Creates the list of the card's entries, which the user can filter by hotel and day. `createCardCondition` returns
-    // an SQL condition that finds the entries of the current card, or an empty text if no card is open.
-    void createEntryList(const char *hotelField, const char *list, const std::function<QString()> &createCardCondition,
-                         const QList<GridColumn> &columns, const QList<ListSummaryDefinition> &totals = {});
+
+    struct EntryListDefinition
+    {
+        const char *serverList;
+        const char *hotelField; // the field of the hotel in the server's SQL
+        // Returns an SQL condition that finds the entries of the current card, or an empty text if no card is open.
+        std::function<QString()> createCardCondition;
+        QList<GridColumn> columns;
+        QList<ListSummaryDefinition> summaries{};
+    };
+    // Creates the list of the card's entries, which the user can filter by hotel and day.
+    void createEntryList(const EntryListDefinition &definition);
 
     ShownCard shownCard;
     ListView *entryListView = nullptr;
@@ -65,6 +85,9 @@ protected:
     QWidget *const header;
 
 private:
+    void createHeaderLayout();
+    void showCardHeader();
+
     const QList<HeaderField> headerFieldDefinitions;
     QList<ElidedLabel *> headerFieldLabels;
     StaleReplyFilter latestCardRequest;

@@ -23,36 +23,36 @@
 
 namespace {
 
-// Returns the lowest payment for an account of this type.
-Money minimumNewAccountPayment(const QVariant &type)
+// Returns the amount that a guest has to pay when an account of this type is opened.
+Money openingAmount(const QVariant &accountType)
 {
-    return value(type, "times_allow").toDouble() * value(type, "charge_pt").toDouble();
+    const double uses = value(accountType, "times_allow").toDouble(),
+                 pricePerUse = value(accountType, "charge_pt").toDouble();
+    return uses * pricePerUse;
 }
 
-CardBalanceChangeRequest makeInitialAccountTopUpRequest(const ShownCard &view, const CardAccountMaster &account,
-                                                        const QVariant &type, const QVariantMap &formValues,
-                                                        const QDateTime &startedAt)
+void sendFirstPayment(const ShownCard &shownCard, const CardAccountMaster &account, const CardFormInput &input,
+                      const CompletionHandler &paid)
 {
-    const auto amountText = minimumNewAccountPayment(type).toString(), code = formValues["code"].toString(),
-               remark = formValues["remark"].toString();
-    const auto cardId = account.cardId.toString(), accountId = account.id.toString();
-    const auto sendFirstPayment = [=, countsUses = account.countsUses()](const Callback<> &done,
-                                                                         const Callback<Fault> &failed) {
+    const auto amountText = Money(input.amount).toString(), code = input.values["code"].toString(),
+               remark = input.values["remark"].toString();
+    auto request = shownCard.makeBalanceChangeRequest("card_top_up_of", amountText, input.formOpenedAt, input.values);
+    request.resultingEntryQuery = CardEntryQuery::forAccount(account);
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto cardId = account.cardId.toString(), accountId = account.id.toString();
         const auto showRemainingUses = [done](Num remaining) {
             done();
             showToast(Language::text("card_pay_times", remaining));
         };
-        if (countsUses)
-            CardFacadeService::saveAccountPayTimes(cardId, accountId, amountText, code, "", "", "", remark,
+        if (account.countsUses())
+            CardFacadeService::saveAccountPayTimes(cardId, accountId, amountText, code, unusedText, unusedText,
+                                                   unusedText, remark,
                                                    {UserManager::sessionContext(), showRemainingUses}, failed);
         else
-            CardFacadeService::saveAccountPay(cardId, accountId, amountText, code, "", "", "", "", remark, done,
-                                              failed);
+            CardFacadeService::saveAccountPay(cardId, accountId, amountText, code, unusedText, unusedText, unusedText,
+                                              unusedText, remark, done, failed);
     };
-    auto change = view.makeBalanceChangeRequest("card_top_up_of", amountText, startedAt, formValues);
-    change.resultingEntryQuery = CardEntryQuery::forAccount(account);
-    change.send = sendFirstPayment;
-    return change;
+    sendBalanceChange(request, paid);
 }
 
 QString frozenAmountsCondition(const CardAccountMaster &account)
@@ -60,24 +60,25 @@ QString frozenAmountsCondition(const CardAccountMaster &account)
     return bindSqlValues(u" tag = 'R' and accnt = ? ", {account.id.toString()});
 }
 
-// If the user doesn't have the right to release this frozen amount, returns the key of the error text. Otherwise,
-// returns null.
-const char *frozenAmountReleaseError(const QVariant &frozenAmount)
+// Returns an error text if the user doesn't have the right to release this amount.
+QString frozenAmountReleaseError(const QVariant &frozenAmount)
 {
-    if (value(frozenAmount, "create_user").toString() == UserManager::getUserCode())
-        return nullptr;
+    const bool isFrozenByUser = value(frozenAmount, "create_user").toString() == UserManager::getUserCode();
+    if (isFrozenByUser)
+        return {};
     const bool isFrozenHere = value(frozenAmount, "hotel_id").toDouble() == UserManager::getHotelId().toDouble();
     if (UserManager::hasRights(isFrozenHere ? "member!unfreezeThisHotel" : "member!unfreezeOtherHotel"))
-        return nullptr;
-    return isFrozenHere ? "card_auth_cur" : "card_auth_other";
+        return {};
+    return Language::text(isFrozenHere ? "card_auth_cur" : "card_auth_other");
 }
 
 // Checks that the guest is the card's holder, if the hotel requires this.
-void verifyHolderIfRequired(const ShownCard &view, Money amount, const Callback<> &passed)
+void verifyHolderIfRequired(const ShownCard &shownCard, Money amount, const Callback<> &passed)
 {
-    if (!MemberCardRules::requiresPasswordOrPaymentCode(
-            view.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
-            isOptionOn("member", "password_empty")))
+    const bool isSecretRequired = MemberCardRules::requiresPasswordOrPaymentCode(
+        shownCard.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
+        isOptionOn("member", "password_empty"));
+    if (!isSecretRequired)
         return passed();
     const auto promptHolderSecret = [=](const std::optional<MemberWithCardDto> &member) {
         if (!member) {
@@ -89,92 +90,100 @@ void verifyHolderIfRequired(const ShownCard &view, Money amount, const Callback<
         else
             CheckCardPwdWnd::open(*member, amount, passed);
     };
-    CardFacadeService::findPersonWithCardByCardNo(view.card.cardBase.cardNo, CardFacadeService::alwaysF,
+    CardFacadeService::findPersonWithCardByCardNo(shownCard.card.cardBase.cardNo, CardFacadeService::alwaysF,
                                                   {UserManager::sessionContext(), promptHolderSecret});
 }
 
-void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
+void sendAmountFreeze(const ShownCard &shownCard, const CardFormInput &input, const CompletionHandler &frozen)
 {
-    auto *amount = new NumericTextinput;
-    const auto sendFreeze = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                     const CompletionHandler &frozen) {
-        const auto amountText = Money(amount->value()).toString(), account = view.selectedAccount.id.toString();
-        auto change = view.makeBalanceChangeRequest("card_freeze_of", amountText, startedAt, formValues);
-        change.resultingEntryQuery = {
-            "ListCardAccountFreeze_f", frozenAmountsCondition(view.selectedAccount), {{"amount", amount->value()}}};
-        change.send = [=, number = view.card.cardBase.cardNo](const Callback<> &done, const Callback<Fault> &failed) {
-            CardFacadeService::saveAccountFreeze("", "", number, account, amountText, formValues["billNo"].toString(),
-                                                 formValues["until"].toDateTime(), formValues["remark"].toString(),
-                                                 done, failed);
-        };
-        verifyHolderIfRequired(view, amount->value(), {amount, [=] { change(frozen, frozen); }});
+    const auto amountText = Money(input.amount).toString();
+    auto request = shownCard.makeBalanceChangeRequest("card_freeze_of", amountText, input.formOpenedAt, input.values);
+    request.resultingEntryQuery = {
+        "ListCardAccountFreeze_f", frozenAmountsCondition(shownCard.selectedAccount), {{"amount", input.amount}}};
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+        CardFacadeService::saveAccountFreeze(unusedText, unusedText, shownCard.card.cardBase.cardNo,
+                                             shownCard.selectedAccount.id.toString(), amountText,
+                                             input.values["billNo"].toString(), input.values["until"].toDateTime(),
+                                             input.values["remark"].toString(), done, failed);
     };
-    (new FormDialog(
-         "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, 30)}},
-         {view.createCardDescriptionField(),
-          {"amount", "money_colon", amount,
-           FieldRules{.check = required("card_entry_amount", [amount] { return amount->value() > 0; })}},
-          {"until", "valid_date_gridColumn", new DateField, FieldRules{.check = required("card_entry_valiDate")}},
-          {"billNo", "ta_no_gridColumn", new QLineEdit},
-          {"remark", "remark", new QLineEdit}},
-         sendFreeze))
-        ->open(done);
+    sendBalanceChange(request, frozen);
+}
+
+void openAmountFreezeForm(const ShownCard &shownCard, const CompletionHandler &done)
+{
+    const auto formOpenedAt = createUniqueTimestamp();
+    constexpr int defaultDays = 30;
+    auto *amountInput = new NumericTextinput;
+    const auto verifyHolderAndFreeze = [=](const QVariantMap &formValues, const CompletionHandler &frozen) {
+        const CardFormInput input{formOpenedAt, amountInput->value(), formValues};
+        verifyHolderIfRequired(shownCard, input.amount,
+                               {amountInput, [=] { sendAmountFreeze(shownCard, input, frozen); }});
+    };
+    auto *dialog = new FormDialog(
+        "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, defaultDays)}},
+        {shownCard.createCardDescriptionField(),
+         {"amount", "money_colon", amountInput,
+          FieldRules{.check = required("card_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
+         {"until", "valid_date_gridColumn", new DateField, FieldRules{.check = required("card_entry_valiDate")}},
+         {"billNo", "ta_no_gridColumn", new QLineEdit},
+         {"remark", "remark", new QLineEdit}},
+        verifyHolderAndFreeze);
+    dialog->open(done);
 }
 
 } // namespace
 
-void openNewCardAccountForm(const ShownCard &view, const CompletionHandler &done)
+void openNewCardAccountForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
+    const auto formOpenedAt = createUniqueTimestamp();
     auto *accountTypeInput =
         new SuggestDataInput(CodeListDefinition{}, createServerListSource("list_card_account_type_f"));
     auto *accountNameInput = new QLineEdit;
-    auto *firstPaymentLabel = new QLabel;
-    auto *paymentCodeInput = createTopUpPaymentMethodField();
+    auto *openingAmountLabel = new QLabel;
     const auto validateAccountType = [accountTypeInput](const QVariant &selectedCode) {
-        const auto selectedType = accountTypeInput->selectedItem();
+        const auto accountType = accountTypeInput->selectedItem();
         if (selectedCode.toString().isEmpty())
             return "card_type_missing";
-        if (value(selectedType, "tag") == CardAccountTag::TREAT)
+        if (value(accountType, "tag") == CardAccountTag::TREAT)
             return "card_treat_new";
-        return minimumNewAccountPayment(selectedType) == Money(0) ? "mem_entry_amont_not_allow" : "";
+        return openingAmount(accountType) == Money(0) ? "mem_entry_amont_not_allow" : "";
     };
     // The account is created before the payment. If only the payment fails, a retry uses this account instead of
     // creating another one.
     const auto createdAccount = std::make_shared<std::optional<CardAccountMaster>>();
-    const auto sendNewAccount = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                         const CompletionHandler &opened) {
-        const auto sendFirstPayment = [=, selectedType =
-                                              accountTypeInput->selectedItem()](const CardAccountMaster &account) {
+    const auto createAccountAndPay = [=](const QVariantMap &formValues, const CompletionHandler &opened) {
+        const CardFormInput input{formOpenedAt, openingAmount(accountTypeInput->selectedItem()).toDouble(), formValues};
+        const auto payIntoAccount = [=](const CardAccountMaster &account) {
             *createdAccount = account;
             setLocked(accountTypeInput, "created");
             setLocked(accountNameInput, "created");
-            makeInitialAccountTopUpRequest(view, account, selectedType, formValues, startedAt)(opened, opened);
+            sendFirstPayment(shownCard, account, input, opened);
         };
         if (*createdAccount)
-            return sendFirstPayment(**createdAccount);
-        createCardAccount(view.card.cardBase, formValues["type"].toString(), formValues["name"].toString(),
-                          formValues["remark"].toString(), startedAt, {accountTypeInput, sendFirstPayment}, opened);
+            return payIntoAccount(**createdAccount);
+        createCardAccount(shownCard.card.cardBase, formValues["type"].toString(), formValues["name"].toString(),
+                          formValues["remark"].toString(), formOpenedAt, {accountTypeInput, payIntoAccount}, opened);
     };
+    const auto &card = shownCard.card.cardBase;
     auto *dialog = new FormDialog(
         "card_new_accnt", QVariantMap(),
-        {{{}, "card_no", new QLabel(view.card.cardBase.cardNo + "  " + view.card.cardBase.cardName)},
+        {{{}, "card_no", new QLabel(card.cardNo + "  " + card.cardName)},
          {"type", "card_accnt_type", accountTypeInput,
           FieldRules{.check = validateAccountType, .unknownCodeError = "card_type_missing"}},
          {"name", "card_accnt_name", accountNameInput, FieldRules{.check = required("card_entry_accnt_name")}},
-         {"", "money_colon", firstPaymentLabel},
-         {"code", "payment_colon", paymentCodeInput, createTopUpPaymentMethodRules()},
+         {"", "money_colon", openingAmountLabel},
+         {"code", "payment_colon", createTopUpPaymentMethodField(), createTopUpPaymentMethodRules()},
          {"remark", "remark", new QLineEdit}},
-        sendNewAccount);
+        createAccountAndPay);
     QObject::connect(accountTypeInput, &SuggestDataInput::selectedItemChanged, dialog, [=] {
-        const auto selectedType = accountTypeInput->selectedItem();
-        dialog->fields->set("name", localizedValue(selectedType, "descript|descriptEn"));
-        firstPaymentLabel->setText(selectedType.isValid() ? minimumNewAccountPayment(selectedType).toString()
-                                                          : QString());
+        const auto accountType = accountTypeInput->selectedItem();
+        dialog->fields->set("name", localizedValue(accountType, "descript|descriptEn"));
+        openingAmountLabel->setText(accountType.isValid() ? openingAmount(accountType).toString() : QString());
     });
     dialog->open(done);
 }
 
-void openListWindowForCard(const char *title, const ShownCard &view, ListView *list,
+void openListWindowForCard(const char *title, const ShownCard &shownCard, ListView *list,
                            const QList<Action<QVariant>> &actions, const CompletionHandler &done)
 {
     auto *window = new AbstractWnd(title);
@@ -182,13 +191,13 @@ void openListWindowForCard(const char *title, const ShownCard &view, ListView *l
         .caption = "close_label", .icon = "close", .execute = [window] { window->close(); }};
     auto *listActions = new SelectedRowActions<>(list, actions + QList{closeAction});
     QObject::connect(listActions, &ActionList::actionFinished, window, [done] { done(); }); // not emitted after Esc
-    Column{new QLabel(view.cardDescription()), list, new ActionBar(listActions)}.attachTo(window->content());
+    Column{new QLabel(shownCard.cardDescription()), list, new ActionBar(listActions)}.attachTo(window->content());
     window->open();
 }
 
-void openFrozenAmountsWindow(const ShownCard &view, const CompletionHandler &done)
+void openFrozenAmountsWindow(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    auto *list = new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountsCondition(view.selectedAccount)},
+    auto *list = new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountsCondition(shownCard.selectedAccount)},
                                .columns = {createAmountColumn("amount", "amount", 90),
                                            {"expiry_date", "valid_date_gridColumn", 95},
                                            {"bill_no", "ta_no_gridColumn", 100},
@@ -196,23 +205,22 @@ void openFrozenAmountsWindow(const ShownCard &view, const CompletionHandler &don
                                            {"create_user", "user", 70}},
                                .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(540), Theme::size(240));
-    openListWindowForCard(
-        "freeze_gridColumn", view, list,
-        {{.caption = "freeze",
-          .icon = "lock",
-          .execute = [view](const CompletionHandler &frozen) { openAmountFreezeForm(view, frozen); }},
-         {.caption = "card_unfreeze_label",
-          .icon = "unlock",
-          .isEnabled = &QVariant::isValid,
-          .refusalReason =
-              [](const QVariant &row) {
-                  const auto *refusalText = frozenAmountReleaseError(row);
-                  return refusalText ? Language::text(refusalText) : QString();
-              },
-          .execute =
-              [number = view.card.cardBase.cardNo](const QVariant &row, const CompletionHandler &released) {
-                  CardFacadeService::saveAccountUnfreeze(value(row, "id"), number, value(row, "amount"), "0", released);
-              },
-          .successMessage = "card_account_unfreeze"}},
-        done);
+    const auto openFreezeForm = [shownCard](const CompletionHandler &frozen) {
+        openAmountFreezeForm(shownCard, frozen);
+    };
+    const auto releaseAmount = [cardNo = shownCard.card.cardBase.cardNo](const QVariant &frozenAmount,
+                                                                         const CompletionHandler &released) {
+        constexpr auto alwaysZero = "0";
+        CardFacadeService::saveAccountUnfreeze(value(frozenAmount, "id"), cardNo, value(frozenAmount, "amount"),
+                                               alwaysZero, released);
+    };
+    openListWindowForCard("freeze_gridColumn", shownCard, list,
+                          {{.caption = "freeze", .icon = "lock", .execute = openFreezeForm},
+                           {.caption = "card_unfreeze_label",
+                            .icon = "unlock",
+                            .isEnabled = &QVariant::isValid,
+                            .refusalReason = frozenAmountReleaseError,
+                            .execute = releaseAmount,
+                            .successMessage = "card_account_unfreeze"}},
+                          done);
 }

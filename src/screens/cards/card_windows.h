@@ -3,10 +3,10 @@
 #include "screens/cards/card_screen.h"
 
 // Opens a window with a list that belongs to the card. Calls `done` after each successful action.
-void openListWindowForCard(const char *title, const ShownCard &view, ListView *list,
+void openListWindowForCard(const char *title, const ShownCard &shownCard, ListView *list,
                            const QList<Action<QVariant>> &actions, const CompletionHandler &done);
 
 // Creates a new account on the card, and posts the guest's first payment into it.
-void openNewCardAccountForm(const ShownCard &view, const CompletionHandler &done);
+void openNewCardAccountForm(const ShownCard &shownCard, const CompletionHandler &done);
 // Lists the amounts on the card that can't be spent before a certain date.
-void openFrozenAmountsWindow(const ShownCard &view, const CompletionHandler &done);
+void openFrozenAmountsWindow(const ShownCard &shownCard, const CompletionHandler &done);

@@ -19,62 +19,76 @@ struct MemberSearchWnd : AbstractWnd
         , wndType(wndType)
     {
         memberList->setMinimumSize(Theme::size(710), Theme::size(320));
-        auto *cancelButton = createPushButton("cancelLabel", this, [this] { handleCloseRequest(); });
-        if (wndType == u"list") {
-            auto *actionsOpeningCardScreens = new SelectedRowActions<>(
-                memberList, createActionsToOpenCardScreens([this] { closeWithResult("close"); }),
-                "list_mem_account_label");
-            Column{memberList, Row{noMargin, {new ActionBar(actionsOpeningCardScreens), 1}, cancelButton}}.attachTo(
-                content());
-            return;
-        }
-        // For a payment, the number of the card is enough. So the window doesn't ask whether the guest is the card's
-        // holder.
-        const bool asksIfGuestIsHolder = wndType.isEmpty() || wndType == u"use";
+        if (wndType == MemberSearchPurpose::ShowCard)
+            addScreenActions();
+        else
+            addSelectionButtons();
+    }
+
+    void addScreenActions()
+    {
+        const auto closeWindow = [this] { closeWithResult(ListMemberQueryWnd::closedWithoutCard); };
+        auto *actions =
+            new SelectedRowActions<>(memberList, createActionsToOpenCardScreens(closeWindow), "list_mem_account_label");
+        Column{memberList, Row{noMargin, {new ActionBar(actions), 1}, createCancelButton()}}.attachTo(content());
+    }
+
+    void addSelectionButtons()
+    {
+        const bool asksIfGuestIsHolder = wndType.isEmpty() || wndType == MemberSearchPurpose::UseCard;
+        auto *cancelButton = createCancelButton();
         auto *acceptCardButton = createPushButton(asksIfGuestIsHolder ? "list_mem_charge_self_label" : "okLabel", this,
-                                                  [this] { acceptSelectedCard("self"); });
+                                                  [this] { acceptSelectedCard(ListMemberQueryWnd::guestIsHolder); });
         setDefaultButton(acceptCardButton);
         Row buttons{stretch, acceptCardButton};
         if (asksIfGuestIsHolder)
-            buttons->addWidget(
-                createPushButton("list_mem_charge_not_self_label", this, [this] { acceptSelectedCard("notSelf"); }));
+            buttons->addWidget(createPushButton("list_mem_charge_not_self_label", this,
+                                                [this] { acceptSelectedCard(ListMemberQueryWnd::guestIsNotHolder); }));
         buttons->addWidget(cancelButton);
         Column{memberList, buttons}.attachTo(content());
-        connect(memberList->grid, &Grid::rowActivated, this, [this] { acceptSelectedCard("self"); });
+        connect(memberList->grid, &Grid::rowActivated, this,
+                [this] { acceptSelectedCard(ListMemberQueryWnd::guestIsHolder); });
+    }
+
+    QPushButton *createCancelButton()
+    {
+        return createPushButton("cancelLabel", this, [this] { handleCloseRequest(); });
     }
 
     void setInitialFocus() override { searchInput->setFocus(Qt::PopupFocusReason); }
-    void handleCloseRequest() override { closeWithResult("close"); }
+    void handleCloseRequest() override { closeWithResult(ListMemberQueryWnd::closedWithoutCard); }
 
-    void acceptSelectedCard(const QString &action)
+    void acceptSelectedCard(const QString &result)
     {
         const auto selectedCard = memberList->selected().value(0);
         QString error;
         if (!selectedCard.isValid())
             error = Language::text("list_mem_card_prompt");
-        else if (wndType != u"coupon")
+        else if (wndType != MemberSearchPurpose::UseCoupon)
             error = MivoUtil::memberCardUseError(selectedCard, DateUtils::serverTime());
         if (error.isEmpty())
-            closeWithResult(action, selectedCard);
+            closeWithResult(result, selectedCard);
         else
             memberList->showTextBelowList(error);
     }
-    void closeWithResult(const QString &action, const QVariant &card = {})
+    void closeWithResult(const QString &result, const QVariant &card = {})
     {
         const auto callback = std::exchange(selectionCallback, {});
         dismiss();
-        callback(action, card);
+        callback(result, card);
     }
 
     ListView::Table createSearchTableDefinition()
     {
         auto table = memberCardSearchTableDefinition(searchInput);
-        if (wndType == u"account")
-            table.filterOrSortRows = [](QVariantList cards) {
-                cards.removeIf([](const QVariant &card) { return value(card, "isAccount") == "F"; });
-                return cards;
-            };
+        if (wndType == MemberSearchPurpose::PayWithMoney)
+            table.filterOrSortRows = removeCardsWithoutStoredValue;
         return table;
+    }
+    static QVariantList removeCardsWithoutStoredValue(QVariantList cards)
+    {
+        cards.removeIf([](const QVariant &card) { return value(card, "isAccount") == "F"; });
+        return cards;
     }
 
     const QString wndType;

@@ -4,7 +4,6 @@
 #include "hotel/member/member_card.h"
 #include "hotel/member/member_service.h"
 #include "remote/call_context.h"
-#include "screens/cards/list_member_query_wnd.h"
 #include "ui/forms/control.h"
 #include "ui/panels/the_alert.h"
 
@@ -34,22 +33,22 @@ void MemberCardInput::openCardSearch()
         return clear();
     if (enteredNumber == selectedMember.cardInfoDto.cardBase.cardNo)
         return;
-    ListMemberQueryWnd::open(enteredNumber,
-                             {this,
-                              [this](const QString &action, const QVariant &card) {
-                                  // If the user closes the search without selecting a card, the field becomes empty.
-                                  // The previous card isn't restored, because the user didn't want to charge it.
-                                  if (action == u"close")
-                                      clear();
-                                  else
-                                      loadCardIfUsable(card);
-                              }},
-                             purpose);
+    // If the user closes the search without selecting a card, the field becomes empty. The previous card isn't
+    // restored, because the user didn't want to charge it.
+    const auto handleSelection = [this](const QString &result, const QVariant &card) {
+        if (result == ListMemberQueryWnd::closedWithoutCard)
+            clear();
+        else
+            loadCardIfUsable(card);
+    };
+    ListMemberQueryWnd::open(enteredNumber, {this, handleSelection}, purpose);
 }
 
 void MemberCardInput::loadCardIfUsable(const QVariant &card)
 {
-    if (purpose != u"coupon" && !MivoUtil::isCardStatusActive(value(card, "sta").toString())) {
+    const bool isUsable =
+        purpose == MemberSearchPurpose::UseCoupon || MivoUtil::isCardStatusActive(value(card, "sta").toString());
+    if (!isUsable) {
         clear();
         TheAlert::show(Language::text("card_unavailable"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {this, [this](TheAlert::Button) { setFocus(Qt::TabFocusReason); }});
@@ -58,10 +57,9 @@ void MemberCardInput::loadCardIfUsable(const QVariant &card)
     const auto number = value(card, "card_no").toString();
     selectedMember = {};
     setText(number);
-    const ActionCallScope change({}, createSubmitDelayToken(this)); // the form waits until the member has loaded
-    CardFacadeService::findPersonWithCardByCardNo(
-        number, CardFacadeService::alwaysF,
-        {this, latestCardSearch([this](const std::optional<MemberWithCardDto> &found) {
-             selectedMember = found.value_or(MemberWithCardDto());
-         })});
+    const auto storeMember = latestCardSearch([this](const std::optional<MemberWithCardDto> &found) {
+        selectedMember = found.value_or(MemberWithCardDto());
+    });
+    const ActionCallScope delaySubmit({}, createSubmitDelayToken(this)); // the form waits until the member has loaded
+    CardFacadeService::findPersonWithCardByCardNo(number, CardFacadeService::alwaysF, {this, storeMember});
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/member/member.h"
-
+#include "screens/cards/list_member_query_wnd.h"
 #include "ui/fields/inputs.h"
 
 // Input field for the member card with which a guest pays. When the user leaves the field, it searches for the entered
@@ -16,7 +16,7 @@ public:
     // Returns the selected card and its holder. Empty if no card is selected, or if the number was edited afterwards.
     const MemberWithCardDto &member() const;
     void clear();
-    QString purpose = "card"; // "account": pays with money; "point": with points; "coupon": also accepts lost cards
+    QString purpose = MemberSearchPurpose::SelectCard;
     // `card` is a row of the member search, with `card_no` and `sta`.
     void loadCardIfUsable(const QVariant &card);
 

@@ -46,6 +46,28 @@ QVariantMap toCardListRow(const MemberWithCardDto &found)
             {"mobile", member.memberLinkBase.mobile}};
 }
 
+// Fetches each card, and passes all found ones to `answer`. If none is found, shows `originalFault`.
+void fetchCardRows(const QStringList &cardNumbers, const ListCallback &answer, const Fault &originalFault)
+{
+    const auto pendingReplyCount = std::make_shared<qsizetype>(cardNumbers.size());
+    const auto cards = std::make_shared<QVariantList>();
+    const auto addFoundCard = [=](const std::optional<MemberWithCardDto> &found) {
+        if (found && !found->cardInfoDto.cardBase.cardNo.isEmpty())
+            *cards << toCardListRow(*found);
+        --*pendingReplyCount;
+        if (*pendingReplyCount > 0)
+            return;
+        if (cards->isEmpty())
+            MivoUtil::showFaultMessage(originalFault);
+        else
+            answer(*cards);
+    };
+    const Callback<Fault> skipCard{answer.owner(), [addFoundCard](const Fault &) { addFoundCard({}); }};
+    for (const auto &number : cardNumbers)
+        CardFacadeService::findPersonWithCardByCardNo(number, CardFacadeService::alwaysF,
+                                                      {answer.owner(), addFoundCard}, skipCard);
+}
+
 // Called if the normal search fails, for example because the server's list of member cards has other columns. Finds
 // members by the number of their identity document or card.
 void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallback &answer, const Fault &originalFault)
@@ -56,22 +78,7 @@ void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallb
             cardNumbers << member.cardNo;
         if (cardNumbers.isEmpty())
             cardNumbers << searchText;
-        const auto pendingReplyCount = std::make_shared<qsizetype>(cardNumbers.size());
-        const auto cards = std::make_shared<QVariantList>();
-        const auto addFoundCard = [=](const std::optional<MemberWithCardDto> &found) {
-            if (found && !found->cardInfoDto.cardBase.cardNo.isEmpty())
-                *cards << toCardListRow(*found);
-            if (--*pendingReplyCount != 0)
-                return;
-            if (cards->isEmpty())
-                MivoUtil::showFaultMessage(originalFault);
-            else
-                answer(*cards);
-        };
-        for (const auto &number : std::as_const(cardNumbers))
-            CardFacadeService::findPersonWithCardByCardNo(
-                number, CardFacadeService::alwaysF, {answer.owner(), addFoundCard},
-                {answer.owner(), [addFoundCard](const Fault &) { addFoundCard({}); }});
+        fetchCardRows(cardNumbers, answer, originalFault);
     };
     MemberQueryDto query;
     query.idNo = searchText;
@@ -130,23 +137,22 @@ ListView::Table memberCardSearchTableDefinition(QLineEdit *searchInput)
 
 QList<Action<QVariant>> createActionsToOpenCardScreens(const std::function<void()> &closeWindow)
 {
-    const auto createScreenAction = [closeWindow](const char *caption, const char *icon, const QString &screen,
-                                                  const char *right = "",
-                                                  ConstantOrComputedText<QVariant> refusal = {}) {
-        return Action<QVariant>{.caption = caption,
-                                .icon = icon,
-                                .isEnabled = &QVariant::isValid,
-                                .permission = right,
-                                .refusalReason = refusal,
-                                .execute = [=](const QVariant &card) {
-                                    closeWindow();
-                                    Views::openClient(screen, card);
-                                }};
+    const auto createScreenAction = [closeWindow](const char *caption, const char *icon, const QString &screen) {
+        const auto openScreen = [=](const QVariant &card) {
+            closeWindow();
+            Views::openClient(screen, card);
+        };
+        return Action<QVariant>{
+            .caption = caption, .icon = icon, .isEnabled = &QVariant::isValid, .execute = openScreen};
     };
-    return {createScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT, "",
-                               cardWithoutAccountError),
-            createScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
-            createScreenAction("coupon", "gift", StaticConst::CLIENT_COUPON_MEMBER_DETAIL, "member!seeCoupon"),
+    auto openAccounts = createScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT);
+    openAccounts.refusalReason = cardWithoutAccountError;
+    const auto openPoints = createScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT);
+    auto openCoupons = createScreenAction("coupon", "gift", StaticConst::CLIENT_COUPON_MEMBER_DETAIL);
+    openCoupons.permission = "member!seeCoupon";
+    return {openAccounts,
+            openPoints,
+            openCoupons,
             {.caption = "log", .icon = "history", .isEnabled = &QVariant::isValid, .execute = openMemberLog}};
 }
 
@@ -157,6 +163,7 @@ HistroyClient *createCardListScreen()
     table.pageSize = 50;
     auto *cards = new ListScreen<>(table, createActionsToOpenCardScreens() << createReturnToHomeScreenAction(),
                                    "list_mem_account_label");
-    static_cast<QBoxLayout *>(cards->layout())->insertWidget(0, new MivoMenuBar);
+    constexpr int top = 0;
+    static_cast<QBoxLayout *>(cards->layout())->insertWidget(top, new MivoMenuBar);
     return cards;
 }

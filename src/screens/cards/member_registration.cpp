@@ -26,9 +26,9 @@ FormField createMemberDataField(const char *name, QWidget *control, const FieldR
 
 QString validateMobile(const QVariant &typed)
 {
-    FMasterDto guest;
-    guest.masterGuest.mobile = typed.toString();
-    return MasterUtil::validateGuest(guest, MasterUtil::RequiredGuestField::Mobile).text;
+    FMasterDto stay; // validateGuest() expects a stay, but only checks the phone number here
+    stay.masterGuest.mobile = typed.toString();
+    return MasterUtil::validateGuest(stay, MasterUtil::RequiredGuestField::Mobile).text;
 }
 
 QString validateEmail(const QVariant &typed)
@@ -68,7 +68,8 @@ void confirmAndRegister(const NewMember &member, QLineEdit *idNoInput, const Cal
     const Callback<> sendConfirmedRegistration{idNoInput,
                                                [=] { sendRegistration(member, idNoInput, registered, done); }};
     // Without a type of document, no number is required, for example for companies.
-    if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
+    const bool isNumberMissing = member.person.idNo.isEmpty() && !member.person.idCode.isEmpty();
+    if (!isNumberMissing)
         return sendConfirmedRegistration();
     idNoInput->setFocus();
     auto *missingDocumentQuestion = TheAlert::confirmDefaultNo(
@@ -81,9 +82,10 @@ void confirmAndRegister(const NewMember &member, QLineEdit *idNoInput, const Cal
 void fillInScannedDocument(FieldTable *fields, QVariantMap &prefilledValues, const ScannedGuest &document)
 {
     auto enteredMember = toRecord<MasterGuest>(prefilledValues);
-    if (const auto name = fields->text("name"); name != enteredMember.name) {
+    const auto enteredName = fields->text("name");
+    if (enteredName != enteredMember.name) {
         enteredMember = {}; // the other data belongs to the previous name
-        enteredMember.name = name;
+        enteredMember.name = enteredName;
     }
     if (fields->text("idNo") != enteredMember.idNo)
         enteredMember.idNo.clear(); // the user has removed or corrected a wrong number
@@ -95,12 +97,29 @@ void fillInScannedDocument(FieldTable *fields, QVariantMap &prefilledValues, con
         return;
     // Also replaces what the user has typed, such as a wrong ID number.
     const auto documentValues = GuestMatching::factsFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
-    for (const auto &[field, fact] : documentValues.asKeyValueRange())
-        if (!fact.toString().isEmpty()) {
-            prefilledValues[field] = fact;
-            fields->set(field, fact);
-        }
+    for (const auto &[field, documentValue] : documentValues.asKeyValueRange()) {
+        if (documentValue.toString().isEmpty())
+            continue;
+        prefilledValues[field] = documentValue;
+        fields->set(field, documentValue);
+    }
     fields->showChangesMadeOutsideForm(prefilledValues);
+}
+
+// Returns the values that the form contains when it opens.
+QVariantMap createInitialValues(const MasterGuest &person, const QString &salesman)
+{
+    auto values = toMap(QVariant::fromValue(person));
+    constexpr auto unknownSex = "0";
+    if (person.sex.isEmpty())
+        values["sex"] = unknownSex;
+    if (person.name == StaticConst::NoName)
+        values["name"] = "";
+    values.insert({{"cardType", optionValue("member", "register_card_type_f")},
+                   {"cardLevel", optionValue("member", "register_card_level_f")},
+                   {"src", optionValue("member", "register_src_f")},
+                   {"salesman", salesman}});
+    return values;
 }
 
 } // namespace
@@ -127,15 +146,8 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
             member.person.name2.clear(); // derived from the previous name
         confirmAndRegister(member, idNoInput, registered, done);
     };
-    auto prefilledValues = toMap(QVariant::fromValue(person));
-    if (person.sex.isEmpty())
-        prefilledValues["sex"] = "0"; // the code for "unknown"
-    if (person.name == StaticConst::NoName)
-        prefilledValues["name"] = "";
-    prefilledValues.insert({{"cardType", optionValue("member", "register_card_type_f")},
-                            {"cardLevel", optionValue("member", "register_card_level_f")},
-                            {"src", optionValue("member", "register_src_f")},
-                            {"salesman", salesman}});
+    auto prefilledValues = createInitialValues(person, salesman);
+    constexpr int fieldsPerRow = 2;
     auto *dialog = new FormDialog(
         "dev_vip", prefilledValues,
         {createMemberDataField("name", new QLineEdit, {.check = required("edit_vip_name")}),
@@ -152,15 +164,17 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
          {"src", "create_card_source_colon", new CodeBaseInput("card_src"),
           createRequiredCodeInputRules("edit_vip_select_src", "edit_vip_select_true_src")},
          {"salesman", "salesman_colon", createSalespersonField(), {.unknownCodeError = "choise_correct_salesman"}}},
-        registerEnteredMember, 2);
+        registerEnteredMember, fieldsPerRow);
     auto *fields = dialog->fields;
     QObject::connect(fields, &FieldTable::edited, dialog, [fields](const QByteArray &edited) {
         if (edited == "idNo")
             fillFieldsFromIdNo(fields, "", fields);
     });
+    // The lambda keeps its own copy of the values, which each scanned document updates.
+    auto fillInDocument = [=](const ScannedGuest &document) mutable {
+        fillInScannedDocument(fields, prefilledValues, document);
+    };
     if (scanner)
-        QObject::connect(scanner, &DocumentScanner::documentScanned, dialog, [=](const ScannedGuest &document) mutable {
-            fillInScannedDocument(fields, prefilledValues, document);
-        });
+        QObject::connect(scanner, &DocumentScanner::documentScanned, dialog, fillInDocument);
     dialog->open();
 }

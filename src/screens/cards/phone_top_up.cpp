@@ -25,28 +25,30 @@
 
 namespace {
 
-QString findChannelPayCode(const QString &channel)
+// Returns the payment code that the hotel has set for a provider of phone payments, such as "WEIXIN".
+QString payCodeOfProvider(const QString &providerCode)
 {
     for (const auto &provider : ScanPayUtils::providers)
-        if (channel == QLatin1String(provider.code))
+        if (providerCode == QLatin1String(provider.code))
             return SysOptionUtil::getSysOptionByCatalogItem("scanpay", provider.payCodeOption);
     return {};
 }
 
-// Returns an SQL condition that finds the payments with which guests have put money on the card by phone.
-QString phonePaymentsToCardCondition(const ShownCard &view, const QString &channel = {})
+// Returns an SQL condition that finds the payments with which guests have put money on the card by phone. `provider`
+// can limit them to one provider.
+QString phonePaymentsToCardCondition(const ShownCard &shownCard, const QString &provider = {})
 {
-    QVariantList codes;
-    for (const auto &provider : ScanPayUtils::providers)
-        if (channel.isEmpty() || channel == QLatin1String(provider.code))
-            for (const auto &code : ScanPayUtils::paymentCodesOfProvider(provider))
-                codes << code;
+    QVariantList payCodes;
+    for (const auto &candidate : ScanPayUtils::providers)
+        if (provider.isEmpty() || provider == QLatin1String(candidate.code))
+            for (const auto &code : ScanPayUtils::paymentCodesOfProvider(candidate))
+                payCodes << code;
     return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)",
-                         {view.card.cardBase.innerCardNo.toLongLong(), QVariant(codes)});
+                         {shownCard.card.cardBase.innerCardNo.toLongLong(), QVariant(payCodes)});
 }
 
-// Handles the server's reply to a payment by phone. If the guest still has to confirm the payment, reports a timeout,
-// because the outcome is unknown.
+// The reply consists of a status, a comma and a text. If the guest still has to confirm the payment on the phone, its
+// outcome is unknown, so this is reported as a timeout.
 void handlePhonePaymentReply(const QString &serverReply, const Callback<> &paid, const Callback<Fault> &failed)
 {
     const auto status = serverReply.section(u',', 0, 0);
@@ -61,169 +63,189 @@ void handlePhonePaymentReply(const QString &serverReply, const Callback<> &paid,
     failed(fault);
 }
 
-void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const CompletionHandler &done)
+void openPhoneRefundForm(const ShownCard &shownCard, const QVariant &payment, Money refundableAmount,
+                         const CompletionHandler &done)
 {
-    const auto openRefundForm = [=](Num remaining) {
-        auto *amount = new NumericTextinput;
-        const Money remainingAmount = remaining.orZero();
-        const auto sendRefund = [=, startedAt = createUniqueTimestamp()](const QVariantMap &,
-                                                                         const CompletionHandler &refunded) {
-            const auto amountText = Money(amount->value()).toString();
-            auto change = view.makeBalanceChangeRequest("card_refund_of", amountText, startedAt);
-            change.resultingEntryQuery = {
-                "listScanPayForCard", phonePaymentsToCardCondition(view), {{"pay", -amount->value()}}};
-            change.send = [=, id = valueToText(value(payment, "id"))](const Callback<> &done,
-                                                                      const Callback<Fault> &failed) {
-                CardFacadeService::saveReturnScanPay(id, amountText, done, failed);
-            };
-            change(refunded, refunded);
+    const auto formOpenedAt = createUniqueTimestamp();
+    auto *amountInput = new NumericTextinput;
+    const auto sendRefund = [=](const QVariantMap &, const CompletionHandler &refunded) {
+        const auto amountText = Money(amountInput->value()).toString();
+        auto request = shownCard.makeBalanceChangeRequest("card_refund_of", amountText, formOpenedAt);
+        request.resultingEntryQuery = {
+            "listScanPayForCard", phonePaymentsToCardCondition(shownCard), {{"pay", -amountInput->value()}}};
+        request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+            CardFacadeService::saveReturnScanPay(valueToText(value(payment, "id")), amountText, done, failed);
         };
-        (new FormDialog("card_refund", QVariantMap(),
-                        {view.createCardDescriptionField(),
-                         {{}, "card_refund_left", new QLabel(remainingAmount.toString())},
-                         {"amount", "money_colon", amount,
-                          requireAtMost(amount, remainingAmount, "mem_entry_amount", "card_refund_too_much")}},
-                        sendRefund))
-            ->open(done);
+        sendBalanceChange(request, refunded);
+    };
+    auto *dialog =
+        new FormDialog("card_refund", QVariantMap(),
+                       {shownCard.createCardDescriptionField(),
+                        {{}, "card_refund_left", new QLabel(refundableAmount.toString())},
+                        {"amount", "money_colon", amountInput,
+                         requireAtMost(amountInput, refundableAmount, "mem_entry_amount", "card_refund_too_much")}},
+                       sendRefund);
+    dialog->open(done);
+}
+
+void refundPhonePayment(const ShownCard &shownCard, const QVariant &payment, const CompletionHandler &done)
+{
+    const auto openRefundForm = [=](Num refundableAmount) {
+        openPhoneRefundForm(shownCard, payment, refundableAmount.orZero(), done);
     };
     CardFacadeService::getRemainFee(value(payment, "ta_remark").toString(),
                                     {UserManager::sessionContext(), openRefundForm});
 }
 
-void openPhonePaymentsWindow(const ShownCard &view, const CompletionHandler &done)
+void openPhonePaymentsWindow(const ShownCard &shownCard, const CompletionHandler &done)
 {
     auto *list = new ListView(
-        {.source = {"listScanPayForCard", phonePaymentsToCardCondition(view)},
+        {.source = {"listScanPayForCard", phonePaymentsToCardCondition(shownCard)},
          .columns = {{"biz_date", "biz_date", 95},
                      {"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, DateUtils::dateAndTimeMask},
                      {"ta_descript|ta_descript_en", "descript", 150},
                      createAmountColumn("pay", "pay_label", 90)},
          .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(510), Theme::size(240));
-    openListWindowForCard(
-        "card_phone_payments", view, list,
-        {{.caption = "card_refund",
-          .icon = "undo",
-          .isEnabled = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
-          .permission = "act!scanPay!refund",
-          .execute = [view](const QVariant &payment,
-                            const CompletionHandler &done) { openPhoneRefundForm(view, payment, done); },
-          .successMessage = "return_success"}},
-        done);
+    const auto isPayment = [](const QVariant &row) { return value(row, "pay").toDouble() > 0; }; // not a refund
+    const auto refundSelectedPayment = [shownCard](const QVariant &payment, const CompletionHandler &refunded) {
+        refundPhonePayment(shownCard, payment, refunded);
+    };
+    openListWindowForCard("card_phone_payments", shownCard, list,
+                          {{.caption = "card_refund",
+                            .icon = "undo",
+                            .isEnabled = isPayment,
+                            .permission = "act!scanPay!refund",
+                            .execute = refundSelectedPayment,
+                            .successMessage = "return_success"}},
+                          done);
 }
 
-void openPhonePaymentToMemberCardForm(const ShownCard &view, const CompletionHandler &done)
+QString validateProvider(const QVariant &provider)
 {
-    auto *channelBox = new ChoiceBox(ScanPayUtils::providerChoices(&ScanPayUtils::Provider::nameTextKey));
-    auto *amount = new NumericTextinput;
+    const auto payCode = payCodeOfProvider(provider.toString());
+    if (payCode.isEmpty())
+        return "card_phone_no_code";
+    return LocalDBUtil::getCodeTransactionScanpayByCode(payCode) ? "" : "card_phone_wrong_code";
+}
+
+// Sends a payment to a provider, which charges the guest. `guestCode` is the code on the guest's phone.
+void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const QString &guestCode, double amount,
+                      const QDateTime &formOpenedAt, const CompletionHandler &paid)
+{
+    const auto &card = shownCard.card.cardBase;
+    const auto payCode = *LocalDBUtil::getCodeTransactionScanpayByCode(payCodeOfProvider(provider));
+    const auto amountText = Money(amount).toString();
+    CardAccount entry;
+    entry.cardNo = card.cardNo;
+    entry.cardId = card.innerCardNo;
+    entry.taCode = payCode.code;
+    entry.taRemark = QStringLiteral("扫码支付");
+    entry.taNo = "";
+    entry.taDescript = payCode.descript;
+    entry.taDescriptEn = payCode.descriptEn;
+    entry.genDate = formOpenedAt;
+    entry.pay = amount;
+    const auto paymentDescription =
+        QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
+    auto request = shownCard.makeBalanceChangeRequest("card_top_up_of", amountText, formOpenedAt);
+    request.isPhonePayment = true;
+    request.resultingEntryQuery = {
+        "listScanPayForCard", phonePaymentsToCardCondition(shownCard, provider), {{"pay", amount}}};
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto handleReply = [=](const QString &reply) { handlePhonePaymentReply(reply, done, failed); };
+        CardFacadeService::saveScanAccountForCard(entry, provider, guestCode, paymentDescription, unusedText,
+                                                  entry.cardId, amountText,
+                                                  {UserManager::sessionContext(), handleReply}, failed);
+    };
+    const auto showPaymentSuccess = [paid] {
+        paid();
+        showToast(Language::text("alert_pay_success"));
+    };
+    request({UserManager::sessionContext(), showPaymentSuccess}, paid);
+}
+
+void openPhonePaymentToMemberCardForm(const ShownCard &shownCard, const CompletionHandler &done)
+{
+    const auto formOpenedAt = createUniqueTimestamp();
+    auto *providerBox = new ChoiceBox(ScanPayUtils::providerChoices(&ScanPayUtils::Provider::nameTextKey));
+    auto *amountInput = new NumericTextinput;
     auto *guestCodeInput = new QLineEdit;
     guestCodeInput->setEchoMode(QLineEdit::Password); // hides the code, because it authorises a payment
     guestCodeInput->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
     TypeAhead::registerScannedCodeField(guestCodeInput);
-    const auto validateChannel = [](const QVariant &channel) {
-        const auto code = findChannelPayCode(channel.toString());
-        if (code.isEmpty())
-            return "card_phone_no_code";
-        return LocalDBUtil::getCodeTransactionScanpayByCode(code) ? "" : "card_phone_wrong_code";
-    };
-    const auto sendPhonePayment = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                           const CompletionHandler &paid) {
-        const auto channel = formValues["way"].toString(), amountText = Money(amount->value()).toString();
-        const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(findChannelPayCode(channel));
-        const auto &card = view.card.cardBase;
-        CardAccount entry;
-        entry.cardNo = card.cardNo;
-        entry.cardId = card.innerCardNo;
-        entry.taCode = code.code;
-        entry.taRemark = QStringLiteral("扫码支付");
-        entry.taNo = "";
-        entry.taDescript = code.descript;
-        entry.taDescriptEn = code.descriptEn;
-        entry.genDate = startedAt;
-        entry.pay = amount->value();
-        auto change = view.makeBalanceChangeRequest("card_top_up_of", amountText, startedAt);
-        change.resultingEntryQuery = {
-            "listScanPayForCard", phonePaymentsToCardCondition(view, channel), {{"pay", amount->value()}}};
-        change.isPhonePayment = true;
-        const auto paymentDescription =
-            QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
-        change.send = [=, code = guestCodeInput->text().trimmed()](const Callback<> &done,
-                                                                   const Callback<Fault> &failed) {
-            CardFacadeService::saveScanAccountForCard(
-                entry, channel, code, paymentDescription, "", entry.cardId, amountText,
-                {UserManager::sessionContext(),
-                 [=](const QString &answer) { handlePhonePaymentReply(answer, done, failed); }},
-                failed);
-        };
+    const auto pay = [=](const QVariantMap &formValues, const CompletionHandler &paid) {
+        const auto guestCode = guestCodeInput->text().trimmed();
         guestCodeInput->clear(); // each code is valid for one payment only
         guestCodeInput->setFocus();
-        const auto showPaymentSuccess = [paid] {
-            paid();
-            showToast(Language::text("alert_pay_success"));
-        };
-        change({UserManager::sessionContext(), showPaymentSuccess}, paid);
+        sendPhonePayment(shownCard, formValues["way"].toString(), guestCode, amountInput->value(), formOpenedAt, paid);
     };
+    const auto isGuestCodeEntered = [guestCodeInput] { return !guestCodeInput->text().trimmed().isEmpty(); };
     auto *dialog = new FormDialog(
         "card_account_scan", QVariantMap{{"way", ScanPayUtils::providers[0].code}},
-        {view.createCardDescriptionField(),
-         {"way", "payment_colon", channelBox, FieldRules{.check = validateChannel}},
-         {"amount", "money_colon", amount,
-          FieldRules{.check = required("mem_entry_amount", [amount] { return amount->value() > 0; })}},
-         {"", "card_phone_code", guestCodeInput,
-          FieldRules{.check = required("card_phone_scan",
-                                       [guestCodeInput] { return !guestCodeInput->text().trimmed().isEmpty(); })}}},
-        sendPhonePayment);
-    dialog->addCloseLink("card_phone_payments", [=] { openPhonePaymentsWindow(view, done); });
+        {shownCard.createCardDescriptionField(),
+         {"way", "payment_colon", providerBox, FieldRules{.check = validateProvider}},
+         {"amount", "money_colon", amountInput,
+          FieldRules{.check = required("mem_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
+         {"", "card_phone_code", guestCodeInput, FieldRules{.check = required("card_phone_scan", isGuestCodeEntered)}}},
+        pay);
+    dialog->addCloseLink("card_phone_payments", [=] { openPhonePaymentsWindow(shownCard, done); });
     dialog->open(done);
-    ScanPayFacadeService::isConfigured({dialog, [](bool isConfigured) {
-                                            if (!isConfigured)
-                                                TheAlert::show(Language::text("card_phone_unset"));
-                                        }});
+    const auto warnIfNotConfigured = [](bool isConfigured) {
+        if (!isConfigured)
+            TheAlert::show(Language::text("card_phone_unset"));
+    };
+    ScanPayFacadeService::isConfigured({dialog, warnIfNotConfigured});
+}
+
+// The money always goes to the card's main account, even if the user has selected another account.
+void openPhonePaymentToMainAccount(const ShownCard &shownCard, const CompletionHandler &done)
+{
+    const auto openForm = [=](const std::optional<CardAccountMaster> &mainAccount) {
+        auto cardWithMainAccount = shownCard;
+        cardWithMainAccount.selectedAccount = mainAccount.value_or(shownCard.selectedAccount);
+        openPhonePaymentToMemberCardForm(cardWithMainAccount, done);
+    };
+    CardFacadeService::findCardAccountMasterBaseByCardId(
+        shownCard.card.cardBase.innerCardNo, {UserManager::sessionContext(), openForm}, done.failureCallback());
 }
 
 } // namespace
 
-// The money always goes to the card's main account, even if the user has selected another account.
-void openCardTopUpByPhonePayment(const ShownCard &view, const CompletionHandler &done)
+void openCardTopUpByPhonePayment(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    auto *login = UserManager::sessionContext();
-    const auto openPaymentToMainAccount = [=](const std::optional<CardAccountMaster> &mainAccount) {
-        auto mainAccountView = view;
-        mainAccountView.selectedAccount = mainAccount.value_or(view.selectedAccount);
-        openPhonePaymentToMemberCardForm(mainAccountView, done);
-    };
-    const Callback<> openNewPayment{login, [=] {
-                                        CardFacadeService::findCardAccountMasterBaseByCardId(
-                                            view.card.cardBase.innerCardNo, {login, openPaymentToMainAccount},
-                                            done.failureCallback());
-                                    }};
+    auto *session = UserManager::sessionContext();
+    const auto openNewPayment = [=] { openPhonePaymentToMainAccount(shownCard, done); };
     const auto showPaymentArrived = [done] {
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
-    CardBalanceChangeRequest::resolveEarlierPhonePayment(
-        view.card.cardBase.innerCardNo,
-        {openNewPayment, {login, showPaymentArrived}, createFaultMessageCallback(login)});
+    CardBalanceChangeRequest::resolveEarlierPhonePayment(shownCard.card.cardBase.innerCardNo,
+                                                         {.notPending = {session, openNewPayment},
+                                                          .paymentFound = {session, showPaymentArrived},
+                                                          .stillPending = createFaultMessageCallback(session)});
 }
 
-void checkPaymentNotRefunded(const ShownCard &view, const Callback<> &notRefunded, const Callback<Fault> &failed)
+void checkPaymentNotRefunded(const ShownCard &shownCard, const Callback<> &notRefunded, const Callback<Fault> &failed)
 {
-    const auto checkSelectedPayment = [=](const QVariantList &payments) {
+    const auto checkSelectedPayment = [=](const QVariantList &phonePayments) {
         const auto isSelectedPayment = [&](const QVariant &payment) {
-            return value(payment, "id") == value(view.selectedEntry, "id");
+            return value(payment, "id") == value(shownCard.selectedEntry, "id");
         };
-        const auto payment = std::ranges::find_if(payments, isSelectedPayment);
-        if (payment == payments.end())
+        const auto payment = std::ranges::find_if(phonePayments, isSelectedPayment);
+        const bool isPaidByPhone = payment != phonePayments.end();
+        if (!isPaidByPhone)
             return notRefunded();
-        const auto checkRefund = [=, paid = Money(value(*payment, "pay").toDouble())](Num remaining) {
-            if (paid > Money(0) && Money(remaining.orZero()) == paid)
+        const auto checkRefundableAmount = [=, paid = Money(value(*payment, "pay").toDouble())](Num refundableAmount) {
+            const bool isFullyRefundable = paid > Money(0) && Money(refundableAmount.orZero()) == paid;
+            if (isFullyRefundable)
                 notRefunded();
             else
                 TheAlert::show(Language::text("card_phone_refunded"));
         };
         CardFacadeService::getRemainFee(value(*payment, "ta_remark").toString(),
-                                        {UserManager::sessionContext(), checkRefund}, failed);
+                                        {UserManager::sessionContext(), checkRefundableAmount}, failed);
     };
-    FCommonFacadeService::listBySyslistMeta("listScanPayForCard", phonePaymentsToCardCondition(view),
+    FCommonFacadeService::listBySyslistMeta("listScanPayForCard", phonePaymentsToCardCondition(shownCard),
                                             {UserManager::sessionContext(), checkSelectedPayment}, failed);
 }

@@ -41,7 +41,7 @@ QString validateEmail(const QVariant &input)
 }
 
 // The form fields for the buyer of a coupon: the holder of a member card, or a person with a phone number or email
-// address.
+// address. This struct only contains pointers to the fields, so that functions can keep copies of it.
 struct CouponBuyerFields
 {
     static constexpr QLatin1String Member{"0"}, OtherPerson{"1"};
@@ -58,8 +58,8 @@ struct CouponBuyerFields
             return isMemberCardSelected(card) ? QString() : QStringLiteral("coupon_no_card");
         };
         const auto validateMobileOrEmail = [*this](const QVariant &number) {
-            return number.toString().isEmpty() && email->text().trimmed().isEmpty() ? "coupon_no_buyer"
-                                                                                    : validateMobile(number);
+            const bool isContactMissing = number.toString().isEmpty() && email->text().trimmed().isEmpty();
+            return isContactMissing ? QStringLiteral("coupon_no_buyer") : validateMobile(number);
         };
         return {{"kind", "coupon_buyer", kind},
                 {"card", "card_no", card, FieldRules{.check = validateCard, .isShown = isCardFieldShown}},
@@ -71,19 +71,27 @@ struct CouponBuyerFields
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
     QString enteredEmailAddress() const { return isMember() ? QString("") : email->text().trimmed(); }
 
-    CardBalanceChangeRequest makeCouponSaleRequest(const QString &item, const QDateTime &startedAt,
-                                                   const QVariantMap &fields = {}) const
+    // Returns an SQL condition that finds the coupons of this buyer.
+    QString soldCouponsCondition() const
+    {
+        if (isMember())
+            return bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo});
+        if (phone().isEmpty())
+            return bindSqlValues(u"a.sale_card_email = ?", {enteredEmailAddress()});
+        return bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
+    }
+
+    // Returns the request for selling `item`. `expectedValues` are those of the sold coupons in the server's list.
+    CardBalanceChangeRequest makeCouponSaleRequest(const QString &item, const QDateTime &formOpenedAt,
+                                                   const QVariantMap &formValues,
+                                                   const QVariantMap &expectedValues = {}) const
     {
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + enteredEmailAddress();
-        auto buyerCondition = bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
-        if (isMember())
-            buyerCondition = bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo});
-        else if (phone().isEmpty())
-            buyerCondition = bindSqlValues(u"a.sale_card_email = ?", {enteredEmailAddress()});
         return {.cardNumber = "coupon " + buyerName,
                 .description = Language::text("coupon_sale_of", item, buyerName),
-                .formOpenedAt = startedAt,
-                .resultingEntryQuery = {"listCouponDetailByCon", buyerCondition, fields}};
+                .formOpenedAt = formOpenedAt,
+                .formValues = formValues,
+                .resultingEntryQuery = {"listCouponDetailByCon", soldCouponsCondition(), expectedValues}};
     }
 };
 
@@ -95,17 +103,19 @@ void openCouponOrPackageSaleForm(
 {
     auto *itemLabel =
         new QLabel(rowFieldText(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
-    (new FormDialog("coupon_sell", QVariantMap{{"kind", CouponBuyerFields::Member}, {"count", 1}},
-                    QList<FormField>{{{}, caption, itemLabel}} + buyer.fields() + QList<FormField>{lastField}, send))
-        ->open(done);
+    const QVariantMap initialValues{{"kind", CouponBuyerFields::Member}, {"count", 1}};
+    auto *dialog =
+        new FormDialog("coupon_sell", initialValues,
+                       QList<FormField>{{{}, caption, itemLabel}} + buyer.fields() + QList<FormField>{lastField}, send);
+    dialog->open(done);
 }
 
 void openCouponSaleForm(const Coupon &coupon, const CompletionHandler &done)
 {
+    const auto formOpenedAt = createUniqueTimestamp();
     const CouponBuyerFields buyer;
     auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    const auto sendCouponSale = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                         const CompletionHandler &sold) {
+    const auto sendCouponSale = [=](const QVariantMap &formValues, const CompletionHandler &sold) {
         CouponSalesDto sale;
         sale.hotelGroupId = UserManager::getHotelGroupId();
         sale.saleHotelId = UserManager::getHotelId();
@@ -114,49 +124,57 @@ void openCouponSaleForm(const Coupon &coupon, const CompletionHandler &done)
         sale.cardNo = buyer.cardBase().cardNo;
         sale.mobile = buyer.phone();
         sale.email = buyer.enteredEmailAddress();
-        auto change = buyer.makeCouponSaleRequest(coupon.code + QStringLiteral(" × ") + sale.num, startedAt,
-                                                  {{"coupon_code", coupon.code}});
-        change.formValues = formValues;
-        change.send = [sale](const Callback<> &done, const Callback<Fault> &failed) {
-            CouponFacadeService::saveCouponSales(sale, true, true, done, failed);
+        auto request = buyer.makeCouponSaleRequest(coupon.code + QStringLiteral(" × ") + sale.num, formOpenedAt,
+                                                   formValues, {{"coupon_code", coupon.code}});
+        request.send = [sale](const Callback<> &done, const Callback<Fault> &failed) {
+            constexpr bool alwaysTrue = true;
+            CouponFacadeService::saveCouponSales(sale, alwaysTrue, alwaysTrue, done, failed);
         };
-        change(sold, sold);
+        sendBalanceChange(request, sold);
     };
-    openCouponOrPackageSaleForm(
-        QVariant::fromValue(coupon), "coupon", buyer,
-        {"count", "exchange_number_label", countInput,
-         FieldRules{.check = required("coupon_no_count", [countInput] { return countInput->value() > 0; })}},
-        sendCouponSale, done);
+    const auto isCountEntered = [countInput] { return countInput->value() > 0; };
+    openCouponOrPackageSaleForm(QVariant::fromValue(coupon), "coupon", buyer,
+                                {"count", "exchange_number_label", countInput,
+                                 FieldRules{.check = required("coupon_no_count", isCountEntered)}},
+                                sendCouponSale, done);
 }
 
-void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &details, const CompletionHandler &done)
+// Whether the user enters the price of the package, because it contains a valid coupon with a variable price.
+bool hasVariablePrice(const QVariantList &couponsInPackage)
 {
-    const CouponBuyerFields buyer;
-    auto *basePriceInput = new NumericTextinput;
-    const bool hasVariablePrice = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
-        return rowFieldText(detail, "is_variable") == u'T' && rowFieldText(detail, "is_halt") == u'F';
+    return std::ranges::any_of(couponsInPackage, [](const QVariant &coupon) {
+        return rowFieldText(coupon, "is_variable") == u'T' && rowFieldText(coupon, "is_halt") == u'F';
     });
-    const auto sendPackageSale = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
-                                                                          const CompletionHandler &sold) {
-        auto change = buyer.makeCouponSaleRequest(pack.code, startedAt);
-        change.formValues = formValues;
+}
+
+void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &couponsInPackage,
+                               const CompletionHandler &done)
+{
+    const auto formOpenedAt = createUniqueTimestamp();
+    const CouponBuyerFields buyer;
+    auto *priceInput = new NumericTextinput;
+    const bool isPriceEntered = hasVariablePrice(couponsInPackage);
+    const auto sendPackageSale = [=](const QVariantMap &formValues, const CompletionHandler &sold) {
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
-        const auto price = basePriceInput->text().isEmpty() || !hasVariablePrice
-                               ? QVariant()
-                               : QVariant(*basePriceInput->formattedAmount());
-        change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+        QVariant price;
+        if (isPriceEntered && !priceInput->text().isEmpty())
+            price = *priceInput->formattedAmount();
+        auto request = buyer.makeCouponSaleRequest(pack.code, formOpenedAt, formValues);
+        request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+            const bool isMember = card.isValid();
+            constexpr auto alwaysF = "F", scene = "CP_SALE";
             CouponFacadeService::saveSalesCouponPacksPromotion(
-                card, pack.code, buyer.phone(), buyer.enteredEmailAddress(), {}, {}, price, card.isValid(), "F",
-                "CP_SALE", QStringLiteral("礼包销售"), "", "", done, failed);
+                card, pack.code, buyer.phone(), buyer.enteredEmailAddress(), unusedValue, unusedValue, price, isMember,
+                alwaysF, scene, QStringLiteral("礼包销售"), unusedText, unusedText, done, failed);
         };
-        change(sold, sold);
+        sendBalanceChange(request, sold);
     };
-    openCouponOrPackageSaleForm(
-        QVariant::fromValue(pack), "coupon_package", buyer,
-        {"base", "coupon_base", basePriceInput,
-         FieldRules{.check = required("coupon_no_base", [basePriceInput] { return basePriceInput->value() > 0; }),
-                    .isShown = [hasVariablePrice] { return hasVariablePrice; }}},
-        sendPackageSale, done);
+    const auto isPriceValid = [priceInput] { return priceInput->value() > 0; };
+    openCouponOrPackageSaleForm(QVariant::fromValue(pack), "coupon_package", buyer,
+                                {"base", "coupon_base", priceInput,
+                                 FieldRules{.check = required("coupon_no_base", isPriceValid),
+                                            .isShown = [isPriceEntered] { return isPriceEntered; }}},
+                                sendPackageSale, done);
 }
 
 QList<Action<QVariant>>
@@ -174,14 +192,7 @@ createCouponSaleActions(const std::function<void(const QVariant &row, const Comp
 struct CouponSaleScreen : ListScreen<>
 {
     CouponSaleScreen()
-        : ListScreen({.source =
-                          [this](const ListCallback &answer) {
-                              const auto showCouponTypes = [this, answer](const QVariantList &rows) {
-                                  couponKinds = rows;
-                                  FCommonFacadeService::listBySyslistMeta("couponList", "1=1", answer);
-                              };
-                              FCommonFacadeService::listBySyslistMeta("couponConfig", "", {answer, showCouponTypes});
-                          },
+        : ListScreen({.source = [this](const ListCallback &answer) { fetchCouponTypes(answer); },
                       .columns = {{"code", "code", 110},
                                   {"descript|descript_en", "descript", 260},
                                   {.field = "coupon_type",
@@ -192,18 +203,7 @@ struct CouponSaleScreen : ListScreen<>
                      createCouponSaleActions(openSaleForm), "coupon_sell")
     {
         soldCouponListView = new ListView(
-            {.source =
-                 [this](const ListQuery &query, const ListCallback &answer) {
-                     const auto selectedType = list->selected().value(0);
-                     if (!selectedType.isValid())
-                         return answer(QVariantList());
-                     FCommonFacadeService::listBySyslistMeta(
-                         "couponDetailList",
-                         bindSqlValues(u"1=1 and a.coupon_code = ? and a.sale_hotel_id = ?",
-                                       {rowFieldText(selectedType, "code"), UserManager::getHotelId().toId()}) +
-                             " and " + query.condition,
-                         answer);
-                 },
+            {.source = [this](const ListQuery &query, const ListCallback &answer) { fetchSoldCoupons(query, answer); },
              .columns = {{"no", "couponno", 110},
                          {"coupon_name", "coupon", 150},
                          createChoiceTextColumn("sta", "status", 80, couponStates),
@@ -228,18 +228,41 @@ struct CouponSaleScreen : ListScreen<>
         soldCouponListView->clear();
     }
 
+    // Fetches the kinds of coupons first, because the list shows their names.
+    void fetchCouponTypes(const ListCallback &answer)
+    {
+        const auto storeKindsAndFetchTypes = [this, answer](const QVariantList &kinds) {
+            couponKinds = kinds;
+            FCommonFacadeService::listBySyslistMeta("couponList", "1=1", answer);
+        };
+        FCommonFacadeService::listBySyslistMeta("couponConfig", "", {answer, storeKindsAndFetchTypes});
+    }
+
+    void fetchSoldCoupons(const ListQuery &query, const ListCallback &answer) const
+    {
+        const auto selectedType = list->selected().value(0);
+        if (!selectedType.isValid())
+            return answer(QVariantList());
+        const auto typeCondition =
+            bindSqlValues(u"1=1 and a.coupon_code = ? and a.sale_hotel_id = ?",
+                          {rowFieldText(selectedType, "code"), UserManager::getHotelId().toId()});
+        FCommonFacadeService::listBySyslistMeta("couponDetailList", typeCondition + " and " + query.condition, answer);
+    }
+
     QString couponKindText(const QVariant &type) const
     {
         const auto code = rowFieldText(type, "coupon_type");
-        const auto kind =
-            std::ranges::find(couponKinds, code, [](const QVariant &kind) { return rowFieldText(kind, "code"); });
-        return kind == couponKinds.end() ? code : localizedValue(*kind, "descript|descriptEn").toString();
+        for (const auto &kind : couponKinds)
+            if (rowFieldText(kind, "code") == code)
+                return localizedValue(kind, "descript|descriptEn").toString();
+        return code;
     }
 
     static void openSaleForm(const QVariant &type, const CompletionHandler &done)
     {
         const auto openSaleIfValid = [done](const std::optional<CouponInfoDto> &type) {
-            if (!type || type->coupon.isHalt == u'T') {
+            const bool isOnSale = type && type->coupon.isHalt != u'T';
+            if (!isOnSale) {
                 TheAlert::show(Language::text("coupon_halted"));
                 return;
             }
@@ -258,14 +281,7 @@ struct CouponSaleScreen : ListScreen<>
 struct CouponPackageSaleScreen : ListScreen<>
 {
     CouponPackageSaleScreen()
-        : ListScreen({.source =
-                          [](const ListCallback &answer) {
-                              CheckUserAuth::check("coupon!seeCouponPack", {},
-                                                   {UserManager::sessionContext(), [answer] {
-                                                        FCommonFacadeService::listBySyslistMeta("couponPacksList", {},
-                                                                                                answer);
-                                                    }});
-                          },
+        : ListScreen({.source = fetchPackagesIfPermitted,
                       .columns = {{"code", "code", 110},
                                   {"descript|descript_en", "descript", 240},
                                   createAmountColumn("price", "price", 90),
@@ -280,29 +296,44 @@ struct CouponPackageSaleScreen : ListScreen<>
                              "cpd.coupon_pack_code = ?", "code");
     }
 
+    static void fetchPackagesIfPermitted(const ListCallback &answer)
+    {
+        const auto fetchPackages = [answer] { FCommonFacadeService::listBySyslistMeta("couponPacksList", {}, answer); };
+        CheckUserAuth::check("coupon!seeCouponPack", {}, {UserManager::sessionContext(), fetchPackages});
+    }
+
     static void openSaleForm(const QVariant &row, const CompletionHandler &done)
     {
-        const auto openSaleOfPackage = [done](const std::optional<CouponPacks> &pack) {
-            if (!pack)
-                return;
-            const auto openSaleIfValid = [=, pack = *pack](const QVariantList &details) {
-                if (pack.isHalt == u'T') {
-                    TheAlert::show(Language::text("coupon_package_halted"));
-                    return;
-                }
-                if (!UserManager::checkAuthAndAlert("coupon!saleCoupon"))
-                    return;
-                if (details.isEmpty()) {
-                    TheAlert::show(Language::text("coupon_package_empty"));
-                    return;
-                }
-                openCouponPackageSaleForm(pack, details, done);
-            };
-            FCommonFacadeService::listBySyslistMeta("couponPacksDetailList",
-                                                    bindSqlValues(u"cpd.coupon_pack_code = ?", {pack->code}),
-                                                    {UserManager::sessionContext(), openSaleIfValid});
+        const auto fetchCouponsAndOpenSale = [done](const std::optional<CouponPacks> &pack) {
+            if (pack)
+                fetchCouponsInPackage(*pack, {UserManager::sessionContext(), [=](const QVariantList &coupons) {
+                                                  openSaleIfValid(*pack, coupons, done);
+                                              }});
         };
-        CouponFacadeService::findCouponPacksById(value(row, "id"), {UserManager::sessionContext(), openSaleOfPackage});
+        CouponFacadeService::findCouponPacksById(value(row, "id"),
+                                                 {UserManager::sessionContext(), fetchCouponsAndOpenSale});
+    }
+
+    static void fetchCouponsInPackage(const CouponPacks &pack, const Callback<QVariantList> &found)
+    {
+        FCommonFacadeService::listBySyslistMeta("couponPacksDetailList",
+                                                bindSqlValues(u"cpd.coupon_pack_code = ?", {pack.code}), found);
+    }
+
+    static void openSaleIfValid(const CouponPacks &pack, const QVariantList &couponsInPackage,
+                                const CompletionHandler &done)
+    {
+        if (pack.isHalt == u'T') {
+            TheAlert::show(Language::text("coupon_package_halted"));
+            return;
+        }
+        if (!UserManager::checkAuthAndAlert("coupon!saleCoupon"))
+            return;
+        if (couponsInPackage.isEmpty()) {
+            TheAlert::show(Language::text("coupon_package_empty"));
+            return;
+        }
+        openCouponPackageSaleForm(pack, couponsInPackage, done);
     }
 };
 
@@ -313,24 +344,10 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         : CouponRedemptionScreen(new MemberCardInput)
     {}
 
+    // `card` is the search field for the buyer's card.
     explicit CouponRedemptionScreen(MemberCardInput *card)
-        : ListScreen({.source =
-                          [card](const ListQuery &query, const ListCallback &answer) {
-                              QStringList conditions{"1=1", query.condition};
-                              if (!card->text().isEmpty())
-                                  conditions
-                                      << bindSqlValues(u"a.sale_card_id = ?",
-                                                       {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
-                              // Lists nothing until the user searches for a coupon number or a buyer, because the hotel
-                              // has too many coupons.
-                              const auto searchCondition = conditions.join(u' ');
-                              if (!searchCondition.contains("a.no =") && !searchCondition.contains("a.sno =") &&
-                                  !searchCondition.contains("a.sale_card_"))
-                                  return answer(QVariantList());
-                              conditions.removeAll(QString());
-                              FCommonFacadeService::listBySyslistMeta("listCouponDetailByCon", conditions.join(" and "),
-                                                                      answer);
-                          },
+        : ListScreen({.source = [card](const ListQuery &query,
+                                       const ListCallback &answer) { fetchCoupons(query, card, answer); },
                       .columns = {{"", "", 34, GridColumn::SelectionCheckBox},
                                   {"no", "couponno", 110},
                                   {"coupon_code", "code", 70},
@@ -346,12 +363,9 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                       .emptyText = "coupon_none_found"},
                      {{.caption = "coupon_use",
                        .icon = "done",
-                       .isEnabled = [](const QVariantList &) { return !isOptionOn("coupon", "only_group_Use"); },
+                       .isEnabled = areCouponsRedeemedHere,
                        .permission = "coupon!useCoupon",
-                       .refusalReason =
-                           [](const QVariantList &coupons) {
-                               return CouponRules::couponUseError(coupons, DateUtils::serverTime());
-                           },
+                       .refusalReason = redemptionError,
                        .execute = openRedemptionForm,
                        .successMessage = "coupon_use_done"},
                       {.caption = "coupon_take_back",
@@ -368,7 +382,25 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                        .execute = [this] { setSearchLimitedToNumber(false); }},
                       createReturnToHomeScreenAction<QVariantList>()})
     {
-        card->purpose = "coupon";
+        card->purpose = MemberSearchPurpose::UseCoupon;
+    }
+
+    static void fetchCoupons(const ListQuery &query, const MemberCardInput *card, const ListCallback &answer)
+    {
+        QStringList conditions{"1=1"};
+        if (!query.condition.isEmpty())
+            conditions << query.condition;
+        if (!card->text().isEmpty())
+            conditions << bindSqlValues(u"a.sale_card_id = ?",
+                                        {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
+        const auto condition = conditions.join(" and ");
+        // Lists nothing until the user searches for a coupon number or a buyer, because the hotel has too many coupons.
+        const bool containsNumberOrBuyer =
+            condition.contains("a.no =") || condition.contains("a.sno =") || condition.contains("a.sale_card_");
+        if (containsNumberOrBuyer)
+            FCommonFacadeService::listBySyslistMeta("listCouponDetailByCon", condition, answer);
+        else
+            answer(QVariantList());
     }
 
     void opened() override
@@ -383,6 +415,9 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         list->clear();
     }
 
+    // Without a further right, users can only search for the number of a coupon. The other fields are locked then.
+    static constexpr auto limitedToNumber = "number";
+
     static QList<SearchFieldDefinition> couponSearchFields(MemberCardInput *card)
     {
         const auto validateCard = [card](const QVariant &) {
@@ -390,14 +425,15 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         };
         QList<SearchFieldDefinition> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
-            {"card_no", card, "card", FieldRules{.check = validateCard, .possibleLockReasons = {"number"}}},
+            {"card_no", card, "card", FieldRules{.check = validateCard, .possibleLockReasons = {limitedToNumber}}},
             {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
-             FieldRules{.check = validateMobile, .possibleLockReasons = {"number"}}},
+             FieldRules{.check = validateMobile, .possibleLockReasons = {limitedToNumber}}},
             {"code", new SuggestDataInput(CodeListDefinition{}, createServerListSource("couponAllCodeList")),
-             "a.coupon_code = ?", FieldRules{.possibleLockReasons = {"number"}}},
-            {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {
-                 return QVariant(validCouponState);
-             }}};
+             "a.coupon_code = ?", FieldRules{.possibleLockReasons = {limitedToNumber}}},
+            {.caption = "status",
+             .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates),
+             .conditionTemplate = "a.sta = ?",
+             .initialValue = [] { return QVariant(validCouponState); }}};
         if (isOptionOn("coupon", "open_paper_coupon"))
             fields.insert(1, {"coupon_paper_no", new QLineEdit, "a.sno = ?"});
         return fields;
@@ -405,8 +441,15 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
 
     void setSearchLimitedToNumber(bool isLimited)
     {
-        list->searchBar->fields->lock("number", isLimited);
+        list->searchBar->fields->lock(limitedToNumber, isLimited);
         actions->refresh();
+    }
+
+    static bool areCouponsRedeemedHere(const QVariantList &) { return !isOptionOn("coupon", "only_group_Use"); }
+
+    static QString redemptionError(const QVariantList &coupons)
+    {
+        return CouponRules::couponUseError(coupons, DateUtils::serverTime());
     }
 
     // Redeems coupons. For a room coupon, the user also enters the room type and the rate code.
@@ -416,15 +459,15 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         for (const auto &coupon : coupons)
             couponNumbers << rowFieldText(coupon, "no");
         const auto &firstCoupon = coupons.first();
-        const auto areRoomFieldsShown = [isRoomCoupon = rowFieldText(firstCoupon, "suit_cashier_point") == u"RM"] {
-            return isRoomCoupon;
-        };
+        const bool isRoomCoupon = rowFieldText(firstCoupon, "suit_cashier_point") == u"RM";
+        const auto areRoomFieldsShown = [isRoomCoupon] { return isRoomCoupon; };
         const auto sendRedemption = [=](const QVariantMap &formValues, const CompletionHandler &redeemed) {
+            const QString anyDay;
             CouponFacadeService::saveCouponUse(
                 couponNumbers, rowFieldText(firstCoupon, "coupon_code"), rowFieldText(firstCoupon, "sale_card_no"),
                 StringUtils::nullToEmpty(formValues["rmtype"].toString()),
-                StringUtils::nullToEmpty(formValues["ratecode"].toString()), {},
-                StringUtils::nullToEmpty(formValues["remark"].toString()), "", "", "BACKUSE", redeemed);
+                StringUtils::nullToEmpty(formValues["ratecode"].toString()), anyDay,
+                StringUtils::nullToEmpty(formValues["remark"].toString()), unusedText, unusedText, "BACKUSE", redeemed);
         };
         auto *dialog = new FormDialog(
             "coupon_use", QVariantMap(),
@@ -448,9 +491,10 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
     static QString redemptionCancelError(const QVariantList &coupons)
     {
         const bool isHotelLogin = UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL;
-        return CouponRules::couponUseCancellationError(coupons, {isHotelLogin ? UserManager::getHotelCode() : QString(),
-                                                                 DateUtils::serverTime(),
-                                                                 UserManager::hasRights("coupon!cancelCUAnyTime")});
+        return CouponRules::couponUseCancellationError(
+            coupons, {.hotelCode = isHotelLogin ? UserManager::getHotelCode() : QString(),
+                      .now = DateUtils::serverTime(),
+                      .canCancelAnyDay = UserManager::hasRights("coupon!cancelCUAnyTime")});
     }
 
     static void openRedemptionCancelForm(const QVariantList &coupons, const CompletionHandler &done)
@@ -460,8 +504,9 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
             couponIds << value(coupon, "id");
         const auto sendRedemptionCancel = [couponIds](const QVariantMap &formValues,
                                                       const CompletionHandler &cancelled) {
+            constexpr auto noReservationNumber = "";
             CouponFacadeService::saveCancelCouponUse(
-                couponIds, StringUtils::nullToEmpty(formValues["remark"].toString()), "", cancelled);
+                couponIds, StringUtils::nullToEmpty(formValues["remark"].toString()), noReservationNumber, cancelled);
         };
         auto *dialog = new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}},
                                       sendRedemptionCancel);

@@ -34,17 +34,20 @@ ListView *CouponMemberDetailClient::createCouponList(CouponTab tab)
             CardFacadeService::listCardByMemberId(valueToText(value(cardOfShownMember, "memberId")), cards);
         });
     const auto fetchCoupons = [=, this](const ListQuery &query, const ListCallback &answer) {
-        const auto memberId = valueToText(value(cardOfShownMember, "memberId")),
-                   innerCardNo = query.fields["card"].toString();
+        const auto memberId = valueToText(value(cardOfShownMember, "memberId"));
         if (memberId.isEmpty())
             return answer(QVariantList());
+        const auto innerCardNo = query.fields["card"].toString();
         const bool isForAllCards = innerCardNo.isEmpty();
+        const auto ownerId = isForAllCards ? memberId : innerCardNo;
         constexpr int ofMember = 1, ofCard = 2;
-        CouponFacadeService::findCouponDetailByMerMemberId(
-            UserManager::getHotelGroupId(), isForAllCards ? memberId : innerCardNo, isForAllCards ? ofMember : ofCard,
-            tab, StringUtils::nullToEmpty(query.fields["sta"].toString()),
-            StringUtils::nullToEmpty(query.fields["code"].toString()), QString::number(std::max(1, query.page)),
-            QString::number(query.pageSize), answer);
+        const int ownerKind = isForAllCards ? ofMember : ofCard;
+        const int page = std::max(1, query.page);
+        CouponFacadeService::findCouponDetailByMerMemberId(UserManager::getHotelGroupId(), ownerId, ownerKind, tab,
+                                                           StringUtils::nullToEmpty(query.fields["sta"].toString()),
+                                                           StringUtils::nullToEmpty(query.fields["code"].toString()),
+                                                           QString::number(page), QString::number(query.pageSize),
+                                                           answer);
     };
     return new ListView(
         {.source = fetchCoupons,
