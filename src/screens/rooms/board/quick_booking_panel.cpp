@@ -118,8 +118,10 @@ void QuickBookingPanel::connectFields()
     });
     connect(companyInput, &DropField::changedByUser, this, &QuickBookingPanel::rebuildStayTemplate);
     connect(vipInput, &MemberCardNumberInput::fieldLeft, this, &QuickBookingPanel::openMemberSearch);
-    connect(readCard, &MemberCardReaderButton::cardRead, this,
-            [this](const MemberWithCardDto &holder) { fetchAndApplyMember(holder.cardInfoDto.cardBase.cardNo, true); });
+    connect(readCard, &MemberCardReaderButton::cardRead, this, [this](const MemberWithCardDto &holder) {
+        constexpr bool isGuestCardHolder = true;
+        fetchAndApplyMember(holder.cardInfoDto.cardBase.cardNo, isGuestCardHolder);
+    });
     for (auto *field : {rateCodeInput, coderateHour}) {
         field->holdsFocusUntilLoaded = true; // otherwise, the previous rate code would be used
         connect(field, &DropField::changedByUser, this,
@@ -352,13 +354,13 @@ void QuickBookingPanel::handleMemberSelection(const QString &action, const QVari
         fetchAndApplyMember(value(card, "card_no").toString(), isGuestCardHolder);
 }
 
-void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
+void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isGuestCardHolder)
 {
     const auto windowBlockedUntilBooked = std::make_shared<WindowBlockingToken>();
     runningMemberLookup = windowBlockedUntilBooked;
     moveFocusFromMemberFields(); // so that the next Enter is for the rooms and not for the card reader
-    const auto applyMemberAndBook = [this, isSelf, windowBlockedUntilBooked](const VipGuestInfoDto &holder) {
-        applyMember(holder, isSelf);
+    const auto applyMemberAndBook = [this, isGuestCardHolder, windowBlockedUntilBooked](const VipGuestInfoDto &holder) {
+        applyMember(holder, isGuestCardHolder);
         moveFocusFromMemberFields();
         runningMemberLookup.reset();
         const bool isBookingConfirmed = *windowBlockedUntilBooked != nullptr;
@@ -368,14 +370,14 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
     FMemberFacadeService::fetchCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(applyMemberAndBook)});
 }
 
-void QuickBookingPanel::applyMember(const VipGuestInfoDto &holder, bool isSelf)
+void QuickBookingPanel::applyMember(const VipGuestInfoDto &holder, bool isGuestCardHolder)
 {
     if (guestType->selectedIndex() != Member) {
         guestType->setSelectedIndex(Member);
         resetFieldsForGuestType();
     }
     selectedMember = holder;
-    selectedMember->isSelf = isSelf;
+    selectedMember->isSelf = isGuestCardHolder;
     vipInput->setText(selectedMember->cardNo);
     rebuildStayTemplate();
 }

@@ -64,8 +64,8 @@ private:
     RoomRateEditor *findRateEditor(const QString &rmtype) const;
     void openMemberSearch(bool isTyped); // `isTyped`: the user has typed in the field, maybe the same number again
     void handleMemberSelection(const QString &action, const QVariant &card);
-    void fetchAndApplyMember(const QString &cardNo, bool isSelf); // `isSelf`: the guest is the card's holder
-    void applyMember(const VipGuestInfoDto &holder, bool isSelf);
+    void fetchAndApplyMember(const QString &cardNo, bool isGuestCardHolder);
+    void applyMember(const VipGuestInfoDto &holder, bool isGuestCardHolder);
     void moveFocusFromMemberFields();
     void stopWaitingForMember();
     void openReservation();

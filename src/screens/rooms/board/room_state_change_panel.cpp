@@ -134,6 +134,7 @@ void RoomStateChangePanel::fetchTemporaryStateReasons(const SuggestedRecordsCall
     const bool isFrontDesk = responsibleDepartmentButtons->selectedIndex() == FrontDesk;
     const QString departmentCondition =
         isFrontDesk ? " and (belong_dept = 'F' or belong_dept = 'G') " : " and belong_dept = 'H'";
+    // The last condition of this text has no effect.
     const auto query = bindSqlValues(
         u"SELECT code,descript,descript_en descriptEn from code_room_tmp where hotel_group_id = ? and hotel_id = ? and "
         u"1 = 1 ",

@@ -573,6 +573,7 @@ void RoomStatusView::openNewReservation(const QString &rmno)
     FMasterDto reservation;
     MivoUtil::resetDefaultReserveValues(reservation);
     reservation.masterBase.sta = StaySta::RESERVED;
-    reservation.value = QVariantMap{{"rmtypeMap", QVariantMap{{room->rmtype, rmno}}}, {"days", 1}};
+    const QVariantMap roomNumbersByType{{room->rmtype, rmno}};
+    reservation.value = QVariantMap{{"rmtypeMap", roomNumbersByType}, {"days", 1}};
     Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }

@@ -562,10 +562,10 @@ void DoorCardMake::makeSelectedCards(CardsToWrite cards)
     const auto &tab = availableTabs[currentTabIndex];
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
+    const bool isSingleCardOfDirectEncoder = cardManager->cardSettings.usesEncoderWithoutGateway && selectedCount <= 1;
     const DoorCardManager::MakeOptions options{
         .isGuestCheckedIn = tab.isForCheckedInGuests,
-        .promptsForEachCard =
-            tab.promptsForEachCard && (!cardManager->cardSettings.usesEncoderWithoutGateway || selectedCount > 1),
+        .promptsForEachCard = tab.promptsForEachCard && !isSingleCardOfDirectEncoder,
         .makesCardForEachGuest = tab.makesOneCardPerPerson,
         .increasesGuestCardCount = cards == AdditionalCards,
         .source = tab.isForCheckedInGuests ? DoorcardMakeDto::StayScreen : DoorcardMakeDto::BeforeCheckInScreen};
@@ -610,8 +610,10 @@ void DoorCardMake::openValidityForm()
     const auto applyTimes = [self = QPointer(this)](const DoorcardMakeDto &times) {
         if (self)
             self->modifyShownCards([&](DoorcardMakeDto &row) {
-                row.arr = times.arr.isValid() ? times.arr : row.arr;
-                row.dep = times.dep.isValid() ? times.dep : row.dep;
+                if (times.arr.isValid())
+                    row.arr = times.arr;
+                if (times.dep.isValid())
+                    row.dep = times.dep;
             });
     };
     auto *begin = new DateTimeField, *end = new DateTimeField;

@@ -171,6 +171,21 @@ struct RentalCatalogueScreen : ListScreen<>
     {}
 
 private:
+    // `before` is the entry as the user has opened it, or empty for a new one.
+    static void saveCatalogueEntry(RentalItemOrCategory kind, QVariantMap item, const QVariantMap &before,
+                                   const RecordStore<QVariantMap>::SaveCallback &saved)
+    {
+        const HotelIds hotel;
+        item.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
+        if (item.contains("price"))
+            item["price"] = Money(item["price"].toDouble()).toString();
+        const bool isNew = before.isEmpty();
+        const QString initialItemState = "R";
+        if (isNew && kind == Item)
+            item["sta"] = initialItemState;
+        operateRental(isNew ? "add" : "update", kind, item, saved);
+    }
+
     static void openCatalogueEntryForm(const Table &table, const QVariant &row, const CompletionHandler &done)
     {
         const auto requiredRules = FieldRules{.check = required("not_is_null")};
@@ -187,17 +202,9 @@ private:
                 item[field.name] = value(row, field.name);
             return item;
         };
-        const auto saveCatalogueEntry = [kind = table.kind](QVariantMap item, const QVariantMap &before,
-                                                            const RecordStore<QVariantMap>::SaveCallback &saved) {
-            const HotelIds hotel;
-            item.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
-            if (item.contains("price"))
-                item["price"] = Money(item["price"].toDouble()).toString();
-            const bool isNew = before.isEmpty();
-            const QString initialItemState = "R";
-            if (isNew && kind == Item)
-                item["sta"] = initialItemState;
-            operateRental(isNew ? "add" : "update", kind, item, saved);
+        const auto saveEntry = [kind = table.kind](const QVariantMap &item, const QVariantMap &before,
+                                                   const RecordStore<QVariantMap>::SaveCallback &saved) {
+            saveCatalogueEntry(kind, item, before, saved);
         };
         const auto findCurrentEntry = [=](const QVariantMap &record,
                                           const Callback<std::optional<QVariantMap>> &current) {
@@ -209,13 +216,11 @@ private:
                                   .pageSize = 1};
             table.source(query, Callback<Container>{UserManager::sessionContext(), returnCurrent});
         };
-        const auto addEntry = [saveCatalogueEntry](const QVariantMap &item, const auto &saved) {
-            saveCatalogueEntry(item, {}, saved);
-        };
+        const auto addEntry = [saveEntry](const QVariantMap &item, const auto &saved) { saveEntry(item, {}, saved); };
         const bool isExistingEntry = row.isValid();
-        auto *dialog = new FormDialog(
-            isExistingEntry ? table.editTitle : table.newEntryTitle, rowToFormValues(row), fields,
-            RecordStore<QVariantMap>{.find = findCurrentEntry, .add = addEntry, .update = saveCatalogueEntry});
+        auto *dialog =
+            new FormDialog(isExistingEntry ? table.editTitle : table.newEntryTitle, rowToFormValues(row), fields,
+                           RecordStore<QVariantMap>{.find = findCurrentEntry, .add = addEntry, .update = saveEntry});
         dialog->fields->lock("saved", isExistingEntry);
         dialog->open(done);
     }

@@ -22,6 +22,7 @@ namespace {
 
 const AmountFormat integerFormat{.floatFigure = 0};
 
+// Lists the articles of a delivery, with fields for adding an article.
 class ReceiptLinesEditor : public OCContainer
 {
 public:
@@ -37,8 +38,6 @@ public:
                               return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).calculateLineTotal());
                           }}}))
     {
-        auto *addLineButton = new QPushButton(icon("add"), {});
-        auto *removeLineButton = new QPushButton(icon("delete"), {});
         setTip(addLineButton, "sale_add_line");
         setTip(removeLineButton, "delete_label");
         removeLineButton->setFocusPolicy(Qt::ClickFocus);
@@ -46,41 +45,18 @@ public:
             if (!focusFirstInvalidField(this))
                 addEnteredLine();
         });
-        connect(removeLineButton, &QPushButton::clicked, this, [this] {
-            const int row = grid->currentIndex().row();
-            const bool isRowSelected = row >= 0;
-            if (!isRowSelected)
-                return;
-            grid->model()->removeRow(row);
-            isModified = true;
-        });
+        connect(removeLineButton, &QPushButton::clicked, this, &ReceiptLinesEditor::removeSelectedLine);
         connect(grid, &Grid::edited, this, [this] { isModified = true; });
         new UnsavedChanges(this,
                            {.isModified = [this] { return isModified; }, .discard = [this] { isModified = false; }});
-        bindShortcut(grid, Qt::Key_Delete, [removeLineButton] { removeLineButton->click(); });
+        bindShortcut(grid, Qt::Key_Delete, [this] { removeLineButton->click(); });
         article->holdsFocusUntilLoaded = true;
         num->setFixedWidth(Theme::size(60));
         price->setAutoWidth(80);
         grid->setRowIdentity("articleCode");
         grid->setRows(lines);
         grid->setMinimumSize(Theme::size(420), Theme::size(170));
-        auto *quantityCaption = new QLabel, *priceCaption = new QLabel;
-        setCaption(quantityCaption, "article_num");
-        setCaption(priceCaption, "price");
-        Column{noMargin,
-               Row{noMargin, {article, 1}, quantityCaption, num, priceCaption, price, addLineButton, removeLineButton},
-               {grid, 1}}
-            .attachTo(this);
-        if (!isEditable) {
-            for (auto *widgetHiddenIfReadOnly : std::initializer_list<QWidget *>{
-                     article, quantityCaption, num, priceCaption, price, addLineButton, removeLineButton})
-                widgetHiddenIfReadOnly->hide();
-            removeLineButton->setEnabled(false);
-            grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
-        }
-        auto editorSizePolicy = sizePolicy();
-        editorSizePolicy.setHorizontalStretch(1);
-        setSizePolicy(editorSizePolicy);
+        createLayout(isEditable);
         setDefaultButton(addLineButton);
         addLineButton->setDefault(false); // only the dialog's own button is highlighted
     }
@@ -91,6 +67,38 @@ public:
     QString addUnconfirmedLine() { return article->text().isEmpty() ? QString() : addEnteredLine(); }
 
 private:
+    // If the lines can't be edited, hides the fields and buttons.
+    void createLayout(bool isEditable)
+    {
+        auto *quantityCaption = new QLabel, *priceCaption = new QLabel;
+        setCaption(quantityCaption, "article_num");
+        setCaption(priceCaption, "price");
+        Column{noMargin,
+               Row{noMargin, {article, 1}, quantityCaption, num, priceCaption, price, addLineButton, removeLineButton},
+               {grid, 1}}
+            .attachTo(this);
+        if (!isEditable) {
+            for (auto *input : std::initializer_list<QWidget *>{article, quantityCaption, num, priceCaption, price,
+                                                                addLineButton, removeLineButton})
+                input->hide();
+            removeLineButton->setEnabled(false);
+            grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
+        }
+        auto editorSizePolicy = sizePolicy();
+        editorSizePolicy.setHorizontalStretch(1);
+        setSizePolicy(editorSizePolicy);
+    }
+
+    void removeSelectedLine()
+    {
+        const int row = grid->currentIndex().row();
+        const bool isRowSelected = row >= 0;
+        if (!isRowSelected)
+            return;
+        grid->model()->removeRow(row);
+        isModified = true;
+    }
+
     // If the article has a line already, the quantity is added to it.
     QString addEnteredLine()
     {
@@ -145,6 +153,8 @@ private:
     SuggestDataInput *const article;
     NumericTextinput *const num, *const price;
     Grid *const grid;
+    QPushButton *const addLineButton = new QPushButton(icon("add"), {});
+    QPushButton *const removeLineButton = new QPushButton(icon("delete"), {});
     bool isModified = false;
 };
 
