@@ -52,7 +52,7 @@ QList<SearchFieldDefinition> createCommissionSearchFields()
     const auto monthStart = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
     const auto creationTypes =
         ChoiceBox::choicesFromLanguageFile("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
-    return {{"begin_date", new DateField, "begin", {}, monthStart},
+    return {{.caption = "begin_date", .field = new DateField, .conditionTemplate = "begin", .initialValue = monthStart},
             {"end_date", new DateField, "end", FieldRules{.rangeStartField = {"begin"}}, today},
             {"cms_fan_annct_label", createCommissionPayeeSearchField(), "belongId"},
             {"cms_guest_label", createCommissionStaySearchField(), "accnt"},

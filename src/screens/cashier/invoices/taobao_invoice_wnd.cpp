@@ -114,12 +114,13 @@ void TaobaoInvoiceWnd::createDetailPanel()
             {column.field, nullptr, fieldWidget, {.takesWholeRow = isMultilineField, .captionWidget = captionLabel}});
     }
     for (const auto &field : detailFields)
-        setLocked(field.control, "shown");
+        setLocked(field.control, "readOnly");
     detailForm = new FieldTable(this, detailFields);
     auto *issueInvoiceButton = createPushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
     setStyleClass(issueInvoiceButton, "primary");
     quitBtn = createPushButton("quit", this, [this] { detailPanel->dismiss(); });
-    Column{detailForm->form(2), Row{stretch, issueInvoiceButton, quitBtn}}.attachTo(detailPanel->content());
+    constexpr int fieldsPerRow = 2;
+    Column{detailForm->form(fieldsPerRow), Row{stretch, issueInvoiceButton, quitBtn}}.attachTo(detailPanel->content());
     detailPanel->content()->setMinimumWidth(Theme::size(780));
     detailPanel->showTopCloseButton(true);
 }

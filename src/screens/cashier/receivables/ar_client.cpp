@@ -5,8 +5,7 @@
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
 #include "screens/cashier/receivables/receivable_account_form.h"
-#include "ui/codes/suggest_data_input.h"
-#include "ui/codes/suggest_lists.h"
+#include "screens/cashier/receivables/receivable_field.h"
 #include "ui/forms/single_choice_button_bar.h"
 #include "ui/theme/theme.h"
 
@@ -50,12 +49,10 @@ QColor receivableAccountRowColour(const QVariant &account, const QColor &default
 QList<SearchFieldDefinition> createReceivableAccountSearchFields()
 {
     const auto *nameCondition = LanguageUtil::isChinese() ? "b.name LIKE %?%" : "b.name LIKE %?% OR b.name2 LIKE %?%";
-    auto *salesPersonInput =
-        new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'"));
     return {{"ar_client_name", new QLineEdit, nameCondition},
             {"account_id_gridColumn_vy_ar_manage", new QLineEdit, "t.id = ?"},
             {"ar_client_bianhao", new QLineEdit, "t.arno LIKE %?%"},
-            {"sales_man", salesPersonInput, "t.salesman = ?"}};
+            {"sales_man", createActiveSalespersonField(), "t.salesman = ?"}};
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "screens/cashier/receivables/receivable_account_form.h"
 
+#include "base/constants.h"
 #include "base/date_utils.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/pending_request.h"
@@ -12,6 +13,7 @@
 #include "hotel/staff/session.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/pay_ways.h"
+#include "screens/cashier/receivables/receivable_field.h"
 #include "screens/profiles/company_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
@@ -36,7 +38,8 @@ bool isGuestAccount(const FieldTable &form) { return form.text("profileType") ==
 SuggestDataInput *createPayCodeField()
 {
     return new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed) {
-        return LocalDBUtil::suggestPayWays(typed, {.includesTerminalPayments = true, .scope = "A"});
+        return LocalDBUtil::suggestPayWays(typed,
+                                           {.includesTerminalPayments = true, .scope = StaticConst::APP_SCOPE_AR});
     });
 }
 
@@ -73,6 +76,12 @@ void refetchAccount(const ArAccountDto &account, const Callback<std::optional<Ar
                                   {UserManager::sessionContext(), returnFoundAccount});
 }
 
+void updateReceivableAccount(const ArAccountDto &account, const RecordStore<ArAccountDto>::SaveCallback &saved)
+{
+    ArAccountFacade::updateAraccount(account.id, ArMaster::fromAccount(account), ArMasterGuest::fromAccount(account),
+                                     account.name, saved);
+}
+
 } // namespace
 
 ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, Place place)
@@ -100,8 +109,7 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                       {"profileId", "company", new CompanyInput(anyCompanyRateKind),
                        FieldRules{.onEdited = [this] { offerToCopyCompanyData(); }, .isShown = isCompanyAccount}},
                       {"profileId", "guest_name", createGuestProfileField(), FieldRules{.isShown = isGuestAccount}},
-                      {"salesman", "sales_man",
-                       new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
+                      {"salesman", "sales_man", createActiveSalespersonField(),
                        FieldRules{.unknownCodeError = "choise_correct_salesman"}},
                       {"linkman", "link_man", new QLineEdit},
                       {"phone", "phone_no", new QLineEdit},
@@ -113,29 +121,28 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
                       {"language", "language", new CodeBaseInput("language")},
                       {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-           .createRecord = place == BesideList ? std::function([this] {
-               entryStartedAt = createUniqueTimestamp();
-               return ArAccountDto::createDefault();
-           })
-                                               : nullptr,
+           // Without this function, the form can't add accounts.
+           .createRecord = place == BesideList ? std::function([this] { return startNewAccount(); }) : nullptr,
            .addPermission = "ar!new!master",
            .editPermission = "ar!update!master",
            .isRecordEditable = &ArAccountDto::isEditable,
            .additionalActions = actions,
-           .recordStore = {
-               .find = refetchAccount,
-               .add = [this](const ArAccountDto &newAccount, const auto &saved) { createAccount(newAccount, saved); },
-               .update =
-                   [](const ArAccountDto &account, const RecordStore<ArAccountDto>::SaveCallback &saved) {
-                       ArAccountFacade::updateAraccount(account.id, ArMaster::fromAccount(account),
-                                                        ArMasterGuest::fromAccount(account), account.name, saved);
-                   },
-               .deletedRecordError = "find_fault_data_exists",
-               .unchangedMessage = "no_find_any_modify"}})
+           .recordStore = {.find = refetchAccount,
+                           .add = [this](const ArAccountDto &newAccount,
+                                         const auto &saved) { createAccount(newAccount, saved); },
+                           .update = updateReceivableAccount,
+                           .deletedRecordError = "find_fault_data_exists",
+                           .unchangedMessage = "no_find_any_modify"}})
     , isBesideList(place == BesideList)
 {}
 
 void ReceivableAccountForm::show(const ArAccountDto &account) { RecordForm::show(removeZeroProfileId(account)); }
+
+ArAccountDto ReceivableAccountForm::startNewAccount()
+{
+    entryStartedAt = createUniqueTimestamp();
+    return ArAccountDto::createDefault();
+}
 
 // Rejects an end date before the business date, but only if the user has changed it. An account that has already ended
 // keeps its old end date, and its other data must remain editable.

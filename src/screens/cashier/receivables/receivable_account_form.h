@@ -16,6 +16,7 @@ public:
     void show(const ArAccountDto &account);
 
 private:
+    ArAccountDto startNewAccount();
     QString validateEndDate(const QVariant &end) const;
     void createAccount(const ArAccountDto &newAccount, const RecordStore<ArAccountDto>::SaveCallback &saved);
     void focusProfileField();

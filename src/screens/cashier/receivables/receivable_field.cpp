@@ -3,6 +3,7 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/company/company_search.h"
+#include "ui/codes/suggest_lists.h"
 
 static QVariant rowFieldAsMoney(const QVariant &row, const char *field)
 {
@@ -37,4 +38,9 @@ SuggestDataInput *createReceivableAccountField(const QString &excludedAccount)
         });
     field->acceptsSingleMatch = true;
     return field;
+}
+
+SuggestDataInput *createActiveSalespersonField()
+{
+    return new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'"));
 }

@@ -5,3 +5,6 @@
 // Creates a field that finds a receivable account by its number or a part of its name. It doesn't offer
 // `excludedAccount`, such as the account from which entries are transferred.
 SuggestDataInput *createReceivableAccountField(const QString &excludedAccount = "0");
+
+// Creates a field for one of the hotel's salespeople. Offers only those who are active.
+SuggestDataInput *createActiveSalespersonField();
