@@ -29,14 +29,28 @@ bool isUserHalted(const UserEntry &user) { return user.isHalt == u"T"; }
 
 void fetchUsersOfGroupAndHotel(const ListCallback &show)
 {
-    listUserFromGroup({show, [show](const QList<User> &group) {
-                           listUser({show, [show, group](const QList<User> &hotel) {
-                                         show(toVariantRows(markUsersAddedToHotel(group, hotel)));
-                                     }});
-                       }});
+    const auto fetchUsersOfHotel = [show](const QList<User> &usersOfGroup) {
+        const auto showAll = [show, usersOfGroup](const QList<User> &usersOfHotel) {
+            show(toVariantRows(markUsersAddedToHotel(usersOfGroup, usersOfHotel)));
+        };
+        listUser({show, showAll});
+    };
+    listUserFromGroup({show, fetchUsersOfHotel});
 }
 
-void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &found)
+void fetchDiscountLimit(const UserEntry &user, const Callback<std::optional<UserEntry>> &found)
+{
+    const auto addDiscountLimit = [user, found](const std::optional<UserRatePrivilege> &privilege) {
+        auto completeUser = user;
+        if (privilege)
+            completeUser.ratio = privilege->ratio.toString();
+        found(completeUser);
+    };
+    UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(user.id, {found, addDiscountLimit});
+}
+
+// Adds the user's roles and discount limit, which are stored separately.
+void fetchUserDetails(const UserEntry &user, const Callback<std::optional<UserEntry>> &found)
 {
     // If the user exists only in the hotel group, this hotel has no details.
     if (user.sync != UserSynDto::AddedToHotel) {
@@ -44,23 +58,15 @@ void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &
         userWithoutDetails.sync = user.sync;
         return found(userWithoutDetails);
     }
-    const auto fetchDiscountLimit = [=](const UserEntry &entry) {
-        UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
-            entry.id, {found, [=](const std::optional<UserRatePrivilege> &privilege) {
-                           auto completeUser = entry;
-                           if (privilege)
-                               completeUser.ratio = privilege->ratio.toString();
-                           found(completeUser);
-                       }});
+    const auto addRoles = [user, found](const QList<UserRole> &roles) {
+        QStringList ids;
+        for (const auto &role : roles)
+            ids << role.id.toString();
+        auto userWithRoles = user;
+        userWithRoles.roles = ids.join(u',');
+        fetchDiscountLimit(userWithRoles, found);
     };
-    listUserRoleByUserId(user.id, {found, [=](const QList<UserRole> &roles) {
-                                       QStringList ids;
-                                       for (const auto &role : roles)
-                                           ids << role.id.toString();
-                                       auto entry = user;
-                                       entry.roles = ids.join(u',');
-                                       fetchDiscountLimit(entry);
-                                   }});
+    listUserRoleByUserId(user.id, {found, addRoles});
 }
 
 User userEntryToUser(const UserEntry &entry)
@@ -74,14 +80,31 @@ User userEntryToUser(const UserEntry &entry)
 
 void refetchUser(const UserEntry &record, const Callback<std::optional<UserEntry>> &current)
 {
-    listUser({current, [=](const QList<User> &users) {
-                  const auto found = std::ranges::find(users, record.id, &User::id);
-                  if (found == users.end())
-                      return current(std::nullopt);
-                  auto user = record;
-                  copyMatchingFields(*found, user);
-                  fetchUserDetails(user, current);
-              }});
+    const auto findUser = [=](const QList<User> &users) {
+        const auto found = std::ranges::find(users, record.id, &User::id);
+        if (found == users.end())
+            return current(std::nullopt);
+        auto user = record;
+        copyMatchingFields(*found, user);
+        fetchUserDetails(user, current);
+    };
+    listUser({current, findUser});
+}
+
+void saveDiscountLimit(const UserEntry &user, const Callback<> &done)
+{
+    auto privilege = createRecordWithHotelIds<UserRatePrivilege>();
+    privilege.userId = user.id;
+    if (!user.ratio.isEmpty())
+        privilege.ratio = user.ratio.toDouble();
+    UserRatePrivilegeFacadeService::saveOrUpdateByUserId(privilege, done,
+                                                         createFaultThenContinueCallback("users_ratio", done));
+}
+
+void saveRoles(const UserEntry &user, const AddedAndRemovedRoles &roles, const Callback<> &done)
+{
+    UserAuthFacadeService::saveOrdeleteUserRoleByUserId(user.id.toString(), roles.addedRoleIds, roles.removedRoleIds,
+                                                        done, createFaultThenContinueCallback("users_roles", done));
 }
 
 // Saves the user, then the roles and the discount limit (`ratio`) if they have changed. If saving these fails, the user
@@ -92,34 +115,30 @@ void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const Add
     input.code = input.code.toUpper();
     if (!roles.isEmpty())
         input.isFuncSpecial = "T";
-    const auto saveRolesAndDiscountLimit = [=](const UserEntry &user) {
+    const auto saveChangedDiscountLimit = [=](const UserEntry &user) {
         const Callback<> done{UserManager::sessionContext(), [=] { saved(user); }};
-        const Callback<> saveDiscountLimit{UserManager::sessionContext(), [=] {
-                                               if (user.ratio == previousUser.ratio)
-                                                   return done();
-                                               auto privilege = createRecordWithHotelIds<UserRatePrivilege>();
-                                               privilege.userId = user.id;
-                                               if (!user.ratio.isEmpty())
-                                                   privilege.ratio = user.ratio.toDouble();
-                                               UserRatePrivilegeFacadeService::saveOrUpdateByUserId(
-                                                   privilege, done,
-                                                   createFaultThenContinueCallback("users_ratio", done));
-                                           }};
-        if (roles.isEmpty())
-            saveDiscountLimit();
+        if (user.ratio == previousUser.ratio)
+            done();
         else
-            UserAuthFacadeService::saveOrdeleteUserRoleByUserId(
-                user.id.toString(), roles.addedRoleIds, roles.removedRoleIds, saveDiscountLimit,
-                createFaultThenContinueCallback("users_roles", saveDiscountLimit));
+            saveDiscountLimit(user, done);
     };
-    if (!previousUser.isNew())
-        return updateUser(userEntryToUser(input),
-                          {UserManager::sessionContext(), [=] { saveRolesAndDiscountLimit(input); }});
-    saveUser(userEntryToUser(input), {UserManager::sessionContext(), [=](const User &savedUser) {
-                                          auto user = input;
-                                          user.id = savedUser.id;
-                                          saveRolesAndDiscountLimit(user);
-                                      }});
+    const auto saveChangedRolesAndDiscountLimit = [=](const UserEntry &user) {
+        if (roles.isEmpty())
+            saveChangedDiscountLimit(user);
+        else
+            saveRoles(user, roles, {UserManager::sessionContext(), [=] { saveChangedDiscountLimit(user); }});
+    };
+    if (previousUser.isNew()) {
+        const auto addIdAndContinue = [=](const User &savedUser) {
+            auto user = input;
+            user.id = savedUser.id;
+            saveChangedRolesAndDiscountLimit(user);
+        };
+        saveUser(userEntryToUser(input), {UserManager::sessionContext(), addIdAndContinue});
+    } else {
+        updateUser(userEntryToUser(input),
+                   {UserManager::sessionContext(), [=] { saveChangedRolesAndDiscountLimit(input); }});
+    }
 }
 
 QList<UserRole> filterRolesAvailableInHotel(const QVariantList &roles)
@@ -135,8 +154,8 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
                                             const UserSavedCallback &saved) {
         // The form edits only the department's code. The record may still contain the id of the previous department, or
         // of one that a colleague has selected meanwhile. Sets the id that belongs to the code.
-        if (const auto department = userInputs.department->selectedItem<UserDept>();
-            department.id.hasValue() && department.code == user.deptCode)
+        const auto department = userInputs.department->selectedItem<UserDept>();
+        if (department.id.hasValue() && department.code == user.deptCode)
             user.deptId = department.id;
         const auto roles =
             diffRoles(previousUser.roles, user.roles, filterRolesAvailableInHotel(userInputs.roles->suggestDatas()));
@@ -151,35 +170,44 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
 enum UserStatusChange { HaltUser, ReactivateUser };
 Action<UserEntry> createUserStatusAction(UserStatusChange change, const RecordStore<UserEntry> &users)
 {
-    const bool halts = change == HaltUser;
-    return {.caption = halts ? "list_mem_halt_label" : "renew",
-            .icon = halts ? "lock" : "unlock",
-            .isShown = [halts](const UserEntry &user) { return isUserHalted(user) != halts; },
+    const bool willBeHalted = change == HaltUser;
+    return {.caption = willBeHalted ? "list_mem_halt_label" : "renew",
+            .icon = willBeHalted ? "lock" : "unlock",
+            .isShown = [willBeHalted](const UserEntry &user) { return isUserHalted(user) != willBeHalted; },
             .isEnabled = isSavedUserOfHotel,
             .permission = "AUTH!USER!DEL",
             .refusalReason =
-                [halts](const UserEntry &user) {
-                    return halts && user.code == UserManager::getUserCode() ? "users_halt_oneself" : "";
+                [willBeHalted](const UserEntry &user) {
+                    return willBeHalted && user.code == UserManager::getUserCode() ? "users_halt_oneself" : "";
                 },
             .question =
-                [halts](const UserEntry &user) {
+                [willBeHalted](const UserEntry &user) {
                     return user.code + ' ' + user.name + '\n' +
-                           Language::text(halts ? "yest_want_stop" : "yes_want_renew");
+                           Language::text(willBeHalted ? "yest_want_stop" : "yes_want_renew");
                 },
             .execute =
-                [halts, users](const UserEntry &shown, const CompletionHandler &done) {
+                [willBeHalted, users](const UserEntry &shown, const CompletionHandler &done) {
                     users.modify(
-                        shown, [halts](UserEntry &current) { current.isHalt = halts ? "T" : "F"; }, done);
+                        shown, [willBeHalted](UserEntry &current) { current.isHalt = willBeHalted ? "T" : "F"; }, done);
                 }};
 }
 
-UserEntry createDefaultUserRecord()
+UserEntry createDefaultUserRecord(SexButtonBar *sexButtons)
 {
     auto user = createRecordWithHotelIds<UserEntry>();
     user.sync = UserSynDto::AddedToHotel;
     user.isFuncSpecial = "T";
     user.isHalt = "F";
+    sexButtons->setCode({});
+    user.sex = sexButtons->code(); // one button is always selected
     return user;
+}
+
+void loadUser(const QVariant &row, const Callback<std::optional<UserEntry>> &found)
+{
+    UserEntry user;
+    copyMatchingFields(toRecord<UserSynDto>(row), user);
+    fetchUserDetails(user, found);
 }
 
 QString validateDiscountLimit(const QVariant &input)
@@ -273,13 +301,7 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
                        FieldRules{
                            .text =
                                [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
-           .createRecord =
-               [userInputs] {
-                   auto user = createDefaultUserRecord();
-                   userInputs.sex->setCode({});
-                   user.sex = userInputs.sex->code(); // one button is always selected
-                   return user;
-               },
+           .createRecord = [userInputs] { return createDefaultUserRecord(userInputs.sex); },
            .addPermission = "AUTH!USER!ADD",
            .editPermission = userEditRight,
            .isRecordEditable = [](const UserEntry &user) { return !isUserHalted(user); },
@@ -293,12 +315,7 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
                                       [](const UserEntry &user) { openUserRightsDialog(userEntryToUser(user)); }},
                                  createReturnToHomeScreenAction<UserEntry>()},
            .recordStore = createUserStore(userInputs),
-           .load =
-               [](const QVariant &row, const Callback<std::optional<UserEntry>> &found) {
-                   UserEntry user;
-                   copyMatchingFields(toRecord<UserSynDto>(row), user);
-                   fetchUserDetails(user, found);
-               }},
+           .load = loadUser},
           userFieldsPerRow)
     , userFormInputs(userInputs)
 {}

@@ -6,6 +6,7 @@
 class SexButtonBar;
 class SuggestDataInput;
 
+// Lists the users of the hotel and its group, and edits their data, roles and rights.
 class AuthClient : public ListWithFormScreen<UserEntry>
 {
     Q_OBJECT

@@ -46,7 +46,10 @@ void savePrintersOfBill(BillPrinter bill, const RecordStore<BillPrinter>::SaveCa
     bill.hotelId = HotelIds().hotel;
     bill.descriptEn = bill.descript;
     bill.stationCode = UserManager::getWorkStationCode();
-    (bill.isNew() ? BillFacadeService::saveData : BillFacadeService::updateData)(bill, saved);
+    if (bill.isNew())
+        BillFacadeService::saveData(bill, saved);
+    else
+        BillFacadeService::updateData(bill, saved);
 }
 
 const RecordStore<BillPrinter> billPrinterRecordStore{
@@ -98,58 +101,68 @@ void saveBillOfferedByScreen(const QVariantMap &input, const QString &oldTemplat
                              const RecordStore<QVariantMap>::SaveCallback &saved)
 {
     const auto bill = input["billCode"].toString(), newTemplate = input["template"].toString();
-    const Callback<> updateTemplate{UserManager::sessionContext(), [=] {
-                                        if (newTemplate == oldTemplate)
-                                            saved();
-                                        else
-                                            BillFacadeService::updateBillDefineWithTemplate(
-                                                bill, newTemplate, saved,
-                                                createFaultThenContinueCallback("bill_template", saved));
-                                    }};
-    BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(input), updateTemplate);
+    const auto updateTemplateIfChanged = [=] {
+        if (newTemplate == oldTemplate)
+            saved();
+        else
+            BillFacadeService::updateBillDefineWithTemplate(bill, newTemplate, saved,
+                                                            createFaultThenContinueCallback("bill_template", saved));
+    };
+    BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(input),
+                                           {UserManager::sessionContext(), updateTemplateIfChanged});
+}
+
+QString templateOfBill(const QVariantList &bills, const QVariant &billCode)
+{
+    for (const auto &bill : bills)
+        if (value(bill, "code") == billCode)
+            return value(bill, "template").toString();
+    return {};
+}
+
+// `link` says that a screen offers a bill. The template is stored with the bill.
+QVariantMap addTemplateOfBill(QVariantMap link, const QVariantList &bills)
+{
+    link["template"] = templateOfBill(bills, link["billCode"]);
+    return link;
+}
+
+RecordStore<QVariantMap> createBillSceneLinkStore(const QVariantList &bills)
+{
+    const auto refetchLink = [bills](const QVariantMap &link, const Callback<std::optional<QVariantMap>> &current) {
+        const auto handleRows = [=](const QVariantList &rows) {
+            if (rows.isEmpty())
+                current(std::nullopt);
+            else
+                current(addTemplateOfBill(rows.first().toMap(), bills));
+        };
+        FCommonFacadeService::listBySyslistMeta(billsPerScreenServerListName, bindSqlValues(u"a.id = ?", {link["id"]}),
+                                                {UserManager::sessionContext(), handleRows});
+    };
+    const auto saveLink = [bills](const QVariantMap &input, const auto &saved) {
+        saveBillOfferedByScreen(input, templateOfBill(bills, input["billCode"]), saved);
+    };
+    return {.find = refetchLink, .update = saveLink};
 }
 
 void openScreenBillAssignmentForm(const QVariantMap &link, const QVariantList &bills, const CompletionHandler &done)
 {
-    const auto templateOfBill = [bills](const QVariant &code) {
-        const auto bill =
-            std::find_if(bills.begin(), bills.end(), [&](const QVariant &bill) { return value(bill, "code") == code; });
-        return bill == bills.end() ? QString() : value(*bill, "template").toString();
-    };
     auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, [bills] { return SuggestedRecords(bills); });
     billCodeInput->setMinimumWidth(Theme::size(280));
     auto *templateInput = new SuggestDataInput(
         SuggestCodeDescript,
         createServerListSource("list_bill_template_f",
                                bindSqlValues(u"(a.scene_code = '' OR a.scene_code = ?)", {link["sceneCode"]})));
-    const auto addTemplateOfBill = [templateOfBill](QVariantMap link) {
-        link["template"] = templateOfBill(link["billCode"]);
-        return link;
-    };
-    const RecordStore<QVariantMap> billSceneLinkStore{
-        .find =
-            [addTemplateOfBill](const QVariantMap &record, const Callback<std::optional<QVariantMap>> &current) {
-                const auto handleRows = [=](const QVariantList &rows) {
-                    current(rows.isEmpty() ? std::nullopt : std::optional(addTemplateOfBill(rows.first().toMap())));
-                };
-                FCommonFacadeService::listBySyslistMeta(billsPerScreenServerListName,
-                                                        bindSqlValues(u"a.id = ?", {record["id"]}),
-                                                        {UserManager::sessionContext(), handleRows});
-            },
-        .update =
-            [templateOfBill](const QVariantMap &input, const auto &saved) {
-                saveBillOfferedByScreen(input, templateOfBill(input["billCode"]), saved);
-            }};
+    const auto showTemplateOfBill = [=] { templateInput->setText(templateOfBill(bills, billCodeInput->text())); };
     auto *dialog = new FormDialog(
-        "bills_set", addTemplateOfBill(link),
+        "bills_set", addTemplateOfBill(link, bills),
         {{"billCode", "bill_define", billCodeInput,
-          createRulesForMandatoryCodeField("settings_no_bill",
-                                           [=] { templateInput->setText(templateOfBill(billCodeInput->text())); })},
+          createRulesForMandatoryCodeField("settings_no_bill", showTemplateOfBill)},
          {"template", "bill_template", templateInput, createRulesForMandatoryCodeField("settings_no_template")},
          {"listOrder", "rates_order", new CusNumericStepper},
          {"isDefault", nullptr, new CheckBoxX("is_default")},
          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-        billSceneLinkStore);
+        createBillSceneLinkStore(bills));
     dialog->open(done);
 }
 
@@ -182,7 +195,7 @@ QWidget *createBillPrintersTab()
                   bill.id = value(row, "id").toDouble();
                   BillFacadeService::deleteData(bill, done);
               }}},
-        "modify_label");
+        settingActionOnEnter);
 }
 
 QWidget *createBillsPerScreenTab()
@@ -207,10 +220,10 @@ QWidget *createBillsPerScreenTab()
           .isEnabled = [canEditBills](const QVariant &row) { return canEditBills && row.isValid(); },
           .execute =
               [](const QVariant &row, const CompletionHandler &done) {
-                  FCommonFacadeService::listBySyslistMeta(billCodesServerListName, {},
-                                                          {done, [=](const QVariantList &bills) {
-                                                               openScreenBillAssignmentForm(row.toMap(), bills, done);
-                                                           }});
+                  const auto openForm = [row, done](const QVariantList &bills) {
+                      openScreenBillAssignmentForm(row.toMap(), bills, done);
+                  };
+                  FCommonFacadeService::listBySyslistMeta(billCodesServerListName, {}, {done, openForm});
               }}},
-        canEditBills ? "modify_label" : nullptr);
+        canEditBills ? settingActionOnEnter : nullptr);
 }

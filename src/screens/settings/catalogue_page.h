@@ -92,7 +92,7 @@ public:
         : config(createConfig(this))
         , list(new ListView({.source = [this](const ListCallback &answer) { config.fetchCodes(*catalogue, answer); },
                              .columns = config.columns,
-                             .identity = QByteArray(config.identity).split('.').last().constData(),
+                             .identity = rowFieldOfIdentity().constData(),
                              .allowsMultiSelection = config.allowsMultiSelection}))
         , form(new CodeForm<T>(
               this, {.fields = QList<FormField>{createPermissionNote(config.showsNoteForGroupCodes)} + config.fields,
@@ -124,19 +124,22 @@ public:
     QVariantList selected() const { return list->selected(); }
 
 private:
+    // Returns "code" for "roomNo.code".
+    QByteArray rowFieldOfIdentity() const { return QByteArray(config.identity).split('.').last(); }
     RecordStore<T> createRecordStore() const
     {
         using Saved = typename RecordStore<T>::SaveCallback;
-        const auto find = [this](const T &record, const Callback<std::optional<T>> &current) {
-            const auto key = value(QVariant::fromValue(record), config.identity);
-            config.fetchCodes(*catalogue,
-                              Callback<Container>{this, [=, this](const Container &codes) {
-                                                      for (const auto &row : codes.results)
-                                                          if (const auto code = config.rowToRecord(row);
-                                                              value(QVariant::fromValue(code), config.identity) == key)
-                                                              return current(code);
-                                                      current(std::nullopt);
-                                                  }});
+        const auto keyOf = [this](const T &record) { return value(QVariant::fromValue(record), config.identity); };
+        const auto find = [this, keyOf](const T &record, const Callback<std::optional<T>> &current) {
+            const auto findRecord = [this, keyOf, key = keyOf(record), current](const Container &codes) {
+                for (const auto &row : codes.results) {
+                    const auto code = config.rowToRecord(row);
+                    if (keyOf(code) == key)
+                        return current(code);
+                }
+                current(std::nullopt);
+            };
+            config.fetchCodes(*catalogue, Callback<Container>{this, findRecord});
         };
         const auto save = [save = config.save](const T &input, const T &before, const Saved &saved) {
             save(input, before, createToastCallback("comm_save_success", saved));

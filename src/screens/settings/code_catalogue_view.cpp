@@ -32,26 +32,26 @@ void CodeCatalogueView::opened()
 
 void CodeCatalogueView::openSelectedCatalogue()
 {
-    const int newCatalogue = catalogueSelectionGrid->currentIndex().row();
-    if (newCatalogue < 0 || newCatalogue == shownCatalogueIndex)
+    const int selectedIndex = catalogueSelectionGrid->currentIndex().row();
+    if (selectedIndex < 0 || selectedIndex == shownCatalogueIndex)
         return;
     if (UnsavedChanges::find(pageStack))
         catalogueSelectionGrid->selectRow(shownCatalogueIndex); // until the user has saved or discarded the changes
-    UnsavedChanges::confirmLeave(pageStack, {this, [this, newCatalogue] { openCatalogue(newCatalogue); }});
+    UnsavedChanges::confirmLeave(pageStack, {this, [this, selectedIndex] { openCatalogue(selectedIndex); }});
 }
 
-void CodeCatalogueView::openCatalogue(int catalogue)
+void CodeCatalogueView::openCatalogue(int catalogueIndex)
 {
-    shownCatalogueIndex = catalogue;
-    catalogueSelectionGrid->selectRow(catalogue);
-    const auto &definition = codeCatalogues()[catalogue];
-    auto &page = pagesByKind[definition.kind];
+    shownCatalogueIndex = catalogueIndex;
+    catalogueSelectionGrid->selectRow(catalogueIndex);
+    const auto &catalogue = codeCatalogues()[catalogueIndex];
+    auto &page = pagesByKind[catalogue.kind];
     if (!page) {
-        page = CodePage::create(definition.kind);
+        page = CodePage::create(catalogue.kind);
         pageStack->addWidget(page);
     }
     pageStack->setCurrentWidget(page);
-    page->show(definition);
+    page->show(catalogue);
 }
 
 void CodeCatalogueView::refresh()

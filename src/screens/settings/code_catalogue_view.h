@@ -18,7 +18,7 @@ public:
 
 private:
     void openSelectedCatalogue();
-    void openCatalogue(int catalogue);
+    void openCatalogue(int catalogueIndex);
 
     Grid *catalogueSelectionGrid;
     QStackedWidget *pageStack;

@@ -24,6 +24,7 @@ const QList<CodeCatalogue> &codeCatalogues()
         {"code_rmtype", "catalogue_room_type", CodeCatalogue::RoomTypes},
         {"room_feature", "catalogue_feature", CodeCatalogue::CodeBases},
         {"code_rmno", "catalogue_room", CodeCatalogue::Rooms},
+        // The arrange codes of payments begin with 9.
         {"code_charge", "catalogue_charge", CodeCatalogue::Transactions, "arrange_code < '9%'"},
         {"code_pay", "catalogue_pay", CodeCatalogue::Transactions, "arrange_code > '9%'"},
         {"market_code", "catalogue_market", CodeCatalogue::CodeBases},
@@ -56,8 +57,8 @@ FormField Catalogue::createPermissionNote(bool showsGroupNote)
     const auto text = [showsGroupNote](const QVariant &code) {
         if (!UserManager::hasRights(codeEditPermission))
             return Language::text("catalogue_no_right");
-        return showsGroupNote && value(code, "isGroup") == QVariant("T") ? Language::text("catalogue_of_group")
-                                                                         : QString();
+        const bool isGroupCode = value(code, "isGroup") == QVariant("T");
+        return showsGroupNote && isGroupCode ? Language::text("catalogue_of_group") : QString();
     };
     return {"", nullptr, label,
             FieldRules{.text = text, .takesWholeRow = true, .isShown = [label] { return !label->text().isEmpty(); }}};
@@ -110,52 +111,60 @@ namespace {
 template <class T>
 void saveCode(const T &input, const T &before, const Callback<> &saved)
 {
-    (before.isNew() ? CodeFacadeService::saveCode : CodeFacadeService::updateCode)(QVariant::fromValue(input), saved);
+    if (before.isNew())
+        CodeFacadeService::saveCode(QVariant::fromValue(input), saved);
+    else
+        CodeFacadeService::updateCode(QVariant::fromValue(input), saved);
 }
 
 template <class T>
-Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name = [](const T &code) {
-    return code.code;
-})
+QString codeOfRecord(const T &record)
+{
+    return record.code;
+}
+
+template <class T>
+Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name = codeOfRecord<T>)
 {
     return Catalogue::createDeleteAction<T>(
         [](const T &code, const Callback<> &done) { CodeFacadeService::deleteCode(QVariant::fromValue(code), done); },
         name);
 }
 
+SuggestedRecords createMarketFlagChoices()
+{
+    const auto createChoice = [](const char *code, const char *textKey) {
+        const auto text = Language::text(textKey);
+        return QVariantMap{{"code", code}, {"descript", text}, {"descriptEn", text}};
+    };
+    return SuggestedRecords(
+        QVariantList{createChoice("HSE", "catalogue_flag_house"), createChoice("COM", "catalogue_flag_free"),
+                     createChoice("LON", "catalogue_flag_long"), createChoice("HRS", "catalogue_flag_hours")});
+}
+
+SuggestedRecords rateCategoryChoices()
+{
+    return SuggestedRecords(LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY));
+}
+
 QList<FormField> createGeneralCodeTableFields(const Catalogue::Page<CodeBase> *page)
 {
-    const auto createCatalogueCondition = [page](const char *code) {
-        return [page, code] { return page->showsCatalogueWithCode(code); };
-    };
-    const auto createFlagChoices = [] {
-        QVariantList rows;
-        for (const auto &[code, text] : {std::pair("HSE", "catalogue_flag_house"),
-                                         {"COM", "catalogue_flag_free"},
-                                         {"LON", "catalogue_flag_long"},
-                                         {"HRS", "catalogue_flag_hours"}})
-            rows << QVariantMap{
-                {"code", code}, {"descript", Language::text(text)}, {"descriptEn", Language::text(text)}};
-        return SuggestedRecords(rows);
-    };
+    const auto isMarketPage = [page] { return page->showsCatalogueWithCode("market_code"); };
+    const auto isSourcePage = [page] { return page->showsCatalogueWithCode("src_code"); };
     constexpr auto invalidCodeError = "catalogue_not_valid";
     return Catalogue::createCodeAndNameFields() +
            QList<FormField>{
-               {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, createFlagChoices),
-                FieldRules{.unknownCodeError = invalidCodeError, .isShown = createCatalogueCondition("market_code")}},
+               {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, createMarketFlagChoices),
+                FieldRules{.unknownCodeError = invalidCodeError, .isShown = isMarketPage}},
                {"codeCategory", "market_category_label",
-                new SuggestDataInput(SuggestMultCodeDescript,
-                                     [] {
-                                         return SuggestedRecords(
-                                             LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY));
-                                     }),
+                new SuggestDataInput(SuggestMultCodeDescript, rateCategoryChoices),
                 FieldRules{.check = required("catalogue_no_category"),
                            .unknownCodeError = invalidCodeError,
-                           .isShown = createCatalogueCondition("market_code")}},
+                           .isShown = isMarketPage}},
                {"codeCategory", "catalogue_source_group", new CodeBaseInput("src_cat"),
                 FieldRules{.check = required("catalogue_no_group"),
                            .unknownCodeError = invalidCodeError,
-                           .isShown = createCatalogueCondition("src_code")}},
+                           .isShown = isSourcePage}},
            } +
            Catalogue::createSortAndHaltFields();
 }
@@ -164,16 +173,19 @@ QList<FormField> createTransactionCodeFields(const Catalogue::Page<CodeTransacti
 {
     const auto isPaymentPage = [page] { return page->showsCatalogueWithCode("code_pay"); };
     const auto isChargePage = [page] { return page->showsCatalogueWithCode("code_charge"); };
+    const std::function<bool()> always{};
+    const char *const optional = nullptr;
     const auto createCodeField = [](const QByteArray &name, const char *caption, const char *catalogue,
-                                    const char *missing, const std::function<bool()> &isShown) {
+                                    const char *errorIfEmpty, const std::function<bool()> &isShown) {
         return FormField{name, caption, new CodeBaseInput(catalogue),
-                         FieldRules{.check = missing ? required(missing) : nullptr,
+                         FieldRules{.check = errorIfEmpty ? required(errorIfEmpty) : nullptr,
                                     .unknownCodeError = "catalogue_not_valid",
                                     .isShown = isShown}};
     };
+    // For payments, the server uses the fields `catDept` and `catBal` for two checkboxes instead of codes.
     return Catalogue::createCodeAndNameFields("catalogue_no_descript") +
            QList<FormField>{
-               createCodeField("appScope", "applicable_scope", "userange", "catalogue_no_scope", {}),
+               createCodeField("appScope", "applicable_scope", "userange", "catalogue_no_scope", always),
                createCodeField("categoryCode", "cost_category", "revenue_category", "catalogue_no_charge_type",
                                isChargePage),
                createCodeField("catDept", "operating_department", "accnt_dept", "catalogue_no_department",
@@ -185,7 +197,7 @@ QList<FormField> createTransactionCodeFields(const Catalogue::Page<CodeTransacti
                                isChargePage),
                createCodeField("categoryCode", "pay_category", "payment_category", "catalogue_no_pay_type",
                                isPaymentPage),
-               createCodeField("catPosting", "internal_code", "payment_flag", nullptr, isPaymentPage),
+               createCodeField("catPosting", "internal_code", "payment_flag", optional, isPaymentPage),
                {"extraCategroy3", "catalogue_refund_code", Catalogue::codeInput("refund_code"),
                 FieldRules{.isShown = isPaymentPage}},
                {"catDept", nullptr, new CheckBoxX("catalogue_bank_card"), FieldRules{.isShown = isPaymentPage}},
@@ -208,27 +220,40 @@ Callback<> createServerJournalRulesUpdater(const CodeTransaction &code, const Ca
             }};
 }
 
-enum CodeStatusChange { HaltCode, ReactivateCode };
-Action<CodeTransaction> createTransactionCodeStatusAction(CodeStatusChange change)
+// Fetches the current record first, so that a colleague's changes are kept.
+void changeTransactionCodeStatus(const CodeTransaction &shown, const char *newHaltState, const Callback<> &done)
 {
-    const bool halts = change == HaltCode;
-    return {.caption = halts ? "catalogue_stop" : "start_use",
-            .icon = halts ? "lock" : "unlock",
-            .isShown = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
+    const auto changeHaltState = [=](const QVariantList &current) {
+        auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
+        code.isHalt = newHaltState;
+        CodeFacadeService::updateCode(QVariant::fromValue(code), createServerJournalRulesUpdater(code, done));
+    };
+    FCommonFacadeService::listBySyslistMeta("transaction_code_yun",
+                                            bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
+                                            {UserManager::sessionContext(), changeHaltState});
+}
+
+Action<CodeTransaction> createHaltTransactionCodeAction()
+{
+    return {.caption = "catalogue_stop",
+            .icon = "lock",
+            .isShown = [](const CodeTransaction &code) { return code.isHalt != u"T"; },
             .isEnabled = [](const CodeTransaction &code) { return !code.isNew(); },
             .execute =
-                [halts](const CodeTransaction &shown, const CompletionHandler &done) {
-                    const auto showSuccess =
-                        Catalogue::createToastCallback(halts ? "catalogue_stopped" : "catalogue_started", done);
-                    const auto changeHaltState = [=](const QVariantList &current) {
-                        auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
-                        code.isHalt = halts ? "T" : "F";
-                        CodeFacadeService::updateCode(QVariant::fromValue(code),
-                                                      createServerJournalRulesUpdater(code, showSuccess));
-                    };
-                    FCommonFacadeService::listBySyslistMeta("transaction_code_yun",
-                                                            bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
-                                                            {UserManager::sessionContext(), changeHaltState});
+                [](const CodeTransaction &code, const CompletionHandler &done) {
+                    changeTransactionCodeStatus(code, "T", Catalogue::createToastCallback("catalogue_stopped", done));
+                }};
+}
+
+Action<CodeTransaction> createReactivateTransactionCodeAction()
+{
+    return {.caption = "start_use",
+            .icon = "unlock",
+            .isShown = [](const CodeTransaction &code) { return code.isHalt == u"T"; },
+            .isEnabled = [](const CodeTransaction &code) { return !code.isNew(); },
+            .execute =
+                [](const CodeTransaction &code, const CompletionHandler &done) {
+                    changeTransactionCodeStatus(code, "F", Catalogue::createToastCallback("catalogue_started", done));
                 }};
 }
 
@@ -275,9 +300,9 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
     };
     const auto createTransaction = [page] {
         auto code = Catalogue::createRecordWithHotelIds<CodeTransaction>();
-        code.codeType = "";
+        code.codeType = ""; // not null
         if (page->showsCatalogueWithCode("code_pay")) {
-            code.arrangeCode = "98";
+            code.arrangeCode = "98"; // a payment
             code.catDept = code.catBal = "F";
         }
         return code;
@@ -291,10 +316,10 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
             .save =
                 [](CodeTransaction input, const CodeTransaction &before, const Callback<> &saved) {
                     if (input.codeTag.isEmpty())
-                        input.codeTag = "0000";
+                        input.codeTag = "0000"; // one digit per payment method
                     saveCode(input, before, createServerJournalRulesUpdater(input, saved));
                 },
-            .actions = {createTransactionCodeStatusAction(HaltCode), createTransactionCodeStatusAction(ReactivateCode),
+            .actions = {createHaltTransactionCodeAction(), createReactivateTransactionCodeAction(),
                         createDeleteCodeAction<CodeTransaction>(nameIfDeletable)},
             .createRecord = createTransaction};
 }

@@ -27,8 +27,10 @@ bool isPasswordOption(const QString &item) { return item == u"default_reset_pass
 bool matchesOptionSearch(const QVariant &option, const QVariant &input)
 {
     const auto text = input.toString();
-    return text.isEmpty() || value(option, "item") == input || value(option, "descript").toString().contains(text) ||
-           localizedValue(option, "descript|descriptEn").toString().contains(text, Qt::CaseInsensitive);
+    const auto chineseName = value(option, "descript").toString();
+    const auto shownName = localizedValue(option, "descript|descriptEn").toString();
+    return text.isEmpty() || value(option, "item") == input || chineseName.contains(text) ||
+           shownName.contains(text, Qt::CaseInsensitive);
 }
 
 const ChoiceBox::Choices yesNoChoices{{"T", "yesLabel"}, {"F", "noLabel"}};
@@ -77,7 +79,8 @@ QString optionValueText(const QVariant &row)
     const auto option = rowToHotelOption(row);
     if (isBooleanOption(option))
         return ChoiceBox::text(yesNoChoices, option.setValue);
-    return isPasswordOption(option.item) && !option.setValue.isEmpty() ? QStringLiteral("••••••") : option.setValue;
+    const bool isPassword = isPasswordOption(option.item) && !option.setValue.isEmpty();
+    return isPassword ? QStringLiteral("••••••") : option.setValue;
 }
 
 void saveOption(const SysOption &option, const RecordStore<SysOption>::SaveCallback &saved)
@@ -85,24 +88,30 @@ void saveOption(const SysOption &option, const RecordStore<SysOption>::SaveCallb
     auto text = option.setValue;
     while (text.endsWith(u'\n'))
         text.chop(1);
+    const auto showSuccess = [saved] {
+        showToast(Language::text("settings_follow"));
+        saved();
+    };
     SysOptionFacadeService::updateSysOptionByitem(option.catalog, option.item, text,
-                                                  {UserManager::sessionContext(), [saved] {
-                                                       showToast(Language::text("settings_follow"));
-                                                       saved();
-                                                   }});
+                                                  {UserManager::sessionContext(), showSuccess});
 }
 
-const RecordStore<SysOption> optionRecordStore{
-    .find =
-        [](const SysOption &record, const Callback<std::optional<SysOption>> &current) {
-            FCommonFacadeService::listBySyslistMeta(
-                optionsServerListName, bindSqlValues(u"catalog = ? AND item = ?", {record.catalog, record.item}),
-                {UserManager::sessionContext(), [current](const QVariantList &rows) {
-                     current(rows.isEmpty() ? std::nullopt : std::optional(rowToHotelOption(rows.first())));
-                 }});
-        },
-    .add = saveOption, // options without an id are treated as new records
-    .update = saveOption};
+void refetchOption(const SysOption &record, const Callback<std::optional<SysOption>> &current)
+{
+    const auto handleRows = [current](const QVariantList &rows) {
+        if (rows.isEmpty())
+            current(std::nullopt);
+        else
+            current(rowToHotelOption(rows.first()));
+    };
+    FCommonFacadeService::listBySyslistMeta(optionsServerListName,
+                                            bindSqlValues(u"catalog = ? AND item = ?", {record.catalog, record.item}),
+                                            {UserManager::sessionContext(), handleRows});
+}
+
+const RecordStore<SysOption> optionRecordStore{.find = refetchOption,
+                                               .add = saveOption, // options without an id are treated as new records
+                                               .update = saveOption};
 
 void openOptionForm(const QVariant &row, const CompletionHandler &done)
 {
@@ -138,5 +147,5 @@ QWidget *createOptionsTab()
              return value(row, "catalog").toString() + u'/' + value(row, "item").toString();
          },
          .search = {{.caption = "settings_find", .field = new QLineEdit, .matches = matchesOptionSearch}}},
-        {createModifyAction(openOptionForm, "interface!para")}, "modify_label");
+        {createModifyAction(openOptionForm, "interface!para")}, settingActionOnEnter);
 }

@@ -22,10 +22,11 @@ static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto
     rightsTree->setRows(buildRightsTree(rights, categories));
     rightsTree->setMinimumSize(Theme::size(480), Theme::size(440));
     const auto checkedRightCodes = [=] { return userRightCodesToSave(rights, rightsTree->rows(), rights); };
-    new UnsavedChanges(
-        rightsTree,
-        {.isModified = [checkedRightCodes, before = checkedRightCodes()] { return checkedRightCodes() != before; },
-         .discard = [=] { rightsTree->setRows(buildRightsTree(rights, categories)); }});
+    const auto isModified = [checkedRightCodes, originalCodes = checkedRightCodes()] {
+        return checkedRightCodes() != originalCodes;
+    };
+    const auto discardChanges = [=] { rightsTree->setRows(buildRightsTree(rights, categories)); };
+    new UnsavedChanges(rightsTree, {.isModified = isModified, .discard = discardChanges});
 
     // Fetches the rights again first. If a colleague has removed a right meanwhile, it stays removed.
     const auto saveCheckedRights = [=](const QVariantMap &, const CompletionHandler &saved) {
@@ -33,10 +34,11 @@ static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto
             auto userRights = createRecordWithHotelIds<UserAuthCacheCustom>();
             userRights.userId = user.id;
             userRights.authCacheStr = userRightCodesToSave(rights, rightsTree->rows(), current);
-            saveOrUpdateUserAuthCacheCustomByUserId(userRights, {UserManager::sessionContext(), [saved] {
-                                                                     showToast(Language::text("users_rights_saved"));
-                                                                     saved();
-                                                                 }});
+            const auto showSuccess = [saved] {
+                showToast(Language::text("users_rights_saved"));
+                saved();
+            };
+            saveOrUpdateUserAuthCacheCustomByUserId(userRights, {UserManager::sessionContext(), showSuccess});
         };
         FUserAuthFacadeService::listUserAuthAllowByUserId(user.id, {rightsTree, saveRights});
     };
@@ -54,9 +56,10 @@ void openUserRightsDialog(const User &user)
 {
     auto *owner = UserManager::sessionContext();
     const auto fetchRights = [=](const QVariantList &categories) {
-        FUserAuthFacadeService::listUserAuthAllowByUserId(user.id, {owner, [=](const QList<UserAuthAllowDto> &rights) {
-                                                                        showFetchedUserRights(user, rights, categories);
-                                                                    }});
+        const auto showRights = [=](const QList<UserAuthAllowDto> &rights) {
+            showFetchedUserRights(user, rights, categories);
+        };
+        FUserAuthFacadeService::listUserAuthAllowByUserId(user.id, {owner, showRights});
     };
     FCommonFacadeService::listBySyslistMeta("auth_code_parent_yun", "is_halt = 'F'", {owner, fetchRights});
 }

@@ -18,19 +18,19 @@ QList<FormField> createRoomTypeFields(const Catalogue::Page<RoomType> *page)
     auto *name = new QLineEdit, *nameEn = new QLineEdit, *shortName = new QLineEdit, *shortNameEn = new QLineEdit;
     // After an edit of the name, copies it into the short name, which the user can then shorten. A short name that is
     // already stored is kept.
-    const auto copyTextOnEdit = [page](QLineEdit *source, QLineEdit *target, QString RoomType::*storedShortName) {
-        return [=] {
-            if ((page->shownRecord().*storedShortName).isEmpty())
-                target->setText(source->text());
-        };
+    const auto copyNameToShortName = [=] {
+        if (page->shownRecord().descriptShort.isEmpty())
+            shortName->setText(name->text());
+    };
+    const auto copyNameEnToShortNameEn = [=] {
+        if (page->shownRecord().descriptShortEn.isEmpty())
+            shortNameEn->setText(nameEn->text());
     };
     return QList<FormField>{
                {"code", "code", new QLineEdit, Catalogue::createRulesForCodeField()},
                {"descript", "descript", name,
-                FieldRules{.check = required("input_descript"),
-                           .onEdited = copyTextOnEdit(name, shortName, &RoomType::descriptShort)}},
-               {"descriptEn", "descript_en", nameEn,
-                FieldRules{.onEdited = copyTextOnEdit(nameEn, shortNameEn, &RoomType::descriptShortEn)}},
+                FieldRules{.check = required("input_descript"), .onEdited = copyNameToShortName}},
+               {"descriptEn", "descript_en", nameEn, FieldRules{.onEdited = copyNameEnToShortNameEn}},
                {"descriptShort", "descript_short", shortName, FieldRules{.check = required("catalogue_no_short")}},
                {"descriptShortEn", "descript_shortEn", shortNameEn,
                 FieldRules{.check = required("catalogue_no_short_en")}},
@@ -50,7 +50,8 @@ void saveRoomType(const RoomType &input, const RoomType &, const Callback<> &don
         type.isGroup = "F";
     const HotelIds hotel;
     const auto savePrice = [type, done] {
-        RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), "1", done,
+        constexpr auto always1 = "1";
+        RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), always1, done,
                                                         createFaultThenContinueCallback("price", done));
     };
     RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group,
@@ -106,15 +107,16 @@ void saveExtensionNumbers(const RoomNo &room, const QString &extno, const QStrin
                                                           createFaultThenContinueCallback("extension_number", done));
 }
 
-void saveEmptyLockAndExtensionNumbers(QList<RoomNo> rooms, const Callback<> &done)
+// Clears the numbers of one room after the other.
+void saveEmptyLockAndExtensionNumbers(const QList<RoomNo> &rooms, const Callback<> &done)
 {
     if (rooms.isEmpty())
         return done();
-    const auto room = rooms.takeFirst();
+    const auto room = rooms.first();
     const Callback<> clearRemainingRooms{UserManager::sessionContext(),
-                                         [=] { saveEmptyLockAndExtensionNumbers(rooms, done); }};
-    saveExtensionNumbers(room, "", "",
-                         {UserManager::sessionContext(), [=] { saveLockNumber(room, "", clearRemainingRooms); }});
+                                         [=] { saveEmptyLockAndExtensionNumbers(rooms.mid(1), done); }};
+    const auto clearLockNumber = [=] { saveLockNumber(room, "", clearRemainingRooms); };
+    saveExtensionNumbers(room, "", "", {UserManager::sessionContext(), clearLockNumber});
 }
 
 void deleteRooms(const QVariantList &rows, const Callback<> &done)
@@ -128,13 +130,15 @@ void deleteRooms(const QVariantList &rows, const Callback<> &done)
         RoomFacadeService::deleteRoomNos(rooms, clearNumbersOfRooms);
 }
 
+FormField createRequiredCodeField(const QByteArray &name, const char *caption, const char *list,
+                                  const char *errorIfEmpty)
+{
+    return {name, caption, Catalogue::codeInput(list),
+            FieldRules{.check = required(errorIfEmpty), .unknownCodeError = "catalogue_not_valid"}};
+}
+
 QList<FormField> createHotelRoomFields()
 {
-    const auto createCodeField = [](const QByteArray &name, const char *caption, const char *list,
-                                    const char *missing) {
-        return FormField{name, caption, Catalogue::codeInput(list),
-                         FieldRules{.check = required(missing), .unknownCodeError = "catalogue_not_valid"}};
-    };
     auto *roomTypeInput = Catalogue::codeInput("list_rmtype_f");
     auto *roomClassLabel = new QLineEdit;
     setLocked(roomClassLabel, "type");
@@ -143,8 +147,8 @@ QList<FormField> createHotelRoomFields()
     };
     return {{"roomNo.code", "room_no", new QLineEdit,
              FieldRules{.check = required("write_roomno"), .possibleLockReasons = {"saved"}}},
-            createCodeField("roomNo.building", "building", "building", "catalogue_no_building"),
-            createCodeField("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
+            createRequiredCodeField("roomNo.building", "building", "building", "catalogue_no_building"),
+            createRequiredCodeField("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
             {"roomNo.rmtype", "room_type", roomTypeInput,
              FieldRules{.check = required("choise_house_type"),
                         .unknownCodeError = "catalogue_not_valid",
@@ -160,7 +164,30 @@ QList<FormField> createHotelRoomFields()
             {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}};
 }
 
-// Saves the room first, then the lock and the telephone if they have changed.
+void saveLockIfChanged(const RoomNoOthDto &room, const RoomNoOthDto &before, const Callback<> &done)
+{
+    const auto lockNumberAndPlace = [](const RoomNoOthDto &record) {
+        return QStringList{record.doorCardMap.lockNo, record.roomNo.building, record.roomNo.floor};
+    };
+    // Always true for a new room, because each room has a lock.
+    const bool isChanged = lockNumberAndPlace(room) != lockNumberAndPlace(before);
+    if (isChanged)
+        saveLockNumber(room.roomNo, room.doorCardMap.lockNo, done);
+    else
+        done();
+}
+
+void saveExtensionsIfChanged(const RoomNoOthDto &room, const RoomNoOthDto &before, const Callback<> &done)
+{
+    const bool isChanged =
+        room.phoneExtno.extno != before.phoneExtno.extno || room.phoneExtno.extnoLong != before.phoneExtno.extnoLong;
+    if (isChanged)
+        saveExtensionNumbers(room.roomNo, room.phoneExtno.extno, room.phoneExtno.extnoLong, done);
+    else
+        done();
+}
+
+// Saves the room first, then the telephone and the lock if they have changed.
 void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callback<> &done)
 {
     auto room = input;
@@ -168,29 +195,32 @@ void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callb
     room.roomNo.hotelGroupId = hotel.group;
     room.roomNo.hotelId = hotel.hotel;
     room.roomNo.codeInner = room.roomNo.code;
-    const auto lockNumberAndPlace = [](const RoomNoOthDto &record) {
-        return QStringList{record.doorCardMap.lockNo, record.roomNo.building, record.roomNo.floor};
+    const Callback<> saveLock{UserManager::sessionContext(), [=] { saveLockIfChanged(room, before, done); }};
+    const Callback<> saveExtensionsAndLock{UserManager::sessionContext(),
+                                           [=] { saveExtensionsIfChanged(room, before, saveLock); }};
+    if (before.roomNo.isNew())
+        RoomFacadeService::saveRoomNo(room.roomNo, saveExtensionsAndLock);
+    else
+        RoomFacadeService::updateRoomNo(room.roomNo, saveExtensionsAndLock);
+}
+
+void saveNewRooms(const MultiAddRoomNoDto &newRooms, const CompletionHandler &completion)
+{
+    const Callback<> done = completion;
+    const auto markRoomsAsUsable = [done] {
+        RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
+                                               createFaultThenContinueCallback("house_status", done));
     };
-    const auto extensionNumbers = [](const RoomNoOthDto &record) {
-        return QStringList{record.phoneExtno.extno, record.phoneExtno.extnoLong};
-    };
-    // Always true for a new room, because each room has a lock.
-    const bool isLockChanged = lockNumberAndPlace(input) != lockNumberAndPlace(before);
-    const bool areExtensionsChanged = extensionNumbers(input) != extensionNumbers(before);
-    const Callback<> saveLockIfChanged{UserManager::sessionContext(), [=] {
-                                           if (isLockChanged)
-                                               saveLockNumber(room.roomNo, room.doorCardMap.lockNo, done);
-                                           else
-                                               done();
-                                       }};
-    const Callback<> saveTelephoneIfChanged{UserManager::sessionContext(), [=] {
-                                                if (!areExtensionsChanged)
-                                                    return saveLockIfChanged();
-                                                saveExtensionNumbers(room.roomNo, room.phoneExtno.extno,
-                                                                     room.phoneExtno.extnoLong, saveLockIfChanged);
-                                            }};
-    (before.roomNo.isNew() ? RoomFacadeService::saveRoomNo : RoomFacadeService::updateRoomNo)(room.roomNo,
-                                                                                              saveTelephoneIfChanged);
+    RoomFacadeService::updateMultiAddRoomNo(newRooms, {UserManager::sessionContext(), markRoomsAsUsable});
+}
+
+QString newRoomsText(const MultiAddRoomNoDto &newRooms)
+{
+    const auto numbers = generateRoomNumbersInRange(newRooms);
+    if (numbers.isEmpty())
+        return {};
+    const auto firstRoom = newRooms.rmnoPrefix + numbers.first(), lastRoom = newRooms.rmnoPrefix + numbers.last();
+    return Language::text("catalogue_rooms_count", numbers.size(), firstRoom + QStringLiteral(" – ") + lastRoom);
 }
 
 // Opens a dialog that creates several rooms at once. Before the user confirms, it shows how many rooms it will create.
@@ -200,11 +230,6 @@ void openCreateHotelRoomsForm(const CompletionHandler &done)
     newRooms.rmnoBegin = "01";
     auto *roomCountLabel = new QLabel;
     roomCountLabel->setWordWrap(true);
-    const auto createCodeField = [](const QByteArray &name, const char *caption, const char *list,
-                                    const char *missing) {
-        return FormField{name, caption, Catalogue::codeInput(list),
-                         FieldRules{.check = required(missing), .unknownCodeError = "catalogue_not_valid"}};
-    };
     const auto validateRoomNumbers = [](const QVariant &, const FieldTable &form) {
         MultiAddRoomNoDto input;
         input.rmnoBegin = form.text("rmnoBegin");
@@ -212,58 +237,40 @@ void openCreateHotelRoomsForm(const CompletionHandler &done)
         input.rmnoFilter = form.text("rmnoFilter");
         return generateRoomNumbersInRange(input).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
     };
-    auto *dialog = new FormDialog(
-        "catalogue_rooms_add", newRooms,
-        {createCodeField("building", "building", "building", "catalogue_no_building"),
-         createCodeField("floor", "floor", "floor", "catalogue_no_floor"),
-         createCodeField("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
-         {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
-         {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
-         {"rmnoEnd", "catalogue_rooms_to", new QLineEdit,
-          FieldRules{.check = validateRoomNumbers, .isBesidePreviousField = true}},
-         {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
-         {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
-         {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
-         {"", nullptr, roomCountLabel, FieldRules{.takesWholeRow = true}}},
-        [](const MultiAddRoomNoDto &newRooms, const CompletionHandler &completion) {
-            const Callback<> done = completion;
-            const auto markRoomsAsUsable = [done] {
-                RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
-                                                       createFaultThenContinueCallback("house_status", done));
-            };
-            RoomFacadeService::updateMultiAddRoomNo(newRooms, {UserManager::sessionContext(), markRoomsAsUsable});
-        });
+    auto *dialog = new FormDialog("catalogue_rooms_add", newRooms,
+                                  {createRequiredCodeField("building", "building", "building", "catalogue_no_building"),
+                                   createRequiredCodeField("floor", "floor", "floor", "catalogue_no_floor"),
+                                   createRequiredCodeField("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
+                                   {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
+                                   {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
+                                   {"rmnoEnd", "catalogue_rooms_to", new QLineEdit,
+                                    FieldRules{.check = validateRoomNumbers, .isBesidePreviousField = true}},
+                                   {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
+                                   {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
+                                   {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
+                                   {"", nullptr, roomCountLabel, FieldRules{.takesWholeRow = true}}},
+                                  saveNewRooms);
     const auto showRoomCount = [dialog, roomCountLabel] {
         MultiAddRoomNoDto input;
         dialog->fields->writeAllFieldsTo(input);
-        const auto numbers = generateRoomNumbersInRange(input);
-        roomCountLabel->setText(numbers.isEmpty()
-                                    ? QString()
-                                    : Language::text("catalogue_rooms_count", numbers.size(),
-                                                     input.rmnoPrefix + numbers.first() + QStringLiteral(" – ") +
-                                                         input.rmnoPrefix + numbers.last()));
+        roomCountLabel->setText(newRoomsText(input));
     };
     QObject::connect(dialog->fields, &FieldTable::edited, dialog, showRoomCount);
     dialog->open(done);
 }
 
-Action<RoomNoOthDto> createDeleteRoomsAction(const Catalogue::Page<RoomNoOthDto> *page, bool isSingleRoom)
+Action<RoomNoOthDto> createDeleteSelectedRoomsAction(const Catalogue::Page<RoomNoOthDto> *page)
 {
-    auto remove = Catalogue::createDeleteAction<RoomNoOthDto>(
-        [page](const RoomNoOthDto &, const Callback<> &done) { deleteRooms(page->selected(), done); },
-        [page](const RoomNoOthDto &) {
-            QStringList rooms;
-            for (const auto &row : page->selected())
-                rooms << value(row, "code").toString();
-            return rooms.join(QStringLiteral(", "));
-        });
-    if (!isSingleRoom)
-        remove.caption = "batch_delete";
-    remove.isShown = [page, isSingleRoom](const RoomNoOthDto &) {
-        const bool areSeveralSelected = page->selected().size() > 1;
-        return isSingleRoom ? !areSeveralSelected : areSeveralSelected;
+    const auto deleteSelected = [page](const RoomNoOthDto &, const Callback<> &done) {
+        deleteRooms(page->selected(), done);
     };
-    return remove;
+    const auto selectedRoomNumbers = [page](const RoomNoOthDto &) {
+        QStringList rooms;
+        for (const auto &row : page->selected())
+            rooms << value(row, "code").toString();
+        return rooms.join(QStringLiteral(", "));
+    };
+    return Catalogue::createDeleteAction<RoomNoOthDto>(deleteSelected, selectedRoomNumbers);
 }
 
 Catalogue::Page<RoomNoOthDto>::Config createRoomPageConfig(const Catalogue::Page<RoomNoOthDto> *page)
@@ -281,13 +288,18 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomPageConfig(const Catalogue::Page
         room.roomNo.rate = "0.00";
         return room;
     };
-    constexpr bool isSingleRoom = true;
+    const auto areSeveralSelected = [page](const RoomNoOthDto &) { return page->selected().size() > 1; };
+    auto deleteRoomAction = createDeleteSelectedRoomsAction(page);
+    deleteRoomAction.isShown = std::not_fn(areSeveralSelected);
+    auto deleteSeveralRoomsAction = createDeleteSelectedRoomsAction(page);
+    deleteSeveralRoomsAction.caption = "batch_delete";
+    deleteSeveralRoomsAction.isShown = areSeveralSelected;
     return {.fetchCodes = Catalogue::createServerCodeSource("roomNo_code_yun"),
             .fields = createHotelRoomFields(),
             .save = saveRoom,
             .actions = {{.caption = "catalogue_rooms_add", .icon = "add", .execute = openCreateHotelRoomsForm},
-                        createDeleteRoomsAction(page, isSingleRoom),
-                        createDeleteRoomsAction(page, !isSingleRoom)},
+                        deleteRoomAction,
+                        deleteSeveralRoomsAction},
             .createRecord = createRoom,
             .columns = {{"code", "room_no", 76},
                         {"rmtype", "room_type", 87},

@@ -5,6 +5,8 @@
 class QWidget;
 class SuggestDataInput;
 
+inline constexpr auto settingActionOnEnter = "modify_label"; // also run by a double click
+
 // Create tabs for the settings screen. Each tab contains a list, and selected rows are edited in a dialog.
 QWidget *createWorkstationTab();
 QWidget *createOptionsTab();        // the hotel's settings

@@ -10,6 +10,7 @@
 
 namespace {
 
+// The columns are the name, the parent and the type of a text, whether it can be edited, and the text in each language.
 QList<GridColumn> createScreenTextColumns()
 {
     QList<GridColumn> columns{{"name", "ar_client_name", 140},
@@ -31,19 +32,18 @@ void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
                             FieldRules{.takesWholeRow = true, .captionWidget = caption}};
     }
     const auto currentTexts = row.toMap();
-    auto *dialog = new FormDialog("settings_texts", currentTexts, fields,
-                                  [currentTexts](const QVariantMap &text, const CompletionHandler &saved) {
-                                      if (ScreenTexts::saveTranslationsToLocaleFiles(text, currentTexts))
-                                          return saved();
-                                      saved.failureCallback()(
-                                          Fault::createLocalBusinessFault(Language::text("settings_text_not_written")));
-                                  });
+    const auto saveTexts = [currentTexts](const QVariantMap &editedTexts, const CompletionHandler &completion) {
+        if (ScreenTexts::saveTranslationsToLocaleFiles(editedTexts, currentTexts))
+            return completion();
+        const auto handleFailure = completion.failureCallback();
+        handleFailure(Fault::createLocalBusinessFault(Language::text("settings_text_not_written")));
+    };
+    auto *dialog = new FormDialog("settings_texts", currentTexts, fields, saveTexts);
     dialog->open(done);
 }
 
-// Fetches a page of the translations that the hotel group has defined. The query sorts them, because two pages could
-// otherwise contain the same translation.
-void fetchTranslations(const ListQuery &query, const ListCallback &show)
+// Fetches a page of the translations that the hotel group has defined.
+void fetchTranslations(const ListQuery &query, const Callback<Container> &show)
 {
     // The list is also fetched after each change, and the cached translations are outdated then.
     LangFacadeService::clearLocalTranslationCache();
@@ -53,16 +53,19 @@ void fetchTranslations(const ListQuery &query, const ListCallback &show)
     const auto fetchPageOfTranslations = [=](const QVariantList &count) {
         const int totalRows = value(count.value(0), "num").toInt();
         const int rowsToFetch = query.pageSize > 0 ? query.pageSize : totalRows;
+        const int firstRow = (qMax(1, query.page) - 1) * rowsToFetch;
+        const auto showPage = [totalRows, show](const QVariantList &rows) {
+            Container page;
+            page.totalRows = totalRows;
+            page.results = rows;
+            show(page);
+        };
+        // Without sorting, two pages could contain the same translation.
+        const auto sortAndLimitClause = bindSqlValues(u" ORDER BY a.id limit ?, ?", {firstRow, rowsToFetch});
         FCommonFacadeService::listBySql(
             "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + fromClause +
-                bindSqlValues(u" ORDER BY a.id limit ?, ?", {(qMax(1, query.page) - 1) * rowsToFetch, rowsToFetch}),
-            {show, [=](const QVariantList &found) {
-                 Container page;
-                 page.totalRows = totalRows;
-                 page.results = found;
-                 Callback<Container> answer = show;
-                 answer(page);
-             }});
+                sortAndLimitClause,
+            {show, showPage});
     };
     FCommonFacadeService::listBySql("SELECT COUNT(1) num " + fromClause, {show, fetchPageOfTranslations});
 }
@@ -78,8 +81,10 @@ const RecordStore<Lang> groupDefinedTranslationRecordStore{
     .find =
         [](const Lang &record, const Callback<std::optional<Lang>> &current) {
             const auto handleRows = [=](const QVariantList &rows) {
-                current(rows.isEmpty() ? std::nullopt
-                                       : std::optional(assignToHotelGroup(toRecord<Lang>(rows.first()))));
+                if (rows.isEmpty())
+                    current(std::nullopt);
+                else
+                    current(assignToHotelGroup(toRecord<Lang>(rows.first())));
             };
             FCommonFacadeService::listBySql(
                 bindSqlValues(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
@@ -100,7 +105,7 @@ void openTranslationForm(const Lang &text, const CompletionHandler &done)
          {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}},
          {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
         groupDefinedTranslationRecordStore);
-    dialog->fields->lock("saved", !text.isNew());
+    dialog->fields->lock("saved", !text.isNew()); // a translation is found by its Chinese text, so that stays the same
     dialog->open(done);
 }
 
@@ -122,7 +127,7 @@ QWidget *createScreenTextsTab()
                               .isEnabled = [](const QVariant &text) { return value(text, "editable").toBool(); },
                               .permission = "sys_language!all",
                               .execute = openScreenTextForm}},
-                            "modify_label");
+                            settingActionOnEnter);
 }
 
 QWidget *createNameTranslationsTab()
@@ -139,5 +144,5 @@ QWidget *createNameTranslationsTab()
          createModifyAction([](const QVariant &row, const CompletionHandler &done) {
              openTranslationForm(assignToHotelGroup(toRecord<Lang>(row)), done);
          })},
-        "modify_label");
+        settingActionOnEnter);
 }

@@ -70,11 +70,12 @@ void openSettingForm(const QVariant &row, const CompletionHandler &done)
 {
     const auto setting = toRecord<LocalSetting>(row);
     const auto validateSettingValue = [setting](const QVariant &value) {
-        const bool isAvailable =
-            setting.key != EncryptedLocalStoreUtil::PRINTER || PrinterUtil::isPrinterAvailable(value.toString());
-        return isAvailable && LocalSettings::isValidValue(setting.key, value.toString())
-                   ? QString()
-                   : Language::text(setting.range);
+        const auto text = value.toString();
+        const bool isMissingPrinter =
+            setting.key == EncryptedLocalStoreUtil::PRINTER && !PrinterUtil::isPrinterAvailable(text);
+        if (isMissingPrinter || !LocalSettings::isValidValue(setting.key, text))
+            return Language::text(setting.range);
+        return QString();
     };
     auto *rangeLabel = new QLabel;
     setStyleClass(rangeLabel, "muted");
@@ -119,10 +120,11 @@ public:
               {createModifyAction(openSettingForm, "interface!para"),
                createOpenFolderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
                createOpenFolderAction("setting_printed", "print", PrinterUtil::pdfOutputFolder)},
-              "modify_label")
+              settingActionOnEnter)
         , workstationLabel(new QLabel)
     {
-        static_cast<QBoxLayout *>(layout())->insertWidget(0, workstationLabel);
+        constexpr int top = 0;
+        static_cast<QBoxLayout *>(layout())->insertWidget(top, workstationLabel);
     }
 
     void opened() override
