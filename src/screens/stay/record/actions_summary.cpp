@@ -113,12 +113,14 @@ private:
         });
         // For example "In-house 1/Linked rooms*2". The star means that the stay belongs to a reservation.
         const auto title = Language::text("join_house") + (base.rsvNo.isEmpty() ? u' ' : u'*');
-        linkRoomsButton->setText(linked.isEmpty() ? title
-                                                  : QStringLiteral("%1 %2/%3%4")
-                                                        .arg(Language::text("on_live"))
-                                                        .arg(inHouseCount)
-                                                        .arg(title)
-                                                        .arg(linked.size()));
+        auto text = title;
+        if (!linked.isEmpty())
+            text = QStringLiteral("%1 %2/%3%4")
+                       .arg(Language::text("on_live"))
+                       .arg(inHouseCount)
+                       .arg(title)
+                       .arg(linked.size());
+        linkRoomsButton->setText(text);
         for (const auto &room : linked) {
             auto *button = new QPushButton(room.rmno + ' ' + room.sta);
             setStyleClass(button, "link");

@@ -64,7 +64,8 @@ StayScreen::StayScreen(const ScreenConfiguration &configuration)
 {
     setStyleClass(title, "title");
     setStyleClass(statusMessageLabel, "good");
-    statusMessageLabel->setFont(Theme::font(Theme::Title, true));
+    constexpr bool isBold = true;
+    statusMessageLabel->setFont(Theme::font(Theme::Title, isBold));
     statusMessageLabel->setIndent(Theme::size(24));
     setRefreshButtonEnabled(true);
     saveBtn->setDefault(true);
@@ -196,7 +197,7 @@ void StayScreen::reportLostEdits(FMasterDto edited, FMasterDto loaded, const FMa
     if (error.isEmpty())
         return;
     const auto showToastIfEditsRemain = [this](TheAlert::Button) {
-        if (stay.hasUnsavedEdits()) // a save of the screen doesn't continue after the message
+        if (stay.hasUnsavedEdits()) // if the message has interrupted a save, the save doesn't continue
             showNotSavedToast();
     };
     TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr, {contextWhileOpen(), showToastIfEditsRemain});
@@ -227,32 +228,37 @@ void StayScreen::saveRecordAndForms()
 {
     showStatusMessage({}); // an old success message must not stay beside a new error
     const bool hasOpenForm = UnsavedChanges::find(this, UnsavedChanges::BeforeSaving);
-    const auto proceed = [this, hasOpenForm] {
+    const auto saveRecord = [this, hasOpenForm] {
         if (hasOpenForm)
             getStepValues();
-        if (!hasOpenForm || stay.hasUnsavedEdits()) // if only the form was edited, it is saved already
+        const bool wasOnlyFormEdited = hasOpenForm && !stay.hasUnsavedEdits();
+        if (!wasOnlyFormEdited) // the form is saved already
             save();
     };
-    UnsavedChanges::confirmLeave(this, {contextWhileOpen(), proceed}, UnsavedChanges::BeforeSaving);
+    UnsavedChanges::confirmLeave(this, {contextWhileOpen(), saveRecord}, UnsavedChanges::BeforeSaving);
 }
 
 void StayScreen::reloadAfterFailedSave(const Fault &fault)
 {
-    if (PendingRequest::isAlreadyProcessedFault(fault)) {
-        const auto showSaved = [this, step = stay->selectedStepName](std::optional<FMasterDto> saved) {
-            if (!saved)
-                return;
-            TrayManager::getInstance().removeTray(trayItemId(*stay));
-            saved->selectedStepName = step;
-            showRecord(*saved);
-        };
-        return StayDesk::fetchSavedVersion(*stay, {contextWhileOpen(), latestStayRequest(showSaved)});
-    }
+    if (PendingRequest::isAlreadyProcessedFault(fault))
+        return fetchAndShowSavedVersion();
     const bool isCancelledByUser = fault.isUserInformed;
     if (stay->isNew() || !(isCancelledByUser || PendingRequest::isOutcomeUnknown(fault)))
         return;
     const IgnoreFailuresScope backgroundCallScope;
     stay.fetchAndMerge({}, fault);
+}
+
+void StayScreen::fetchAndShowSavedVersion()
+{
+    const auto showSaved = [this, step = stay->selectedStepName](std::optional<FMasterDto> saved) {
+        if (!saved)
+            return;
+        TrayManager::getInstance().removeTray(trayItemId(*stay));
+        saved->selectedStepName = step;
+        showRecord(*saved);
+    };
+    StayDesk::fetchSavedVersion(*stay, {contextWhileOpen(), latestStayRequest(showSaved)});
 }
 
 void StayScreen::setSaveButtonDisabled(bool isDisabled)
@@ -293,8 +299,9 @@ void StayScreen::fetchMainGuestName()
         if (main.masterBase.id == stay->masterBase.masterId)
             stay.applyServerChange([&](FMasterDto &stay) { stay.valueMap["mainGuest"] = main.masterGuest.name; });
     };
+    const auto ignoreFailure = [](const Fault &) {};
     const IgnoreFailuresScope backgroundCallScope;
-    StayDesk::fetchMainGuestStay(*stay, {this, showMainGuest}, {this, [](const Fault &) {}});
+    StayDesk::fetchMainGuestStay(*stay, {this, showMainGuest}, {this, ignoreFailure});
 }
 
 void StayScreen::goToStepIfEarlierStepsValid(const QString &name)
@@ -415,13 +422,15 @@ void StayScreen::showLoadedRecord()
 void StayScreen::opened()
 {
     screenConfiguration.globalOpenStayRecord = stay.editedRecord();
-    EventLocator::listen(screenConfiguration.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH,
-                         contextWhileOpen(), [this](const QString &step) {
-                             stepContainer->setSelected(step);
-                             refresh();
-                         });
+    const auto &refreshEvent =
+        screenConfiguration.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH;
+    EventLocator::listen(refreshEvent, contextWhileOpen(), [this](const QString &step) {
+        stepContainer->setSelected(step);
+        refresh();
+    });
     setSaveButtonDisabled(false);
-    if (!isAncestorOf(window()->focusWidget()))
+    const bool hasScreenFocus = isAncestorOf(window()->focusWidget());
+    if (!hasScreenFocus)
         stepContainer->restoreStepFocus(Qt::TabFocusReason);
     const auto focusPosition = std::exchange(focusPositionToRestore, {});
     restoreFocus(focusPosition);
@@ -450,20 +459,18 @@ void StayScreen::restoreFocus(const FocusPosition &position)
 
 void StayScreen::askToRestoreUnsavedEdits(const TrayData &trayItem)
 {
+    const auto handleAnswer = [this, trayItem](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES) {
+            container()->replaceCurrentScreen(TrayManager::screenFor(trayItem), QVariant::fromValue(trayItem));
+        } else if (pressed == TheAlert::NO) {
+            TrayManager::getInstance().removeTray(trayItem.id);
+            saveUnfinishedRecordToTray();
+        } else { // Esc must not discard anything
+            container()->pop();
+        }
+    };
     TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {contextWhileOpen(),
-                    [this, trayItem](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES) {
-                            container()->replaceCurrentScreen(TrayManager::screenFor(trayItem),
-                                                              QVariant::fromValue(trayItem));
-                        } else if (pressed == TheAlert::NO) {
-                            TrayManager::getInstance().removeTray(trayItem.id);
-                            saveUnfinishedRecordToTray();
-                        } else { // Esc must not discard anything
-                            container()->pop();
-                        }
-                    }},
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {contextWhileOpen(), handleAnswer},
                    {.defaultButtonFlag = TheAlert::YES});
 }
 
@@ -590,15 +597,14 @@ void StayScreen::refresh()
 
 void StayScreen::askSaveOrDiscard(const char *discardTextKey, const std::function<void()> &discard)
 {
+    const auto handleAnswer = [this, discard](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            save();
+        else if (pressed == TheAlert::NO)
+            discard();
+    };
     TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {contextWhileOpen(),
-                    [this, discard](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            save();
-                        else if (pressed == TheAlert::NO)
-                            discard();
-                    }},
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {contextWhileOpen(), handleAnswer},
                    {.defaultButtonFlag = TheAlert::YES,
                     .cancelLabel = Language::text("cancelLabel"),
                     .yesLabel = Language::text("save"),
@@ -607,16 +613,15 @@ void StayScreen::askSaveOrDiscard(const char *discardTextKey, const std::functio
 
 void StayScreen::discardEditsAndReload()
 {
-    const auto step = stay->selectedStepName;
-    StayDesk::load(stay->masterBase.id, stay->isHistory(),
-                   {contextWhileOpen(), latestStayRequest([this, step](std::optional<FMasterDto> record) {
-                        if (!record) {
-                            TheAlert::show(Language::text("data_error"));
-                            return;
-                        }
-                        record->selectedStepName = step;
-                        showRecord(*record);
-                    })});
+    const auto showLoaded = [this, step = stay->selectedStepName](std::optional<FMasterDto> record) {
+        if (!record) {
+            TheAlert::show(Language::text("data_error"));
+            return;
+        }
+        record->selectedStepName = step;
+        showRecord(*record);
+    };
+    StayDesk::load(stay->masterBase.id, stay->isHistory(), {contextWhileOpen(), latestStayRequest(showLoaded)});
 }
 
 void StayScreen::showRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion)

@@ -104,38 +104,15 @@ private:
     void connectToStay();
     void showTitle();
     void fetchMainGuestName();
-    // Saves the record. If a step contains an open form with its own unsaved input, first asks whether to save
-    // that, too.
-    void saveRecordAndForms();
-    // Opens a step after a keyboard shortcut. For a new stay, first checks the required steps before it, and
-    // stops at the first invalid one.
-    void goToStepIfEarlierStepsValid(const QString &step);
-    bool validateRequiredStepsBefore(const QString &step);
-    void requestClose();
-    void offerSaveThenLeave();
-    // Asks whether to save the changes. `discardTextKey` is the text key of the button that runs `discard` instead.
-    void askSaveOrDiscard(const char *discardTextKey, const std::function<void()> &discard);
-    // Reloads the record from the server, without the user's edits.
-    void discardEditsAndReload();
-    // Asks whether to leave although the user has entered a deposit that isn't taken yet.
-    void askToLeaveWithoutDeposit(StayScreenStep *depositStep, const QString &warning, const Callback<> &proceed);
+
+    // Opening a record
+
     void openTrayItem(TrayData item);
     // Asks whether to continue with the unsaved edits of this stay that are in the tray.
     void askToRestoreUnsavedEdits(const TrayData &trayItem);
-    // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
-    void updateTrayItemIfScreenClosed();
-    // Shows the server's current version with the user's unsaved edits. Then tells the user which edits were lost to a
-    // colleague's change, unless the message about `failedSave` has already said so.
-    void mergeWithServerVersion(FMasterDto current, const Fault &failedSave);
-    void reportLostEdits(FMasterDto edited, FMasterDto loaded, const FMasterDto &current, const FMasterDto &merged);
-    // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
-    const TrayData *findOwnTrayItemIfUnchanged() const;
     void replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion = {},
                        int guestOrBlockIndex = 0);
     void showLoadedRecord();
-    // Enables all steps of a stored stay. In a new stay, enables the steps up to the one that it opens on. Each later
-    // step is enabled when the step before it is valid.
-    void enableSteps();
     // Returns the index that the shown guest or block has in `record`, if there are several.
     int shownGuestOrBlockIndex(const FMasterDto &record) const;
     void showGuestOrBlockAtIndex(int guestOrBlockIndex);
@@ -146,8 +123,45 @@ private:
         SavedTextSelection textSelection;
     };
     void restoreFocus(const FocusPosition &position);
+
+    // Steps
+
     // Returns the index of the step on which the loaded record should open, or -1 if it contains none.
     qsizetype findRequestedStepIndex() const;
+    // Enables all steps of a stored stay. In a new stay, enables the steps up to the one that it opens on. Each later
+    // step is enabled when the step before it is valid.
+    void enableSteps();
+    // Opens a step after a keyboard shortcut. For a new stay, first checks the required steps before it, and
+    // stops at the first invalid one.
+    void goToStepIfEarlierStepsValid(const QString &step);
+    bool validateRequiredStepsBefore(const QString &step);
+
+    // Saving and reloading
+
+    // Saves the record. If a step contains an open form with its own unsaved input, first asks whether to save
+    // that, too.
+    void saveRecordAndForms();
+    // Shows what an earlier save of the same form has saved.
+    void fetchAndShowSavedVersion();
+    // Shows the server's current version with the user's unsaved edits. Then tells the user which edits were lost to a
+    // colleague's change, unless the message about `failedSave` has already said so.
+    void mergeWithServerVersion(FMasterDto current, const Fault &failedSave);
+    void reportLostEdits(FMasterDto edited, FMasterDto loaded, const FMasterDto &current, const FMasterDto &merged);
+    // Reloads the record from the server, without the user's edits.
+    void discardEditsAndReload();
+
+    // Leaving the record
+
+    void requestClose();
+    void offerSaveThenLeave();
+    // Asks whether to save the changes. `discardTextKey` is the text key of the button that runs `discard` instead.
+    void askSaveOrDiscard(const char *discardTextKey, const std::function<void()> &discard);
+    // Asks whether to leave although the user has entered a deposit that isn't taken yet.
+    void askToLeaveWithoutDeposit(StayScreenStep *depositStep, const QString &warning, const Callback<> &proceed);
+    // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
+    void updateTrayItemIfScreenClosed();
+    // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
+    const TrayData *findOwnTrayItemIfUnchanged() const;
 
     ScreenConfiguration screenConfiguration;
     QLabel *title;              // the guest, the room and the balance
@@ -158,8 +172,8 @@ private:
     QHash<QString, FocusPosition> lastFocusPositionByTrayItemId; // keyed by trayItemId()
     FocusPosition focusPositionToRestore;
     FMasterDto lastTrayRecord; // the record as last saved to the tray
-    bool wasFormClosedWithoutEdits =
-        false; // the user has closed the record without changes, so it isn't kept in the tray
+    // The user has closed the record without changes, so it isn't kept in the tray.
+    bool wasFormClosedWithoutEdits = false;
     QList<StepPageDefinition> pages;
     StaleReplyFilter latestStayRequest;
 };

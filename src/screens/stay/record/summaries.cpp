@@ -367,25 +367,38 @@ void StepReciveMoney::setPageValues()
 void StepReciveMoney::fetchAndShowBalances()
 {
     const IgnoreFailuresScope backgroundCallScope;
-    const auto clearStayTotals = [this, requestedStayId = shownStayId](const Fault &) {
-        clearTotalsAfterFailure(FolioTotals::Stay, requestedStayId);
-    };
-    const auto clearLinkedRoomsTotals = [this, requestedStayId = shownStayId](const Fault &) {
-        clearTotalsAfterFailure(FolioTotals::LinkedRooms, requestedStayId);
-    };
-    AccountFacadeService::findPreAccountInfo(shownStayId, {this, latestStayTotalsRequest([this](const QString &packed) {
-                                                               singleAccount = FolioSummary::parse(packed);
-                                                               showAndStoreStayBalance();
-                                                           })},
-                                             {this, clearStayTotals});
+    fetchStayTotals();
     const bool mayHaveLinkedRooms = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
     if (mayHaveLinkedRooms)
-        AccountFacadeService::findPreAccountInfoLink(shownStayId,
-                                                     {this, latestLinkedTotalsRequest([this](const QString &packed) {
-                                                          linkPreAccount = FolioSummary::parse(packed);
-                                                          showLinkedRoomsTotals();
-                                                      })},
-                                                     {this, clearLinkedRoomsTotals});
+        fetchLinkedRoomsTotals();
+}
+
+void StepReciveMoney::fetchStayTotals()
+{
+    const auto showTotals = [this](const QString &packed) {
+        singleAccount = FolioSummary::parse(packed);
+        showAndStoreStayBalance();
+    };
+    const auto clearTotals = [this, requestedStayId = shownStayId](const Fault &) {
+        clearTotalsAfterFailure(FolioTotals::Stay, requestedStayId);
+    };
+    AccountFacadeService::findPreAccountInfo(shownStayId, {this, latestStayTotalsRequest(showTotals)},
+                                             {this, clearTotals});
+}
+
+void StepReciveMoney::fetchLinkedRoomsTotals()
+{
+    const auto showTotals = [this](const QString &packed) {
+        linkPreAccount = FolioSummary::parse(packed);
+        showFolioTotalsInColumn(FolioTotals::LinkedRooms, *linkPreAccount);
+        for (auto *widget : std::as_const(linkedTotalsWidgets))
+            widget->show();
+    };
+    const auto clearTotals = [this, requestedStayId = shownStayId](const Fault &) {
+        clearTotalsAfterFailure(FolioTotals::LinkedRooms, requestedStayId);
+    };
+    AccountFacadeService::findPreAccountInfoLink(shownStayId, {this, latestLinkedTotalsRequest(showTotals)},
+                                                 {this, clearTotals});
 }
 
 void StepReciveMoney::clearTotalsAfterFailure(FolioTotals::Column column, Num requestedStayId)
@@ -396,13 +409,6 @@ void StepReciveMoney::clearTotalsAfterFailure(FolioTotals::Column column, Num re
         amountLabel->setText({});
     if (column == FolioTotals::Stay)
         Q_EMIT stay.balanceUpdated(Money()); // unknown
-}
-
-void StepReciveMoney::showLinkedRoomsTotals()
-{
-    showFolioTotalsInColumn(FolioTotals::LinkedRooms, *linkPreAccount);
-    for (auto *widget : std::as_const(linkedTotalsWidgets))
-        widget->show();
 }
 
 void StepReciveMoney::showAndStoreStayBalance()

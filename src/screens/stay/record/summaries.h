@@ -74,10 +74,11 @@ private:
     QPushButton *createPreAuthButton();
     void connectToStay();
     void fetchAndShowBalances();
+    void fetchStayTotals();
+    void fetchLinkedRoomsTotals();
     // Clears the amounts if they can't be loaded, because outdated ones would be misleading.
     void clearTotalsAfterFailure(FolioTotals::Column column, Num requestedStayId);
     void showAndStoreStayBalance();
-    void showLinkedRoomsTotals();
     void showFolioTotalsInColumn(FolioTotals::Column column, const FolioSummary &sum);
 
     const bool showsTotalsSideBySide;
