@@ -24,11 +24,12 @@ void RateCodeSelectView::openDialog(const QString &rateCodeStr, Callback<QString
     auto *code = new SuggestDataInput(offeredRateListDefinition, [rateCodeStr](const SuggestedRecordsCallback &answer) {
         RatecodeFacadeService::listRateCodeByCodes(rateCodeStr, HotelIds().hotel, answer);
     });
-    rateCodeDialog = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},
-                                    [proceed](const QVariantMap &row, const CompletionHandler &done) {
-                                        done();
-                                        proceed(row["code"].toString());
-                                    });
+    const auto reportSelectedCode = [proceed](const QVariantMap &row, const CompletionHandler &done) {
+        done();
+        proceed(row["code"].toString());
+    };
+    rateCodeDialog =
+        new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}}, reportSelectedCode);
     rateCodeDialog->CalloutPanel::open();
     TypeAhead::requireReading(rateCodeDialog); // the user may be typing in the next field
 }

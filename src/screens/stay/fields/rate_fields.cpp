@@ -61,7 +61,7 @@ void RateFields::connectFields()
         if (!stay->isNew())
             showTonightsPrice(nights);
     });
-    // Error texts aren't translated when the language changes, so they are cleared.
+    // Error texts aren't translated when the language changes, so they are cleared, as long as the fields exist.
     callNowAndOnLanguageChange(priceFields.todayprice, [this] {
         for (auto *table : fieldTables())
             table->clearErrors();

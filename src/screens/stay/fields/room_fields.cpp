@@ -49,9 +49,9 @@ QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
     return types;
 }
 
-QVariantMap toDateFieldValues(const StayPeriod &days)
+QVariantMap toDateFieldValues(const StayPeriod &period)
 {
-    return {{"nights", days.nights()}, {"hours", days.hoursRoundedUp()}, {"arr", days.arr}, {"dep", days.dep}};
+    return {{"nights", period.nights()}, {"hours", period.hoursRoundedUp()}, {"arr", period.arr}, {"dep", period.dep}};
 }
 
 } // namespace
@@ -209,8 +209,12 @@ void RoomFields::createUpgradeAndChangeReasonFields()
 void RoomFields::connectFields()
 {
     connect(rbgRsvClass, &SingleChoiceButtonBar::changedByUser, this, &RoomFields::handleStayClassSelected);
-    connect(rbgRsvClass, &SingleChoiceButtonBar::selectionFinished, this,
-            [this] { (isBookedByHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
+    connect(rbgRsvClass, &SingleChoiceButtonBar::selectionFinished, this, [this] {
+        QWidget *nextField = livedayNum;
+        if (isBookedByHour())
+            nextField = rmtypeInput;
+        nextField->setFocus();
+    });
     livedayNum->installEventFilter(this);
     // If the user types the number of nights that is already shown, the field doesn't change. But the user has chosen
     // this number, so it has to stay the same when the arrival changes.
@@ -263,11 +267,11 @@ StayPeriod RoomFields::selectedPeriod() const
     return {dateTimeOf(arrDf, arrTime), dateTimeOf(depDf, depTime)};
 }
 
-void RoomFields::showDates(const StayPeriod &time)
+void RoomFields::showDates(const StayPeriod &period)
 {
-    dateFields->show(toDateFieldValues(time));
-    depDf->setSelectableRangeIfTypeable({time.arr.date(), {}});
-    depDf->setMinimumDateIfCalendarOnly(std::max(time.arr.date(), DateUtils::serverTime().date()));
+    dateFields->show(toDateFieldValues(period));
+    depDf->setSelectableRangeIfTypeable({period.arr.date(), {}});
+    depDf->setMinimumDateIfCalendarOnly(std::max(period.arr.date(), DateUtils::serverTime().date()));
 }
 
 void RoomFields::updateFieldsForStayClass()
@@ -276,12 +280,12 @@ void RoomFields::updateFieldsForStayClass()
     setCaption(stayLengthFieldCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
     // Screen readers announce the caption when this field gets the focus.
     stayLengthFieldCaption->setBuddy(isBookedByHour() ? dayuseHours : livedayNum);
-    const auto days = pricing.pricedFields().stayPeriod();
+    const auto period = pricing.pricedFields().stayPeriod();
     {
         const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
-        livedayNum->setMaximum(isLongStay() ? maxEnterableNights : std::max(maxNights, days.nights()));
+        livedayNum->setMaximum(isLongStay() ? maxEnterableNights : std::max(maxNights, period.nights()));
     }
-    showDates(days);
+    showDates(period);
     updateFieldLocks();
 }
 
@@ -320,11 +324,11 @@ void RoomFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool isOnePageForm = pricing.usesGuestType();
-    rbgRsvClass->setEnabled(stay->isNew() || (isOnePageForm && !locks.isRateLocked && !locks.isDepartureLocked));
+    const bool canChangeClass = stay->isNew() || (isOnePageForm && !locks.isRateLocked && !locks.isDepartureLocked);
+    rbgRsvClass->setEnabled(canChangeClass);
     // Rooms by the hour are only offered at certain times, so the user can move the arrival to the opening time.
-    const bool canMoveArrival =
-        !locks.isArrivalLocked || (isBookedByHour() && (stay->isNew() || (isOnePageForm && !locks.areAllFieldsLocked)));
-    dateFields->lock("arrival", !canMoveArrival);
+    const bool canMoveDayUse = isBookedByHour() && (stay->isNew() || (isOnePageForm && !locks.areAllFieldsLocked));
+    dateFields->lock("arrival", locks.isArrivalLocked && !canMoveDayUse);
     dateFields->lock("departure", locks.isDepartureLocked);
     dateFields->lock("today", mustStartToday());
     dateFields->lock("leaveTime", isBookedByHour() ? locks.isDepartureLocked : locks.isDepartureTimeLocked);
@@ -341,18 +345,18 @@ void RoomFields::getPageValues()
     const auto isDifferentMinute = [](const QDateTime &stored, const QDateTime &shown) {
         return stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60;
     };
-    const auto days = selectedPeriod();
-    if (isDifferentMinute(base.arr, days.arr)) {
+    const auto period = selectedPeriod();
+    if (isDifferentMinute(base.arr, period.arr)) {
         // Applies the new arrival to the loaded dates instead of the edited ones. If the user corrects a typing error
         // in the arrival, the time until which the room is held then becomes correct again, too.
         const auto &loadedBase = stay.loadedRecord().masterBase;
         base.arr = loadedBase.arr;
         base.cutoffDate = loadedBase.cutoffDate;
-        setArrivalAndHoldDeadline(base, days.arr);
+        setArrivalAndHoldDeadline(base, period.arr);
     }
-    if (isDifferentMinute(base.dep, days.dep))
-        base.dep = days.dep;
-    stay->liveDayNum = days.nights();
+    if (isDifferentMinute(base.dep, period.dep))
+        base.dep = period.dep;
+    stay->liveDayNum = period.nights();
     if (isBookedByHour())
         stay->liveHour = dayuseHours->value();
     roomFields->writeEditsTo(base);
@@ -375,53 +379,53 @@ void RoomFields::handleStayClassSelected()
 
 void RoomFields::handleStayLengthEdited()
 {
-    auto days = selectedPeriod();
+    auto period = selectedPeriod();
     if (isBookedByHour()) {
-        days.setHours(dayuseHours->value());
+        period.setHours(dayuseHours->value());
     } else {
         selectedStayLength = {.nights = livedayNum->value()};
-        days.setNights(selectedStayLength.nights, stay.loadedRecord().masterBase.dep.time());
+        period.setNights(selectedStayLength.nights, stay.loadedRecord().masterBase.dep.time());
     }
-    showDates(days);
+    showDates(period);
     applyEditsAndFetchPrice();
 }
 
 void RoomFields::handleArrivalEdited()
 {
-    auto days = selectedPeriod();
-    if (!days.arr.isValid())
+    auto period = selectedPeriod();
+    if (!period.arr.isValid())
         return;
-    const auto error = arrivalTooFarError(days.arr.date());
+    const auto error = arrivalTooFarError(period.arr.date());
     if (!error.isEmpty()) {
         rejectField(arrDf, error);
         return;
     }
-    selectedStayLength.setArrivalAndKeepLength(days, days.arr, DateUtils::serverTime(),
+    selectedStayLength.setArrivalAndKeepLength(period, period.arr, DateUtils::serverTime(),
                                                stay.loadedRecord().masterBase.dep.time());
     if (isBookedByHour())
-        days.setHours(pricing.pricedFields().stayPeriod().exactHours());
-    showDates(days);
+        period.setHours(pricing.pricedFields().stayPeriod().exactHours());
+    showDates(period);
     applyEditsAndFetchPrice();
 }
 
 void RoomFields::handleDepartureEdited()
 {
-    auto days = selectedPeriod();
-    if (!days.dep.isValid())
+    auto period = selectedPeriod();
+    if (!period.dep.isValid())
         return;
     const auto previousPeriod = pricing.pricedFields().stayPeriod();
-    const bool isDateChanged = days.dep.date() != previousPeriod.dep.date();
+    const bool isDateChanged = period.dep.date() != previousPeriod.dep.date();
     if (isDateChanged)
         selectedStayLength = {};
-    if (previousPeriod.nights() == 0 && days.nights() > 0)
-        days.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
+    if (previousPeriod.nights() == 0 && period.nights() > 0)
+        period.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
     if (mustStartToday())
-        days.setDepartureTimeAfterArrival(days.dep.time());
+        period.setDepartureTimeAfterArrival(period.dep.time());
     else if (isDateChanged)
-        days.ensureDepartureAfterArrival();
-    if (!validateFields(createDateChecks(days)))
+        period.ensureDepartureAfterArrival();
+    if (!validateFields(createDateChecks(period)))
         return;
-    showDates(days);
+    showDates(period);
     applyEditsAndFetchPrice();
 }
 
@@ -561,21 +565,22 @@ void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause, 
     showFieldHint(rmnoInput, conflict);
 }
 
-QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &days) const
+QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &period) const
 {
     const auto &loadedDeparture = stay.loadedRecord().masterBase.dep;
     const int minNights = StayDesk::minNights(stay.loadedRecord());
-    const auto nightError = minNights > 0 ? nightArrivalError(days.arr, stay.loadedRecord()) : QString();
-    const auto arrivalError = arrivalTooFarError(days.arr.date());
-    const auto tooLongError = tooManyNightsError(days, livedayNum->maximum());
-    const bool isDepartureDateUnchanged = days.dep.date() == loadedDeparture.date();
-    const auto pastError = stay.editedRecord()->isNew() ? QString() : pastDepartureDateError(days.dep, loadedDeparture);
-    return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
-            {depDf, days.dep.isValid(), "choise_outhotel_time"},
+    const auto nightError = minNights > 0 ? nightArrivalError(period.arr, stay.loadedRecord()) : QString();
+    const auto arrivalError = arrivalTooFarError(period.arr.date());
+    const auto tooLongError = tooManyNightsError(period, livedayNum->maximum());
+    const bool isDepartureDateUnchanged = period.dep.date() == loadedDeparture.date();
+    const auto pastError =
+        stay.editedRecord()->isNew() ? QString() : pastDepartureDateError(period.dep, loadedDeparture);
+    return {{arrDf, period.arr.isValid(), "choise_inlive_time"},
+            {depDf, period.dep.isValid(), "choise_outhotel_time"},
             {arrDf, arrivalError.isEmpty(), arrivalError},
             {arrTime, nightError.isEmpty(), nightError},
-            {depDf, days.nights() >= minNights, "outhotel_no_lg_inlivetime"},
-            {depTime, days.dep >= days.arr, "outhotel_no_lg_inlivetime"},
+            {depDf, period.nights() >= minNights, "outhotel_no_lg_inlivetime"},
+            {depTime, period.dep >= period.arr, "outhotel_no_lg_inlivetime"},
             {depDf, pastError.isEmpty(), pastError},
             {depDf, tooLongError.isEmpty() || isDepartureDateUnchanged, tooLongError}};
 }

@@ -61,7 +61,7 @@ private:
     bool mustStartToday() const;
     bool isLongStay() const;
     StayPeriod selectedPeriod() const;
-    void showDates(const StayPeriod &time);
+    void showDates(const StayPeriod &period);
     void updateFieldsForStayClass();
     void handleStayClassSelected();
     void handleStayLengthEdited();
@@ -88,7 +88,7 @@ private:
     void updateRoomChangeReasonField();
     // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
     // single fields.
-    QList<FieldCheck> createDateChecks(const StayPeriod &days) const;
+    QList<FieldCheck> createDateChecks(const StayPeriod &period) const;
 
     ShownStay &stay;
     Pricing &pricing;
