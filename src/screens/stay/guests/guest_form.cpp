@@ -60,28 +60,26 @@ GuestForm::GuestForm(SuggestDataInput *name)
     , otherInfo(new QWidget)
 {
     const CommonGuestFormFields guestFields(name);
-    mainFields = new FieldTable(this, {
-                                          guestFields.name,
-                                          makeGuestField("name2", makeLatinNameLineEdit(), fieldRulesWithStayLock),
-                                          guestFields.idCode,
-                                          guestFields.idNo,
-                                          makeSexField(),
-                                          makeGuestField("birth", makeBirthdayField()),
-                                          guestFields.nation,
-                                          makeGuestField("street", new QLineEdit, fieldRulesWithStayLock),
-                                          guestFields.mobile,
-                                          makeGuestField("email", makeLatinLineEdit(), fieldRulesWithStayLock),
-                                          guestFields.memberNo,
-                                      });
-    otherFields = new FieldTable(this, {
-                                           makeGuestField("language", new CodeBaseInput("language")),
-                                           makeGuestField("race", new CodeBaseInput("race")),
-                                           makeGuestField("interest", new QLineEdit),
-                                           makeGuestField("masterBase.amenities", new CodeBaseInput("amenities")),
-                                           makeGuestField("plateNo", new QLineEdit),
-                                       });
-    mainFields->form(2).attachTo(mainInfo);
-    otherFields->form(2).attachTo(otherInfo);
+    const QList<FormField> frequentFields{
+        guestFields.name,     makeGuestField("name2", makeLatinNameLineEdit(), fieldRulesWithStayLock),
+        guestFields.idCode,   guestFields.idNo,
+        makeSexField(),       makeGuestField("birth", makeBirthdayField()),
+        guestFields.nation,   makeGuestField("street", new QLineEdit, fieldRulesWithStayLock),
+        guestFields.mobile,   makeGuestField("email", makeLatinLineEdit(), fieldRulesWithStayLock),
+        guestFields.memberNo,
+    };
+    const QList<FormField> lessCommonFields{
+        makeGuestField("language", new CodeBaseInput("language")),
+        makeGuestField("race", new CodeBaseInput("race")),
+        makeGuestField("interest", new QLineEdit),
+        makeGuestField("masterBase.amenities", new CodeBaseInput("amenities")),
+        makeGuestField("plateNo", new QLineEdit),
+    };
+    mainFields = new FieldTable(this, frequentFields);
+    otherFields = new FieldTable(this, lessCommonFields);
+    constexpr int fieldsPerLine = 2;
+    mainFields->form(fieldsPerLine).attachTo(mainInfo);
+    otherFields->form(fieldsPerLine).attachTo(otherInfo);
     Column{noMargin, mainInfo, otherInfo}.attachTo(this);
     for (auto *fields : {mainFields, otherFields})
         connect(fields, &FieldTable::edited, this, &GuestForm::edited);

@@ -207,6 +207,14 @@ int RoomGuests::indexIfIdNoUnchanged(const FMasterDto &snapshot)
     return isUnchanged ? guest : -1;
 }
 
+FMasterDto RoomGuests::guestAsLoaded(int guest)
+{
+    auto loadedStay = stay.loadedRecord();
+    const auto *loadedGuest =
+        at(guest).isNew() ? nullptr : StayDesk::findGuestInStay(loadedStay, at(guest).masterBase.id);
+    return loadedGuest ? *loadedGuest : FMasterDto();
+}
+
 void RoomGuests::initializeFactLog(int guest, const GuestFactLog &previousFacts)
 {
     const auto &current = at(guest);
@@ -365,12 +373,12 @@ bool RoomGuests::appendSharer()
 void RoomGuests::remove(int guest, const char *question)
 {
     options.writeInputToGuestsCallback();
-    const auto remove = [this, snapshot = at(guest)] { removeGuestImmediately(snapshot); };
+    const auto removeNow = [this, snapshot = at(guest)] { removeGuestImmediately(snapshot); };
     if (!question)
-        return remove();
+        return removeNow();
     const auto name = at(guest).masterGuest.name;
     TheAlert::confirm(Language::text(question, name.isEmpty() ? Language::text("guest_unnamed") : name),
-                      {this, remove});
+                      {this, removeNow});
 }
 
 void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
@@ -415,11 +423,10 @@ void RoomGuests::removeGuestFromForm(int guest)
         isCardOfOtherPerson =
             stateOf(newMainGuest).factLog.currentIdentity().sourceOf("masterBase.memberNo") == FactSource::FormDefault;
     }
-    // The new main guest is no longer a co-guest, so the first co-guest is removed in this case, too.
-    const int sharerIndex = qMax(0, guest - 1);
-    stay->masterLiveList.removeAt(sharerIndex);
-    const int nextGuest = qMax(0, guest - 1);
-    Q_EMIT countChanged(nextGuest);
+    const int removedSharer = guest == 0 ? 0 : guest - 1; // the new main guest is no longer a co-guest
+    stay->masterLiveList.removeAt(removedSharer);
+    const int previousGuest = qMax(0, guest - 1);
+    Q_EMIT countChanged(previousGuest);
     stay.notifyRecordChanged();
     // Updates the rate if the new main guest has another member card.
     const auto cardNo = stay->masterBase.memberNo;

@@ -142,25 +142,98 @@ Q_SIGNALS:
     void countChanged(int next);
 
 private:
+    QWidget *form() const { return static_cast<QWidget *>(parent()); }
     // Returns a key that identifies the guest. It changes when a new guest is saved.
     static QString guestKey(const FMasterDto &guest);
     // Like indexOf(), but -1 if the guest's ID number has changed.
     int indexIfIdNoUnchanged(const FMasterDto &snapshot);
-    QWidget *form() const { return static_cast<QWidget *>(parent()); }
-    void connectIdentityCheck();
+    // A field may still report input after its guest was removed, so check the index first.
+    bool isValidIndex(int guest) const { return guest >= 0 && guest < count(); }
+    // Returns the guest as loaded from the server; empty for a new guest.
+    FMasterDto guestAsLoaded(int guest);
+    bool isBookerOfSeveralRooms(const QString &name) const
+    {
+        return options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(name);
+    }
+    // Whether the user continues with another form or another room after a save.
+    bool leavesFormAfterSave() const { return options.showsOneLinePerGuest || options.addsGuestPerScan; }
+
     // Prepares the data about the guests after another version of the stay, or another stay, was loaded.
     void handleRecordReplaced();
     void setLanguageOfNewGuest();
     void initializeGuestStates();
+    void initializeFactLog(int guest, const GuestFactLog &previousFacts);
+    // All new information about a guest passes through this function. `addToLog` adds the information to the guest's
+    // log. The record is then updated with the data that follows from the whole log.
+    void logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog);
+    // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user.
+    void applyServerOrMemberCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
+    void setLanguageFromCountry(int guest, const QString &formerCountry);
+    void copyHiddenFieldsFromMainGuest();
+
+    // Returns false if no co-guest can be added.
+    bool appendSharer();
+    void removeGuestImmediately(const FMasterDto &snapshot);
+    // Removes a guest whom the server doesn't know yet, or only the document of the main guest.
+    void removeGuestFromForm(int guest);
+    void handleGuestRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay);
+
+    // ID numbers
+
+    void connectIdentityCheck();
+    void handleIdNoEdited(int guest);
+    void applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data);
+    // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
+    void showNameAndIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName);
+    // Returns the name of another guest who had this ID number when the stay was loaded. Two guests may have been saved
+    // with each other's numbers by mistake: hasSwappedIdNo() detects that.
+    QString findFormerIdNoHolderName(int guest, const QString &idNo);
+    bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
+    // Whether the guest has a document other than the national ID, which would imply the country.
+    static bool hasNonNationalDocument(const MasterGuest &person);
+    void discardIdNoCheckResults(const QString &idNo);
+    void discardIdNoNotices(const QString &idNo);
+
+    // Names: see room_guests_names.cpp.
+
+    // Asks in a notice whether the name that the user has typed over another one belongs to another guest.
+    void askIfNameMeansOtherGuest(const FMasterDto &snapshot, const QString &formerName);
+    // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
+    // different person, asks the user.
+    void confirmRenamedGuests(int guest, const Callback<> &allowed);
+    void fetchLatinNameOfGuest(int guest);
+    void clearDefaultCountryUnlessIdCard(int guest);
+
+    // Preferences: see room_guests_preferences.cpp.
+
+    void fetchProfileAndApplyPreferences(int guest);
+    void applyPreferences(const QString &idNo);
+    void applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &guest)> &change);
+    // Removes preferences that the user has edited from the loaded version of the stay. Call before a save. Preferences
+    // from a guest's profile are also written to the loaded version, so that they don't count as edits. But the
+    // server's stay doesn't contain them, so the merge would report a conflict if the user has edited them.
+    void removePreferencesFromMergeBase();
+
+    // Member cards: see room_guests_cards.cpp.
+
+    void handleMemberCardEdited(int guest, const QString &cardNo, bool isTyped);
+    void openMemberSearch(const FMasterDto &snapshot, const QString &input);
     // Offers to use a card of the member with the guest's ID number.
     void offerMemberCards(const FMasterDto &snapshot);
     void applyMemberWithIdNo(const FMasterDto &snapshot, const VipGuestInfoDto &member);
-    void connectScannerSignals();
-    void handleScanRequested();
-    void handleDocumentScanned(const ScannedGuest &document);
-    void handlePopupsChanged();
-    // Keeps the questions about scanned documents as notices after the user has left the stay.
-    void showNoticesAboutUndecidedDocuments();
+    void applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isGuestCardHolder,
+                                const QString &number = {}, std::optional<IdentityMatch> userDecision = {});
+    void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
+                          std::optional<IdentityMatch> userDecision);
+    // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
+    // called if the user agrees to replace the guest.
+    bool askIfGuestIsMemberCardHolder(int guest, const GuestFacts &holder,
+                                      const std::function<void(IdentityMatch)> &replace);
+    void updateCardAfterGuestReplacement(int guest, const QString &cardNo);
+    void removeMemberCard(int guest);
+
+    // Scanned documents: see room_guests_documents.cpp.
+
     struct ScanRequest
     {
         std::optional<FMasterDto> guest;      // the guest whose document was requested
@@ -178,16 +251,14 @@ private:
         bool needsReplacementConfirmation = false; // the document replaces a guest only if the user agrees
         bool areGuestsInHouse = false;             // the guests of the stay were already checked in
     };
-    bool isBookerOfSeveralRooms(const QString &name) const
-    {
-        return options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(name);
-    }
-    // Like the option with this name. Returns null if the form has only one room.
-    std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document, const QString &stay = {}) const
-    {
-        return options.createSwitchToRoomOfScannedGuest ? options.createSwitchToRoomOfScannedGuest(document, stay)
-                                                        : nullptr;
-    }
+    // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a guest's
+    // name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
+    enum FormStateDuringScan { Hidden, Visible, NameBeingTyped, ReplacementConfirmationRequired };
+
+    void connectScannerSignals();
+    void handleScanRequested();
+    void handleDocumentScanned(const ScannedGuest &document);
+    void handlePopupsChanged();
     // Processes the document after the key presses that came before it. If a dialog is open, the document waits
     // until it is closed.
     void queueDocument(const std::shared_ptr<PendingDocument> &pending);
@@ -201,95 +272,44 @@ private:
     // that name.
     void assignWithLatinName(const ScannedGuest &document,
                              const std::function<void(const ScannedGuest &document)> &assign);
-    // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a guest's
-    // name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
-    enum FormStateDuringScan { Hidden, Visible, NameBeingTyped, ReplacementConfirmationRequired };
     void assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
                         FormStateDuringScan formState);
+    // Like the option with this name. Returns null if the form has only one room.
+    std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document, const QString &stay = {}) const
+    {
+        return options.createSwitchToRoomOfScannedGuest ? options.createSwitchToRoomOfScannedGuest(document, stay)
+                                                        : nullptr;
+    }
     DocumentOwner findDocumentOwner(const QVariantMap &document, FormStateDuringScan formState = Hidden,
                                     const std::shared_ptr<ScanRequest> &scan = {});
     DocumentOwnerCandidate collectDataForDocumentMatch(int guest);
-    // All new information about a guest passes through this function. `addToLog` adds the information to the guest's
-    // log. The record is then updated with the data that follows from the whole log.
-    void logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog);
-    // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user.
-    void applyServerOrMemberCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
-    // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
-    void showNameAndIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName);
-    void initializeFactLog(int guest, const GuestFactLog &previousFacts);
-    void setLanguageFromCountry(int guest, const QString &formerCountry);
-    // Asks in a notice whether the name that the user has typed over another one belongs to another guest.
-    void askIfNameMeansOtherGuest(const FMasterDto &snapshot, const QString &formerName);
-    void fetchLatinNameOfGuest(int guest);
-    // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
-    // different person, asks the user.
-    void confirmRenamedGuests(int guest, const Callback<> &allowed);
-    void clearDefaultCountryUnlessIdCard(int guest);
-    // Whether the guest has a document other than the national ID, which would imply the country.
-    static bool hasNonNationalDocument(const MasterGuest &person);
-    void fetchProfileAndApplyPreferences(int guest);
-    void applyPreferences(const QString &idNo);
-    void applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &guest)> &change);
-    // Removes preferences that the user has edited from the loaded version of the stay. Call before a save. Preferences
-    // from a guest's profile are also written to the loaded version, so that they don't count as edits. But the
-    // server's stay doesn't contain them, so the merge would report a conflict if the user has edited them.
-    void removePreferencesFromMergeBase();
-    void copyHiddenFieldsFromMainGuest();
-    // Returns the guest as loaded from the server; empty for a new guest.
-    FMasterDto guestAsLoaded(int guest);
-    // Asks in a dialog whether the holder of the scanned document replaces the guest or is added as a co-guest.
-    void askWhoDocumentBelongsTo(int guest, const ScannedGuest &document, DocumentOwner::Action proposal,
-                                 const std::function<void()> &reportScannedGuest);
-    void askReplaceOrAddScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document);
     void replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document);
-    // Asks in a notice whether another person takes the guest's place or joins as a co-guest.
-    void askReplaceOrAddGuest(int guest, const QString &name, const QString &idNo, const char *question,
-                              const std::function<void(const FMasterDto &snapshot)> &replace,
-                              const std::optional<ScannedGuest> &sharer = {});
-    // Returns false if no co-guest can be added.
-    bool appendSharer();
     bool addScannedSharer(const QVariantMap &document);
+
+    // Questions about scanned documents: does the holder replace a guest, or is the holder added as a co-guest? While
+    // the user is typing, a notice asks. Before a save, or if the user has requested the scan, a dialog asks.
+
+    void showReplaceOrAddNotice(int guest, const QString &name, const QString &idNo, const char *question,
+                                const std::function<void(const FMasterDto &snapshot)> &replace,
+                                const std::optional<ScannedGuest> &sharer = {});
+    void showNoticeAboutDocumentHolder(const FMasterDto &snapshot, const ScannedGuest &document);
+    void openReplaceOrAddDialog(int guest, const ScannedGuest &document, DocumentOwner::Action proposal,
+                                const std::function<void()> &reportScannedGuest);
+    void removeStaleGuestReplacementQuestion();
+    // The steps of runSaveChecks(): asks about one document after the other, and then about renamed guests.
+    void askAboutNextDocumentBeforeSave(const Callback<> &allowed);
+    void askAboutDocumentBeforeSave(const ScannedGuest &document, FormStateDuringScan formState,
+                                    const Callback<> &allowed);
     // Remembers that the user hasn't decided about this scanned person yet. If there is still no answer, the next
     // save asks.
     void requireDocumentDecisionBeforeSave(const ScannedGuest &sharer);
     // Forgets the scanned document with this ID number, because the user has decided about its holder.
     void markDocumentDecided(const QString &idNo);
     bool isScanAwaitingDecision(const std::shared_ptr<PendingDocument> &pending);
-    // The steps of runSaveChecks(): asks about one document after the other, and then about renamed guests.
-    void askAboutNextDocumentBeforeSave(const Callback<> &allowed);
-    void askAboutDocumentBeforeSave(const ScannedGuest &document, FormStateDuringScan formState,
-                                    const Callback<> &allowed);
     std::shared_ptr<PendingDocument> firstUndecidedDocument();
     void askAboutUndecidedDocument();
-    // Whether the user continues with another form or another room after a save.
-    bool leavesFormAfterSave() const { return options.showsOneLinePerGuest || options.addsGuestPerScan; }
-    void removeStaleGuestReplacementQuestion();
-    // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
-    // called if the user agrees to replace the guest.
-    bool askIfGuestIsMemberCardHolder(int guest, const GuestFacts &holder,
-                                      const std::function<void(IdentityMatch)> &replace);
-    void removeMemberCard(int guest);
-    void updateCardAfterGuestReplacement(int guest, const QString &cardNo);
-    // A field may still report input after its guest was removed, so check the index first.
-    bool isValidIndex(int guest) const { return guest >= 0 && guest < count(); }
-    void handleIdNoEdited(int guest);
-    void discardIdNoCheckResults(const QString &idNo);
-    void discardIdNoNotices(const QString &idNo);
-    void handleMemberCardEdited(int guest, const QString &cardNo, bool isTyped);
-    void applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data);
-    // Returns the name of another guest who had this ID number when the stay was loaded. Two guests may have been saved
-    // with each other's numbers by mistake: hasSwappedIdNo() detects that.
-    QString findFormerIdNoHolderName(int guest, const QString &idNo);
-    bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
-    void openMemberSearch(const FMasterDto &snapshot, const QString &input);
-    void applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isGuestCardHolder,
-                                const QString &number = {}, std::optional<IdentityMatch> userDecision = {});
-    void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
-                          std::optional<IdentityMatch> userDecision);
-    void removeGuestImmediately(const FMasterDto &snapshot);
-    // Removes a guest whom the server doesn't know yet, or only the document of the main guest.
-    void removeGuestFromForm(int guest);
-    void handleGuestRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay);
+    // Keeps the questions about scanned documents as notices after the user has left the stay.
+    void showNoticesAboutUndecidedDocuments();
 
     ShownStay &stay;
     DocumentScanner *const scanner;

@@ -1,6 +1,5 @@
 #include "hotel/member/member_service.h"
 #include "hotel/rate/rate_kind.h"
-#include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_field_locks.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/stay/guests/identity_check.h"
@@ -20,14 +19,6 @@ void RoomGuests::handleMemberCardEdited(int guest, const QString &cardNo, bool i
     Q_EMIT guestChanged(guest);
 }
 
-FMasterDto RoomGuests::guestAsLoaded(int guest)
-{
-    auto loadedStay = stay.loadedRecord();
-    const auto *loadedGuest =
-        at(guest).isNew() ? nullptr : StayDesk::findGuestInStay(loadedStay, at(guest).masterBase.id);
-    return loadedGuest ? *loadedGuest : FMasterDto();
-}
-
 bool RoomGuests::askIfGuestIsMemberCardHolder(int guest, const GuestFacts &holder,
                                               const std::function<void(IdentityMatch)> &replace)
 {
@@ -36,8 +27,8 @@ bool RoomGuests::askIfGuestIsMemberCardHolder(int guest, const GuestFacts &holde
     if (hasUserDecided || match != IdentityMatch::Unsure)
         return false;
     const auto replaceGuest = [replace](const FMasterDto &) { replace(IdentityMatch::Different); };
-    askReplaceOrAddGuest(guest, holder.values["name"].toString(), holder.values["idNo"].toString(), "card_in_place",
-                         replaceGuest);
+    showReplaceOrAddNotice(guest, holder.values["name"].toString(), holder.values["idNo"].toString(), "card_in_place",
+                           replaceGuest);
     Q_EMIT guestChanged(guest); // shows the previous card again
     return true;
 }

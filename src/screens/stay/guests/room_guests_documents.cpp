@@ -141,7 +141,8 @@ void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending)
 {
     const bool isStayShown = pending->stayKey.isEmpty() || pending->stayKey == guestKey(at(0));
-    const bool belongsToShownRoom = isStayShown != pending->isForNextRoom;
+    // The next room is shown as soon as another stay is.
+    const bool belongsToShownRoom = pending->isForNextRoom ? !isStayShown : isStayShown;
     const bool waitsForNextRoom = isStayShown && pending->isForNextRoom && form()->isVisible();
     const bool waitsForItsStay = !isStayShown && !pending->isForNextRoom && !options.createSwitchToRoomOfScannedGuest;
     if (waitsForNextRoom || waitsForItsStay)
@@ -240,8 +241,10 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
     if (guest < 0 || StayFieldLocks(*stay).areAllFieldsLocked)
         return;
     const auto reportScannedGuest = [this, scan, idNo = document.idNo] {
-        const bool isAwaited = options.addsGuestPerScan || (scan && scan->guest && scan->userAction.isLatest());
-        if (const int guest = indexOfIdNo(idNo); guest >= 0 && isAwaited)
+        const bool hasUserRequestedScan = scan && scan->guest && scan->userAction.isLatest();
+        const bool isAwaited = options.addsGuestPerScan || hasUserRequestedScan;
+        const int guest = indexOfIdNo(idNo);
+        if (guest >= 0 && isAwaited)
             Q_EMIT requestedDocumentAssigned(guest);
     };
     if (action == DocumentOwner::AssignToGuest) {
@@ -251,14 +254,14 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
         addScannedSharer(row);
         reportScannedGuest();
     } else if (!scan && !options.addsGuestPerScan) {
-        askReplaceOrAddScannedGuest(at(guest), document);
+        showNoticeAboutDocumentHolder(at(guest), document);
     } else { // a dialog, because a save would leave out the scanned person otherwise
-        askWhoDocumentBelongsTo(guest, document, action, reportScannedGuest);
+        openReplaceOrAddDialog(guest, document, action, reportScannedGuest);
     }
 }
 
-void RoomGuests::askWhoDocumentBelongsTo(int guest, const ScannedGuest &document, DocumentOwner::Action proposal,
-                                         const std::function<void()> &reportScannedGuest)
+void RoomGuests::openReplaceOrAddDialog(int guest, const ScannedGuest &document, DocumentOwner::Action proposal,
+                                        const std::function<void()> &reportScannedGuest)
 {
     const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
         const auto row = GuestMatching::scannedGuestToRow(document);
@@ -280,7 +283,8 @@ void RoomGuests::askWhoDocumentBelongsTo(int guest, const ScannedGuest &document
 
 void RoomGuests::replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document)
 {
-    if (const int guest = indexOf(snapshot); guest >= 0)
+    const int guest = indexOf(snapshot);
+    if (guest >= 0)
         replaceGuest(guest, document);
 }
 
@@ -296,7 +300,8 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
             while (guest < count() && !isUnnamed(at(guest).masterGuest))
                 ++guest;
         }
-        if (guest == count()) {
+        const bool isNewGuest = guest == count();
+        if (isNewGuest) {
             handleNameEdited(options.getEditedGuestIndex()); // processes the name that the user is typing
             if (!appendSharer())
                 return false;
@@ -313,8 +318,10 @@ bool RoomGuests::addGuest()
     // Adds the person that the latest notice is about.
     const auto last = std::find_if(pendingDocuments.crbegin(), pendingDocuments.crend(),
                                    [this](const auto &pending) { return isScanAwaitingDecision(pending); });
-    return last == pendingDocuments.crend() ? appendSharer()
-                                            : addScannedSharer(GuestMatching::scannedGuestToRow((*last)->document));
+    if (last == pendingDocuments.crend())
+        return appendSharer();
+    const auto &pending = *last;
+    return addScannedSharer(GuestMatching::scannedGuestToRow(pending->document));
 }
 
 bool RoomGuests::isScanAwaitingDecision(const std::shared_ptr<PendingDocument> &pending)
@@ -348,7 +355,7 @@ void RoomGuests::markDocumentDecided(const QString &idNo)
 }
 
 // If the document belongs to this guest, doesn't offer to add its holder as a co-guest.
-void RoomGuests::askReplaceOrAddScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document)
+void RoomGuests::showNoticeAboutDocumentHolder(const FMasterDto &snapshot, const ScannedGuest &document)
 {
     const auto replace = [this, row = GuestMatching::scannedGuestToRow(document)](const FMasterDto &snapshot) {
         replaceGuestByDocumentHolder(snapshot, row);
@@ -359,17 +366,18 @@ void RoomGuests::askReplaceOrAddScannedGuest(const FMasterDto &snapshot, const S
     std::optional<ScannedGuest> possibleSharer;
     if (!GuestMatching::isSameGuest(at(guest).masterGuest, document))
         possibleSharer = document;
-    askReplaceOrAddGuest(guest, document.name, document.idNo, "document_in_place", replace, possibleSharer);
+    showReplaceOrAddNotice(guest, document.name, document.idNo, "document_in_place", replace, possibleSharer);
 }
 
-void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QString &idNo, const char *question,
-                                      const std::function<void(const FMasterDto &)> &replacePerson,
-                                      const std::optional<ScannedGuest> &sharer)
+void RoomGuests::showReplaceOrAddNotice(int guest, const QString &name, const QString &idNo, const char *question,
+                                        const std::function<void(const FMasterDto &)> &replacePerson,
+                                        const std::optional<ScannedGuest> &sharer)
 {
     isGuestReplacementQuestionValid = [=, this, snapshot = at(guest)] {
         const int guest = indexOf(snapshot);
         return guest >= 0 && at(guest).masterGuest.name == snapshot.masterGuest.name && indexOfIdNo(idNo) < 0;
     };
+    // Each answer settles the question, so the next save doesn't ask again.
     const auto makeAnswerHandler = [=, this](const std::function<void()> &then) {
         const auto handleAnswer = [=, this] {
             markDocumentDecided(idNo);
@@ -509,7 +517,7 @@ void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, FormSt
             pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row));
         if (isStillUndecided) {
             if (!restoreNotice || (isNoticeStillValid && !isNoticeStillValid()))
-                return askReplaceOrAddScannedGuest(snapshot, document);
+                return showNoticeAboutDocumentHolder(snapshot, document);
             isGuestReplacementQuestionValid = isNoticeStillValid;
             return restoreNotice();
         }
