@@ -243,12 +243,14 @@ RoomCheckClient::RoomCheckClient()
     taStr->setFixedHeight(Theme::size(90));
 
     const auto fetchCurrentRequests = [this](const Callback<Requests> &current) { fetchRequests(current); };
-    requestActions = new ContextActionList<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
+    const auto selectedRequests = [this] {
         auto requests = requestListView->grid->selectedItems<RoomCheckReportInfoDto>();
         requests.removeIf(
             [this](const auto &request) { return kindOf(request) != typeOfLastSelectedRequest || isDone(request); });
         return SelectedRequests{typeOfLastSelectedRequest, requests};
-    });
+    };
+    requestActions =
+        new ContextActionList<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), selectedRequests);
     createLayout();
     requestActions->bindToSelection(requestListView);
     connectListAndFilters();

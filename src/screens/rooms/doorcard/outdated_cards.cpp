@@ -28,6 +28,24 @@ QList<OutdatedCard> &cardsWithDisplayedNotices()
     return cards;
 }
 
+// Shows a single notice for all guests whose cards are outdated for the same reason.
+void updateNoticeForReason(const QString &reason, const QList<OutdatedCard> &cards)
+{
+    QList<Num> guestIds;
+    QStringList names;
+    for (const auto &card : cards)
+        if (card.reason == reason) {
+            guestIds << card.guestId;
+            names << card.guestName;
+        }
+    if (guestIds.isEmpty())
+        return NoticeBar::removeNotice(reason);
+    names.sort();
+    const auto openCardWindow = [guestIds] { DoorCardMake::openForStays(guestIds); };
+    NoticeBar::showNotice(reason, names.join(", ") + ": " + reason,
+                          {{"door_card", {UserManager::sessionContext(), openCardWindow}}, {"okLabel"}});
+}
+
 // Replaces the previous notice about the guest's card. Without a reason, only removes it.
 void updateCardNotice(const OutdatedCard &card)
 {
@@ -40,22 +58,8 @@ void updateCardNotice(const OutdatedCard &card)
     if (!card.reason.isEmpty())
         cards << card;
     changedReasons.removeDuplicates();
-    for (const auto &reason : std::as_const(changedReasons)) {
-        QList<Num> guestIds;
-        QStringList names;
-        for (const auto &outdated : std::as_const(cards))
-            if (outdated.reason == reason) {
-                guestIds << outdated.guestId;
-                names << outdated.guestName;
-            }
-        names.sort();
-        const auto openCardWindow = [guestIds] { DoorCardMake::openForStays(guestIds); };
-        if (guestIds.isEmpty())
-            NoticeBar::removeNotice(reason);
-        else
-            NoticeBar::showNotice(reason, names.join(", ") + ": " + reason,
-                                  {{"door_card", {UserManager::sessionContext(), openCardWindow}}, {"okLabel"}});
-    }
+    for (const auto &reason : std::as_const(changedReasons))
+        updateNoticeForReason(reason, cards);
 }
 
 // Removes the notices about guests who have no cards any more. Asks the server about each guest with a notice, because
