@@ -134,7 +134,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
     // The request holds the outer pointer, so the timer can release the token in it before the reply arrives. A slow
     // server must not delay a save any longer.
     const auto delayToken = std::make_shared<std::shared_ptr<void>>(createSaveDelayToken());
-    QTimer::singleShot(3000, this, createEarlyRelease(delayToken));
+    QTimer::singleShot(std::chrono::seconds(3), this, createEarlyRelease(delayToken));
     const auto handleStays = [this, guest, onlyInHouse](const QVariantList &stays) {
         handleStaysWithSameIdNo(guest, stays, onlyInHouse);
     };
@@ -193,7 +193,7 @@ void IdentityCheck::runWhenChecked(const Callback<> &proceed)
     if (saveDelayToken.expired())
         return proceed();
     pendingSaveCallback = proceed;
-    QTimer::singleShot(10000, this, latestSaveTimeout([this] { resumeSave(); }));
+    QTimer::singleShot(std::chrono::seconds(10), this, latestSaveTimeout([this] { resumeSave(); }));
 }
 
 void IdentityCheck::resumeSaveIfChecksDone()

@@ -20,7 +20,7 @@ MemberCardReaderButton::MemberCardReaderButton()
         latestMemberQuery.discardPending();
         send(IntSocketUtil::memCard(readMemberCard));
         // The reader may not reply at all.
-        QTimer::singleShot(4000, this, latestMemberQuery([this] { saveDelayToken.reset(); }));
+        QTimer::singleShot(std::chrono::seconds(4), this, latestMemberQuery([this] { saveDelayToken.reset(); }));
     });
 }
 
