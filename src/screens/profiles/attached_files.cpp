@@ -38,9 +38,7 @@ FormField createFilePathField()
     auto *pathInput = new QLineEdit;
     auto *browseAction = pathInput->addAction(icon("more"), QLineEdit::TrailingPosition);
     QObject::connect(browseAction, &QAction::triggered, pathInput, [pathInput] {
-        FileUtil::openSingleWndForUpload(pathInput->window(), {pathInput, [pathInput](const QString &selectedPath) {
-                                                                   pathInput->setText(selectedPath);
-                                                               }});
+        FileUtil::openSingleWndForUpload(pathInput->window(), {pathInput, &QLineEdit::setText});
     });
     return {"path", "file_name", pathInput, {.check = required("attachment_not_exists")}};
 }
@@ -53,17 +51,27 @@ void add(const QString &kind, Num id, const QString &path, const Callback<Num> &
     FileUtil::saveUploadFileForSingle(path, file, {.done = added, .failed = createTransferErrorHandler()}, HotelIds());
 }
 
-void remove(const QVariant &row, const Callback<> &removed)
+void remove(const QVariant &file, const Callback<> &removed)
 {
-    UploadFile file;
-    file.id = value(row, "id").toDouble();
-    FileFacadeService::deleteUploadFile(file, removed);
+    UploadFile deletedFile;
+    deletedFile.id = value(file, "id").toDouble();
+    FileFacadeService::deleteUploadFile(deletedFile, removed);
 }
 
 void download(const QVariant &file)
 {
     FileUtil::downLoadFile(Popup::applicationWindow(), valueToText(value(file, "id")),
                            value(file, "realName").toString(), {.done = {}, .failed = createTransferErrorHandler()});
+}
+
+static void openAddFileForm(const QString &kind, Num id, const CompletionHandler &done)
+{
+    const auto addSelectedFile = [=](const QVariantMap &input, const CompletionHandler &sent) {
+        add(kind, id, input["path"].toString(), sent);
+    };
+    auto *dialog =
+        new FormDialog("attachment", QVariantMap{{"path", QString()}}, {createFilePathField()}, addSelectedFile);
+    dialog->open(done);
 }
 
 void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
@@ -77,13 +85,7 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
                                    .rowNameFields = "realName"});
     auto *actions = new SelectedRowActions(
         fileList,
-        {createAddAction([=](const CompletionHandler &done) {
-             const auto addSelectedFile = [=](const QVariantMap &input, const CompletionHandler &sent) {
-                 add(kind, id, input["path"].toString(), sent);
-             };
-             (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {createFilePathField()}, addSelectedFile))
-                 ->open(done);
-         }),
+        {createAddAction([=](const CompletionHandler &done) { openAddFileForm(kind, id, done); }),
          {.caption = "download", .icon = "download", .isEnabled = &QVariant::isValid, .execute = download},
          {.caption = "delete_label",
           .icon = "delete",
@@ -91,11 +93,14 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
           .question = "sure_delete",
           .execute = remove}},
         "download");
-    QObject::connect(fileList, &ListView::displayedRowsChanged, filesWindow, [=, lastCount = -1]() mutable {
-        const int count = int(fileList->fetchedRows().size()), previousCount = std::exchange(lastCount, count);
-        if (previousCount >= 0 && previousCount != count)
+    auto reportChangedCount = [=, lastCount = std::optional<int>()]() mutable {
+        const int count = int(fileList->fetchedRows().size());
+        const bool isChanged = lastCount && *lastCount != count;
+        lastCount = count;
+        if (isChanged)
             countChanged(count);
-    });
+    };
+    QObject::connect(fileList, &ListView::displayedRowsChanged, filesWindow, reportChangedCount);
     fileList->setMinimumSize(Theme::size(520), Theme::size(260));
     Column{new ActionBar(actions), {fileList, 1}}.attachTo(filesWindow->content());
     filesWindow->showCloseButton(true);

@@ -3,6 +3,7 @@
 #include "base/constants.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
+#include "hotel/company/company.h"
 #include "hotel/company/company_search.h"
 #include "local/codes/code_texts.h"
 #include "ui/forms/layout.h"
@@ -15,7 +16,8 @@ namespace {
 
 QString kindTextOfCompany(const QVariant &company)
 {
-    const auto kinds = Language::itemsOfListText("cc_den_2243_arr");
+    constexpr auto companyKindsTextKey = "cc_den_2243_arr";
+    const auto kinds = Language::itemsOfListText(companyKindsTextKey);
     for (const auto &kind : kinds)
         if (value(kind, "code") == value(company, "sys_cat"))
             return localizedValue(kind, "descript|descriptEn").toString();
@@ -25,19 +27,19 @@ QString kindTextOfCompany(const QVariant &company)
 QString companySummaryHtml(const QVariant &company)
 {
     const auto text = [&](const char *field) { return value(company, field).toString(); };
-    const std::pair<const char *, QString> companyFacts[] = {
-        {"room_rate_code_colon", text("code1")},
-        {"market_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, text("market"))},
-        {"source_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, text("src"))},
-        {"salesman_colon", MivoUtil::translateToLocalLanguage("sales_man", text("saleman"))},
-        {"commission_code_colon", text("code3")},
-        {"contact_info_colon", text("linkman1")}};
-    auto lines = "<p><b>" + localizedValue(company, "name|descriptEn").toString().toHtmlEscaped() + "</b><br>" +
-                 kindTextOfCompany(company).toHtmlEscaped() + "</p><p>";
-    for (const auto &[caption, fact] : companyFacts)
+    auto html = "<p><b>" + localizedValue(company, "name|descriptEn").toString().toHtmlEscaped() + "</b><br>" +
+                kindTextOfCompany(company).toHtmlEscaped() + "</p><p>";
+    const auto addLine = [&](const char *caption, const QString &fact) {
         if (!fact.isEmpty())
-            lines += Language::text(caption).toHtmlEscaped() + ' ' + fact.toHtmlEscaped() + "<br>";
-    return lines + "</p>";
+            html += Language::text(caption).toHtmlEscaped() + ' ' + fact.toHtmlEscaped() + "<br>";
+    };
+    addLine("room_rate_code_colon", text("code1"));
+    addLine("market_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, text("market")));
+    addLine("source_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, text("src")));
+    addLine("salesman_colon", MivoUtil::translateToLocalLanguage("sales_man", text("saleman")));
+    addLine("commission_code_colon", text("code3"));
+    addLine("contact_info_colon", text("linkman1"));
+    return html + "</p>";
 }
 
 } // namespace
@@ -86,19 +88,19 @@ QVariant CompanyInput::selectedCompany() const
 
 QWidget *CompanyInput::createFilterCheckBoxes()
 {
-    auto *filterBar = new QWidget;
     Row row{noMargin};
-    const std::pair<const char *, const char *> filterBoxes[] = {
-        {"A", "include_agents"}, {"C", "include_companies"}, {"S", "include_sources"}, {"", "search_hotel_group"}};
-    for (const auto &[profile, text] : filterBoxes) {
+    const auto addCheckBox = [&](const char *textKey) {
         auto *box = new QCheckBox;
-        ::setText(box, text);
-        box->setObjectName(profile);
+        ::setText(box, textKey);
         connect(box, &QCheckBox::toggled, this, [this] { fetchRows(); });
         row->addWidget(box);
-        profileKindCheckBoxes.append(box);
-    }
-    isGroupSearchBtn = profileKindCheckBoxes.takeLast();
+        return box;
+    };
+    profileTypeCheckBoxes << ProfileTypeCheckBox{CompanyType::TravelAgent, addCheckBox("include_agents")};
+    profileTypeCheckBoxes << ProfileTypeCheckBox{CompanyType::Company, addCheckBox("include_companies")};
+    profileTypeCheckBoxes << ProfileTypeCheckBox{CompanyType::BookingCentre, addCheckBox("include_sources")};
+    isGroupSearchBtn = addCheckBox("search_hotel_group");
+    auto *filterBar = new QWidget;
     row.attachTo(filterBar);
     return filterBar;
 }
@@ -107,36 +109,42 @@ void CompanyInput::showFilterCheckBoxesForRateKind()
 {
     connect(panel()->findChild<Grid *>(), &Grid::rowSelectionChanged, this, &CompanyInput::showHighlightedCompany,
             Qt::UniqueConnection);
-    for (auto *box : std::as_const(profileKindCheckBoxes))
-        box->setVisible(QLatin1String(rateKindOfStay().otherSearchableProfileTypes).contains(box->objectName()));
+    const QLatin1String searchableTypes(rateKindOfStay().otherSearchableProfileTypes);
+    for (const auto &[profileType, box] : std::as_const(profileTypeCheckBoxes))
+        box->setVisible(searchableTypes.contains(profileType));
 }
 
-// Clears the check boxes, so that the next search starts with the default kind of profile.
+// Clears the check boxes, so that the next search starts with the default type of profile.
 void CompanyInput::clearFilterCheckBoxes()
 {
     delete companyDetailsLabel;
-    for (auto *box : profileKindCheckBoxes + QList{isGroupSearchBtn}) {
-        const QSignalBlocker signalBlocker(box);
+    const auto clear = [](QCheckBox *box) {
+        const QSignalBlocker signalBlocker(box); // otherwise, this would start a search
         box->setChecked(false);
-    }
+    };
+    for (const auto &[profileType, box] : std::as_const(profileTypeCheckBoxes))
+        clear(box);
+    clear(isGroupSearchBtn);
 }
 
 void CompanyInput::searchCompanies(const QString &typed, const SuggestedRecordsCallback &answer)
 {
-    QString profileKinds;
-    if (const char defaultKind = rateKindOfStay().profileType)
-        profileKinds += QLatin1Char(defaultKind);
-    for (const auto *box : std::as_const(profileKindCheckBoxes))
+    QString profileTypes;
+    const char defaultType = rateKindOfStay().profileType; // 0 if there is none
+    if (defaultType)
+        profileTypes += QLatin1Char(defaultType);
+    for (const auto &[profileType, box] : std::as_const(profileTypeCheckBoxes))
         if (box->isChecked())
-            profileKinds += box->objectName();
+            profileTypes += profileType;
     const bool isGroupSearch = isGroupSearchBtn && isGroupSearchBtn->isChecked();
+    const auto markGroupCompanies = [answer, isGroupSearch](QVariantList companies) {
+        for (auto &company : companies)
+            ::setValue(company, "isGroupCompany", isGroupSearch);
+        answer(companies);
+    };
     FCommonFacadeService::listBySyslistMeta(
-        "list_company_f", MivoUtil::companySearchCondition(profileKinds, typed, isGroupSearch, isForNewBookings),
-        {this, [answer, isGroupSearch](QVariantList companies) {
-             for (auto &company : companies)
-                 ::setValue(company, "isGroupCompany", isGroupSearch);
-             answer(companies);
-         }});
+        "list_company_f", MivoUtil::companySearchCondition(profileTypes, typed, isGroupSearch, isForNewBookings),
+        {this, markGroupCompanies});
 }
 
 void CompanyInput::showHighlightedCompany()
@@ -146,16 +154,8 @@ void CompanyInput::showHighlightedCompany()
         delete companyDetailsLabel;
         return;
     }
-    if (!companyDetailsLabel) {
-        companyDetailsLabel = new QLabel(window());
-        setStyleClass(companyDetailsLabel, "card");
-        companyDetailsLabel->setTextFormat(Qt::RichText);
-        companyDetailsLabel->setWordWrap(true);
-        companyDetailsLabel->setAlignment(Qt::AlignTop);
-        companyDetailsLabel->setMargin(Theme::size(Theme::Gap));
-        companyDetailsLabel->setAttribute(Qt::WA_TransparentForMouseEvents);
-        companyDetailsLabel->resize(Theme::size(270), Theme::size(220));
-    }
+    if (!companyDetailsLabel)
+        createDetailsLabel();
     companyDetailsLabel->setText(companySummaryHtml(highlightedCompany));
     panel()->parentWidget()->installEventFilter(this);
     moveDetailsBesideList();
@@ -163,21 +163,33 @@ void CompanyInput::showHighlightedCompany()
     companyDetailsLabel->raise();
 }
 
-// Moves the details beside the drop-down list, to a position where they don't cover the field.
+void CompanyInput::createDetailsLabel()
+{
+    companyDetailsLabel = new QLabel(window());
+    setStyleClass(companyDetailsLabel, "card");
+    companyDetailsLabel->setTextFormat(Qt::RichText);
+    companyDetailsLabel->setWordWrap(true);
+    companyDetailsLabel->setAlignment(Qt::AlignTop);
+    companyDetailsLabel->setMargin(Theme::size(Theme::Gap));
+    companyDetailsLabel->setAttribute(Qt::WA_TransparentForMouseEvents);
+    companyDetailsLabel->resize(Theme::size(270), Theme::size(220));
+}
+
+// Moves the details beside the drop-down list, to the first position where they fit and don't cover the field.
 void CompanyInput::moveDetailsBesideList()
 {
-    const QRect fieldAreaInWindow(mapTo(window(), QPoint()), size()),
-        listAreaInWindow = panel()->parentWidget()->geometry();
+    const QRect fieldArea(mapTo(window(), QPoint()), size()), listArea = panel()->parentWidget()->geometry();
     QRect detailArea = companyDetailsLabel->rect();
-    const QPoint placeRightOfList(listAreaInWindow.right() + 1, listAreaInWindow.y()),
-        placeLeftOfList(listAreaInWindow.x() - detailArea.width(), listAreaInWindow.y());
-    const bool isListRightOfField = listAreaInWindow.x() > fieldAreaInWindow.x();
-    for (const auto &corner : {isListRightOfField ? placeRightOfList : placeLeftOfList,
-                               isListRightOfField ? placeLeftOfList : placeRightOfList,
-                               QPoint(listAreaInWindow.x(), listAreaInWindow.bottom() + 1),
-                               QPoint(listAreaInWindow.x(), listAreaInWindow.y() - detailArea.height())}) {
-        detailArea.moveTopLeft(corner);
-        if (window()->rect().contains(detailArea) && !detailArea.intersects(fieldAreaInWindow))
+    const QPoint rightOfList(listArea.right() + 1, listArea.y()),
+        leftOfList(listArea.x() - detailArea.width(), listArea.y()), belowList(listArea.x(), listArea.bottom() + 1),
+        aboveList(listArea.x(), listArea.y() - detailArea.height());
+    QList<QPoint> positions{leftOfList, rightOfList, belowList, aboveList};
+    const bool isListRightOfField = listArea.x() > fieldArea.x();
+    if (isListRightOfField)
+        positions.swapItemsAt(0, 1);
+    for (const auto &position : positions) {
+        detailArea.moveTopLeft(position);
+        if (window()->rect().contains(detailArea) && !detailArea.intersects(fieldArea))
             break;
     }
     companyDetailsLabel->move(detailArea.topLeft());

@@ -27,16 +27,23 @@ protected:
 
 private:
     static const CodeListDefinition &listDefinition();
+    // Creates the bar above the list, with check boxes for further types of profiles and for the whole group.
     QWidget *createFilterCheckBoxes();
     void showFilterCheckBoxesForRateKind();
     void clearFilterCheckBoxes();
     void searchCompanies(const QString &typed, const SuggestedRecordsCallback &answer);
     void showHighlightedCompany();
+    void createDetailsLabel();
     void moveDetailsBesideList();
 
     std::function<const RateKind &()> rateKindOfStay;
     const bool isForNewBookings;
-    QList<QCheckBox *> profileKindCheckBoxes; // one for each kind of profile, such as travel agents
+    struct ProfileTypeCheckBox
+    {
+        QLatin1String profileType; // such as CompanyType::TravelAgent
+        QCheckBox *box;
+    };
+    QList<ProfileTypeCheckBox> profileTypeCheckBoxes;
     QCheckBox *isGroupSearchBtn = nullptr;
     QPointer<QLabel> companyDetailsLabel;
 };

@@ -26,14 +26,15 @@ using namespace StaticConst;
 
 namespace {
 
-const ChoiceBox::Choices companyKindsWithUnknown{{CompanyType::Company, "company"},
-                                                 {CompanyType::BookingCentre, "order_center"},
-                                                 {CompanyType::TravelAgent, "travel"},
-                                                 {"N", "no_know_type"}};
+const ChoiceBox::Choices knownCompanyKinds{{CompanyType::Company, "company"},
+                                           {CompanyType::BookingCentre, "order_center"},
+                                           {CompanyType::TravelAgent, "travel"}};
+const ChoiceBox::Choices unknownCompanyKind{{"N", "no_know_type"}};
 
 ChoiceBox::Choices companyKinds()
 {
-    return ChoiceBox::choicesFromLanguageFile("cc_den_2243_arr", companyKindsWithUnknown.first(3));
+    constexpr auto companyKindsTextKey = "cc_den_2243_arr";
+    return ChoiceBox::choicesFromLanguageFile(companyKindsTextKey, knownCompanyKinds);
 }
 
 QWidget *createTextField() { return new QLineEdit; }
@@ -42,7 +43,8 @@ QWidget *createDateField() { return new DateField; }
 // Returns an error for an empty value if an option of the hotel requires all data for sales and invoices.
 QString validateHotelRequiredValue(const QVariant &value)
 {
-    return isOptionOn("profile", "needInput") && value.toString().trimmed().isEmpty() ? "not_is_null" : "";
+    const bool isMissing = isOptionOn("profile", "needInput") && value.toString().trimmed().isEmpty();
+    return isMissing ? "not_is_null" : "";
 }
 
 QString validateCompanyNameFormat(const QVariant &value)
@@ -62,12 +64,13 @@ QString validateMobile(const QVariant &value)
 
 QString validateSalespersonNotEmpty(const QVariant &value)
 {
-    return isOptionOn("profile", "salesman_not_null") && value.toString().isEmpty() ? "salesman_code_input_illeg" : "";
+    const bool isMissing = isOptionOn("profile", "salesman_not_null") && value.toString().isEmpty();
+    return isMissing ? "salesman_code_input_illeg" : "";
 }
 
 QString companyKindText(const QVariant &kind)
 {
-    for (const auto &[code, name] : companyKindsWithUnknown)
+    for (const auto &[code, name] : knownCompanyKinds)
         if (kind == code)
             return Language::text(name);
     return Language::text("no_know_type");
@@ -80,6 +83,12 @@ ProfileFieldDefinition createCodedCompanyField(const char *name, const char *cap
     return createCodedProfileField(name, caption, catalogue, rules);
 }
 
+bool isCommissionFieldShown(const FieldTable &form)
+{
+    const bool isHiddenForCompanies = isOptionOn("profile", "hideCmscode");
+    return !isHiddenForCompanies || form.text("companyType.sysCat") != CompanyType::Company;
+}
+
 enum class CompanyForm { Short, Full };
 
 // Returns the fields of a company's profile. The offered rate codes depend on the company's category. The short form
@@ -89,31 +98,37 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
 {
     const bool isShortForm = form == CompanyForm::Short;
     using ValueCheck = std::function<QString(const QVariant &)>;
-    const auto requiredCheck = isShortForm ? ValueCheck(validateHotelRequiredValue) : ValueCheck();
+    const auto onlyInShortForm = [isShortForm](const ValueCheck &check) { return isShortForm ? check : ValueCheck(); };
+    const auto requiredInShortForm = onlyInShortForm(validateHotelRequiredValue);
     const auto checkMobile = [isShortForm](const QVariant &value) {
         const auto error = validateMobile(value);
         return error.isEmpty() && isShortForm ? validateHotelRequiredValue(value) : error;
     };
-    const auto createRateCodeField = [selectedCategory]() -> QWidget * {
-        return new SuggestDataInput(SuggestRateCode, [selectedCategory](const SuggestedRecordsCallback &answer) {
-            FCommonFacadeService::listBySyslistMeta(
-                "list_ratecode_f", {}, {answer, [selectedCategory, answer](const QVariantList &codes) {
-                                            answer(CompanyProfileRules::rateCodes(selectedCategory(), codes));
-                                        }});
-        });
+    const auto fetchRateCodes = [selectedCategory](const SuggestedRecordsCallback &answer) {
+        const auto selectRateCodesOfCategory = [selectedCategory, answer](const QVariantList &codes) {
+            answer(CompanyProfileRules::rateCodes(selectedCategory(), codes));
+        };
+        FCommonFacadeService::listBySyslistMeta("list_ratecode_f", {}, {answer, selectRateCodesOfCategory});
     };
-    const auto createMarketField = [selectedCategory]() -> QWidget * {
-        return new SuggestDataInput(SuggestCodeDescript, [selectedCategory] {
-            return SuggestedRecords(CompanyProfileRules::marketCodesOfCategory(selectedCategory()));
-        });
+    const auto createRateCodeField = [fetchRateCodes]() -> QWidget * {
+        return new SuggestDataInput(SuggestRateCode, fetchRateCodes);
+    };
+    const auto marketCodes = [selectedCategory] {
+        return SuggestedRecords(CompanyProfileRules::marketCodesOfCategory(selectedCategory()));
+    };
+    const auto createMarketField = [marketCodes]() -> QWidget * {
+        return new SuggestDataInput(SuggestCodeDescript, marketCodes);
     };
     const auto createCommissionField = [] {
         return new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", "is_halt = 'F'"));
     };
+    const auto createKindField = [isShortForm] {
+        return new ChoiceBox(isShortForm ? companyKinds() : knownCompanyKinds + unknownCompanyKind);
+    };
     const QList<ProfileFieldDefinition> fields{
         {"companyType.sysCat",
          "guest_info1_type",
-         [isShortForm] { return new ChoiceBox(isShortForm ? companyKinds() : companyKindsWithUnknown); },
+         createKindField,
          {.possibleLockReasons = {"saved"}},
          companyKindText},
         {"companyBase.name",
@@ -130,35 +145,29 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
         {"companyType.code1",
          "room_rate_code_colon",
          createRateCodeField,
-         {.check = requiredCheck, .unknownCodeError = "choise_correct_houseprice_code"},
+         {.check = requiredInShortForm, .unknownCodeError = "choise_correct_houseprice_code"},
          createListNameLookup("rate_code")},
         {"companyType.code3",
          "brokerage_money",
          createCommissionField,
-         {.unknownCodeError = "choise_correct_brokerage_code",
-          .isShown =
-              [](const FieldTable &form) {
-                  return !isOptionOn("profile", "hideCmscode") ||
-                         form.text("companyType.sysCat") != CompanyType::Company;
-              }}},
-        {"companyBase.linkman1", "link_man", createTextField, {.check = requiredCheck}},
+         {.unknownCodeError = "choise_correct_brokerage_code", .isShown = isCommissionFieldShown}},
+        {"companyBase.linkman1", "link_man", createTextField, {.check = requiredInShortForm}},
         {"companyBase.mobile", "cellphone_colon", makeMobileNumberLineEdit, {.check = checkMobile}},
         {"companyBase.street",
          "address_colon",
          isShortForm ? createTextField : createNoteField,
-         {.check = requiredCheck}},
+         {.check = requiredInShortForm}},
         {"companyType.saleman",
          "salesman_colon",
          createSalespersonField,
-         {.check = isShortForm ? ValueCheck(validateSalespersonNotEmpty) : ValueCheck(),
-          .unknownCodeError = "choise_correct_salesman"},
+         {.check = onlyInShortForm(validateSalespersonNotEmpty), .unknownCodeError = "choise_correct_salesman"},
          createListNameLookup("sales_man")},
         {"companyType.market",
          "market_colon",
          createMarketField,
-         {.check = requiredCheck, .unknownCodeError = "input_illage"},
+         {.check = requiredInShortForm, .unknownCodeError = "input_illage"},
          createCatalogueNameLookup(MARKET)},
-        createCodedCompanyField("companyType.channel", "ditch_colon", "crpChannel", {.check = requiredCheck}),
+        createCodedCompanyField("companyType.channel", "ditch_colon", "crpChannel", {.check = requiredInShortForm}),
         {"companyBase.bankAccount", "invoice_bank_account", createTextField},
         {"companyBase.registerNo", "reg_no_colon", createTextField},
         {"companyBase.bankName", "khh_colon", createTextField},
@@ -179,20 +188,44 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
 
 using CompanySaveCallback = RecordStore<CompanyProfileDto>::SaveCallback;
 
-const RecordStore<CompanyProfileDto> companyRecordStore{
-    .find =
-        [](const CompanyProfileDto &record, const auto &current) {
-            CompanyProfileFacadeService::findCompanyProfileDtoById(record.companyBase.id, current);
-        },
-    .add = CompanyProfileFacadeService::saveCompanyProfile,
-    .update =
-        [](CompanyProfileDto company, const CompanySaveCallback &saved) {
-            if (company.companyPrefer)
-                company.companyPrefer->companyId = company.companyBase.id;
-            CompanyProfileFacadeService::updateCompanyProfile(company, saved);
-        },
-    .key = "companyBase.id",
-    .deletedRecordError = "has_not_exstis"};
+void updateCompany(CompanyProfileDto company, const CompanySaveCallback &saved)
+{
+    if (company.companyPrefer)
+        company.companyPrefer->companyId = company.companyBase.id;
+    CompanyProfileFacadeService::updateCompanyProfile(company, saved);
+}
+
+const RecordStore<CompanyProfileDto> companyRecordStore{.find =
+                                                            [](const CompanyProfileDto &record, const auto &current) {
+                                                                CompanyProfileFacadeService::findCompanyProfileDtoById(
+                                                                    record.companyBase.id, current);
+                                                            },
+                                                        .add = CompanyProfileFacadeService::saveCompanyProfile,
+                                                        .update = updateCompany,
+                                                        .key = "companyBase.id",
+                                                        .deletedRecordError = "has_not_exstis"};
+
+bool isSavedCompany(const CompanyProfileDto &company) { return !company.isNew(); }
+bool isActiveCompany(const CompanyProfileDto &company) { return company.companyType.sta == CompanyType::Active; }
+bool isDeletedCompany(const CompanyProfileDto &company) { return company.companyType.sta == CompanyType::Deleted; }
+bool isCompanyEditable(const CompanyProfileDto &company) { return company.companyType.doesCompanyStatusAllowEditing(); }
+
+void openCompanyProfile(const CompanyProfileDto &company)
+{
+    Views::openClient(CLIENT_DETAIL_COMPANY, QVariant::fromValue(company));
+}
+
+void deleteCompany(const CompanyProfileDto &company, const CompletionHandler &done)
+{
+    const auto &type = company.companyType;
+    CompanyProfileFacadeService::deleteCompanyProfile(company.companyBase.id, type.hotelGroupId, type.hotelId, done);
+}
+
+void restoreCompany(const CompanyProfileDto &company, const CompletionHandler &done)
+{
+    const auto activate = [](CompanyProfileDto &current) { current.companyType.sta = CompanyType::Active; };
+    companyRecordStore.modify(company, activate, done);
+}
 
 class CompanyClient : public ProfileListScreen<CompanyProfileDto>
 {
@@ -203,6 +236,9 @@ private:
     static ListView::Table createListDefinition();
     Form::Table createFormDefinition();
     void saveNewCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved);
+    void handleFieldEdited(const QByteArray &field);
+    void clearCodesOfPreviousKind();
+    void limitContractBegin();
     QString companyKindInForm() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
     void checkForExistingCompany(const QString &name);
     void fetchNextNumber();
@@ -214,26 +250,40 @@ CompanyClient::CompanyClient()
     connectLatinNameCompletion(form->fields, "company", [this] {
         return form->shownRecord().isNew() && !isOptionOn("profile", "companyManualNoAutoCreate");
     });
-    connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
-        if (field == "companyBase.name")
-            switchBackToNewProfile();
-        if (field == "companyBase.name" && form->shownRecord().isNew())
+    connect(form->fields, &FieldTable::edited, this, &CompanyClient::handleFieldEdited);
+    connect(form, &ActionList::statesUpdated, this, &CompanyClient::limitContractBegin);
+    const bool isNumberLocked =
+        SysOptionUtil::getSysOptionByCatalogItem("profile", "companyManualNoCanModified") == u"F";
+    form->fields->lock("number", isNumberLocked);
+}
+
+void CompanyClient::handleFieldEdited(const QByteArray &field)
+{
+    if (field == "companyBase.name") {
+        switchBackToNewProfile();
+        if (form->shownRecord().isNew())
             checkForExistingCompany(form->fields->text(field));
-        if (field != "companyType.sysCat")
-            return;
-        for (const auto *dependentField : {"companyType.market", "companyType.code1"}) {
-            form->fields->set(dependentField, QString());
-            static_cast<SuggestDataInput *>(form->fields->control(dependentField))->invalidateSuggestedRecords();
-        }
+    } else if (field == "companyType.sysCat") {
+        clearCodesOfPreviousKind();
         form->fields->updateVisibility();
-    });
-    connect(form, &ActionList::statesUpdated, this, [this] {
-        auto *contractBeginField = static_cast<DateField *>(form->fields->control("companyType.validBegin"));
-        contractBeginField->selectableRange.rangeStart =
-            form->shownRecord().isNew() ? DateUtils::bizDate.value().date() : QDate();
-    });
-    form->fields->lock("number",
-                       SysOptionUtil::getSysOptionByCatalogItem("profile", "companyManualNoCanModified") == u"F");
+    }
+}
+
+// Each kind of company has its own market codes and rate codes.
+void CompanyClient::clearCodesOfPreviousKind()
+{
+    for (const auto *field : {"companyType.market", "companyType.code1"}) {
+        form->fields->set(field, QString());
+        static_cast<SuggestDataInput *>(form->fields->control(field))->invalidateSuggestedRecords();
+    }
+}
+
+// The contract of a new company can't begin in the past.
+void CompanyClient::limitContractBegin()
+{
+    auto *contractBeginField = static_cast<DateField *>(form->fields->control("companyType.validBegin"));
+    const bool isNewCompany = form->shownRecord().isNew();
+    contractBeginField->selectableRange.rangeStart = isNewCompany ? DateUtils::bizDate.value().date() : QDate();
 }
 
 ListView::Table CompanyClient::createListDefinition()
@@ -243,8 +293,7 @@ ListView::Table CompanyClient::createListDefinition()
         isOptionOn("profile", "search_limited") ? bindSqlValues(u" AND b.strict = ?", {u'.' + hotelId}) : QString();
     return {.source = {"list_company_all_f", "a.hotel_id = " + hotelId + groupCondition},
             .columns = {{"name", "cmp_name", 137},
-                        createChoiceTextColumn("sys_cat", "guest_info1_type", 140,
-                                               companyKinds() + companyKindsWithUnknown.last(1)),
+                        createChoiceTextColumn("sys_cat", "guest_info1_type", 140, companyKinds() + unknownCompanyKind),
                         {"code1", "room_rate_code", 75},
                         createCodeDescriptionColumn("market", "market", 95, MARKET),
                         {"saleman", "sales_man", 93},
@@ -279,10 +328,6 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
 {
     auto store = companyRecordStore;
     store.add = [this](const CompanyProfileDto &company, const auto &saved) { saveNewCompany(company, saved); };
-    const auto isExistingCompany = [](const CompanyProfileDto &company) { return !company.isNew(); };
-    const auto isInUse = [](const CompanyProfileDto &company) {
-        return company.companyType.sta == CompanyType::Active;
-    };
     return {.fields = createCompanyFields([this] { return companyKindInForm(); }, CompanyForm::Short)
                           .createFormFields({"companyBase.name", "companyBase.name2", "companyType.sysCat",
                                              "companyType.manualNo", "companyType.validBegin", "companyType.validEnd",
@@ -298,39 +343,22 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
             .addPermission = "company!a",
             .editPermission = "company!m",
             .additionalActions =
-                {{.caption = "detail",
-                  .icon = "company",
-                  .isEnabled = isExistingCompany,
-                  .execute =
-                      [](const CompanyProfileDto &company) {
-                          Views::openClient(CLIENT_DETAIL_COMPANY, QVariant::fromValue(company));
-                      }},
+                {{.caption = "detail", .icon = "company", .isEnabled = isSavedCompany, .execute = openCompanyProfile},
                  {.caption = "delete_label",
                   .icon = "delete",
                   .shortcut = 'D',
-                  .isShown = isInUse,
-                  .isEnabled = isExistingCompany,
+                  .isShown = isActiveCompany,
+                  .isEnabled = isSavedCompany,
                   .permission = "company!d",
                   .question = "yes_want_delete_this_treaty_un",
-                  .execute =
-                      [](const CompanyProfileDto &company, const CompletionHandler &done) {
-                          CompanyProfileFacadeService::deleteCompanyProfile(company.companyBase.id,
-                                                                            company.companyType.hotelGroupId,
-                                                                            company.companyType.hotelId, done);
-                      }},
+                  .execute = deleteCompany},
                  {.caption = "renew",
                   .icon = "undo",
                   .shortcut = 'D',
-                  .isShown =
-                      [](const CompanyProfileDto &company) { return company.companyType.sta == CompanyType::Deleted; },
+                  .isShown = isDeletedCompany,
                   .permission = "company!m",
                   .question = "yes_want_renew_now_choised_record",
-                  .execute =
-                      [](const CompanyProfileDto &company, const CompletionHandler &done) {
-                          companyRecordStore.modify(
-                              company,
-                              [](CompanyProfileDto &current) { current.companyType.sta = CompanyType::Active; }, done);
-                      }},
+                  .execute = restoreCompany},
                  createReturnToHomeScreenAction<CompanyProfileDto>()},
             .recordStore = store,
             .changeInfoRecordName = "companyBase"};
@@ -344,12 +372,12 @@ void CompanyClient::saveNewCompany(const CompanyProfileDto &company, const Compa
     }
     if (company.companyType.sysCat == CompanyType::BookingCentre && !UserManager::checkAuthAndAlert("company!addS"))
         return;
-    CompanyProfileFacadeService::saveCompanyProfile(company,
-                                                    {UserManager::sessionContext(), [saved] {
-                                                         saved();
-                                                         if (isOptionOn("profile", "success_alerted"))
-                                                             TheAlert::show(Language::text("save_success_later_query"));
-                                                     }});
+    const auto handleSaved = [saved] {
+        saved();
+        if (isOptionOn("profile", "success_alerted"))
+            TheAlert::show(Language::text("save_success_later_query"));
+    };
+    CompanyProfileFacadeService::saveCompanyProfile(company, {UserManager::sessionContext(), handleSaved});
 }
 
 // If the hotel numbers its companies automatically, fetches the number for a new company.
@@ -357,118 +385,80 @@ void CompanyClient::fetchNextNumber()
 {
     if (!isOptionOn("profile", "companyManualNoAutoCreate"))
         return;
+    const auto setNumber = [this](const QString &number) {
+        const bool isNewCompanyEdited = form->isEditing() && form->shownRecord().isNew();
+        if (isNewCompanyEdited && !number.isEmpty())
+            form->fields->set("companyType.manualNo", number);
+    };
     const IgnoreFailuresScope backgroundCallScope;
-    CompanyProfileFacadeService::getRandomManualNo({this, [this](const QString &number) {
-                                                        if (form->isEditing() && form->shownRecord().isNew() &&
-                                                            !number.isEmpty())
-                                                            form->fields->set("companyType.manualNo", number);
-                                                    }});
+    CompanyProfileFacadeService::getRandomManualNo({this, setNumber});
 }
 
 void CompanyClient::checkForExistingCompany(const QString &name)
 {
     if (name.isEmpty())
         return;
-    const auto copyCompanyFromGroup = [this](const QVariantMap &found) {
-        CompanyProfileFacadeService::copyGroupToHotel(found["companyId"].toString(),
-                                                      {this, [this](const std::optional<CompanyProfileDto> &copied) {
-                                                           if (copied)
-                                                               selectProfileInList(*copied);
-                                                       }});
+    const auto selectCopiedCompany = [this](const std::optional<CompanyProfileDto> &copied) {
+        if (copied)
+            selectProfileInList(*copied);
     };
+    const auto copyCompanyFromGroup = [this, selectCopiedCompany](const QVariantMap &found) {
+        CompanyProfileFacadeService::copyGroupToHotel(found["companyId"].toString(), {this, selectCopiedCompany});
+    };
+    const ExistingProfileHandling handling{
+        .matchedFieldName = "companyBase.name",
+        .editPermission = "company!m",
+        .foundInHotelMessage = "arg_this_hotel_existed",
+        .foundInGroupMessage = "arg_group_existed_name_click_ok",
+        .toProfile = [](const QVariantMap &found) { return toRecord<CompanyProfileDto>(found["cprDto"]); },
+        .copyFromGroupCallback = copyCompanyFromGroup};
     const IgnoreFailuresScope backgroundCallScope;
-    CompanyProfileFacadeService::findCompanyByName(
-        name, createExistingProfileHandler(
-                  name, {.matchedFieldName = "companyBase.name",
-                         .editPermission = "company!m",
-                         .foundInHotelMessage = "arg_this_hotel_existed",
-                         .foundInGroupMessage = "arg_group_existed_name_click_ok",
-                         .toProfile = [](const auto &found) { return toRecord<CompanyProfileDto>(found["cprDto"]); },
-                         .copyFromGroupCallback = copyCompanyFromGroup}));
+    CompanyProfileFacadeService::findCompanyByName(name, createExistingProfileHandler(name, handling));
 }
 
 void openReceivableAccountOfCompany(const CompanyProfileDto &company)
 {
     auto *session = UserManager::sessionContext();
-    const auto openFirstAccount = [session](const QVariantList &accounts) {
+    const auto openAccount = [](const QList<ArAccountDto> &found) {
+        if (!found.isEmpty())
+            Views::openClient(CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
+    };
+    const auto fetchFirstAccount = [=](const QVariantList &accounts) {
         if (accounts.isEmpty()) {
             TheAlert::show(Language::text("scan_log_no_receivable"));
             return;
         }
-        ArAccountFacade::findArAccountInfo(valueToText(value(accounts[0], "id")),
-                                           {session, [](const QList<ArAccountDto> &found) {
-                                                if (!found.isEmpty())
-                                                    Views::openClient(CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
-                                            }});
+        ArAccountFacade::findArAccountInfo(valueToText(value(accounts[0], "id")), {session, openAccount});
     };
     FCommonFacadeService::listBySyslistMeta(
         "findMasterAr_f",
         bindSqlValues(u"t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.companyBase.id.toString()}),
-        {session, openFirstAccount});
+        {session, fetchFirstAccount});
+}
+
+void openCompanyLog(const CompanyProfileDto &company)
+{
+    ChangeLog::open("CompanyProfile", company.companyBase.id.toString());
+}
+
+bool canCompanyBecomeMember(const CompanyProfileDto &company)
+{
+    return isEligibleNonMember(company.companyType.membershipNo);
 }
 
 class CompanyDetailClient : public ProfileDetailScreen<CompanyProfileDto>
 {
 public:
     CompanyDetailClient()
-        : ProfileDetailScreen(
-              // Without a category, all rate codes are offered.
-              {.fields = createCompanyFields([] { return QString(); }, CompanyForm::Full),
-               .pages = {{COMPANY_INFO_STEP1,
-                          "guest_info1_title",
-                          {"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
-                           "companyBase.registerNo", "companyBase.bankName", "companyBase.bankAccount",
-                           "companyBase.taxNo", "companyBase.representative", "companyType.membershipNo"}},
-                         {COMPANY_INFO_STEP2,
-                          "profile_contact",
-                          {"companyBase.linkman1", "companyBase.phone", "companyBase.email", "companyBase.fax",
-                           "companyBase.language", "companyBase.street", "companyBase.mobile"}},
-                         {COMPANY_INFO_STEP3,
-                          "profile_sales",
-                          {"companyType.market", "companyType.src", "companyType.channel", "companyType.code1",
-                           "companyType.saleman", "companyBase.isSave", "companyType.validBegin",
-                           "companyType.validEnd", "companyType.class1"}},
-                         {COMPANY_INFO_STEP4, "guest_info4_title", preferenceFieldNames("company")},
-                         {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}},
-               .savePermission = "company!m",
-               .isProfileEditable =
-                   [](const CompanyProfileDto &company) { return company.companyType.doesCompanyStatusAllowEditing(); },
-               .staysCondition = CompanyProfileRules::staysSqlCondition,
-               .staysFromDateCondition = "a.biz_date >= ?",
-               .staysUntilDateCondition = "a.biz_date <= ?",
-               .profileRecordStore = companyRecordStore,
-               .actionsForProfile = {
-                   {.caption = "log",
-                    .icon = "history",
-                    .execute =
-                        [](const CompanyProfileDto &company) {
-                            ChangeLog::open("CompanyProfile", company.companyBase.id.toString());
-                        }},
-                   {.caption = "ar_account",
-                    .icon = "bill",
-                    .permission = "ar!list",
-                    .execute = openReceivableAccountOfCompany},
-                   {.caption = "attachment",
-                    .icon = "copy",
-                    .execute = [this](const CompanyProfileDto &company) { openCompanyAttachments(company); }},
-                   {.caption = "guest_info1_develop",
-                    .icon = "member",
-                    .isShown =
-                        [](const CompanyProfileDto &company) {
-                            return isEligibleNonMember(company.companyType.membershipNo);
-                        },
-                    .isEnabled =
-                        [](const CompanyProfileDto &company) {
-                            return company.companyType.doesCompanyStatusAllowEditing();
-                        },
-                    .permission = "company!m",
-                    .prepare =
-                        [this](const CompletionHandler &proceed) { UnsavedChanges::confirmLeave(this, proceed); },
-                    .execute =
-                        [this](const CompletionHandler &done) {
-                            registerAsMember(companyRecordStore, QVariant::fromValue(loadedProfile()), "company",
-                                             MasterGuest(), done);
-                        }}}})
+        : ProfileDetailScreen({.fields = createCompanyFields(anyCategory, CompanyForm::Full),
+                               .pages = createPages(),
+                               .savePermission = "company!m",
+                               .isProfileEditable = isCompanyEditable,
+                               .staysCondition = CompanyProfileRules::staysSqlCondition,
+                               .staysFromDateCondition = "a.biz_date >= ?",
+                               .staysUntilDateCondition = "a.biz_date <= ?",
+                               .profileRecordStore = companyRecordStore,
+                               .actionsForProfile = createActions(this)})
     {
         connectLatinNameCompletion(findFormWithField("companyBase.name"), "company");
         searchMemberCardWhenEdited(findFormWithField("companyType.membershipNo"), "company",
@@ -476,6 +466,55 @@ public:
     }
 
 private:
+    // Without a category, all rate codes are offered.
+    static QString anyCategory() { return {}; }
+
+    static QList<PageDefinition> createPages()
+    {
+        return {{COMPANY_INFO_STEP1,
+                 "guest_info1_title",
+                 {"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
+                  "companyBase.registerNo", "companyBase.bankName", "companyBase.bankAccount", "companyBase.taxNo",
+                  "companyBase.representative", "companyType.membershipNo"}},
+                {COMPANY_INFO_STEP2,
+                 "profile_contact",
+                 {"companyBase.linkman1", "companyBase.phone", "companyBase.email", "companyBase.fax",
+                  "companyBase.language", "companyBase.street", "companyBase.mobile"}},
+                {COMPANY_INFO_STEP3,
+                 "profile_sales",
+                 {"companyType.market", "companyType.src", "companyType.channel", "companyType.code1",
+                  "companyType.saleman", "companyBase.isSave", "companyType.validBegin", "companyType.validEnd",
+                  "companyType.class1"}},
+                {COMPANY_INFO_STEP4, "guest_info4_title", preferenceFieldNames("company")},
+                {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}};
+    }
+
+    static QList<Action<CompanyProfileDto>> createActions(CompanyDetailClient *screen)
+    {
+        return {
+            {.caption = "log", .icon = "history", .execute = openCompanyLog},
+            {.caption = "ar_account",
+             .icon = "bill",
+             .permission = "ar!list",
+             .execute = openReceivableAccountOfCompany},
+            {.caption = "attachment",
+             .icon = "copy",
+             .execute = [screen](const CompanyProfileDto &company) { screen->openCompanyAttachments(company); }},
+            {.caption = "guest_info1_develop",
+             .icon = "member",
+             .isShown = canCompanyBecomeMember,
+             .isEnabled = isCompanyEditable,
+             .permission = "company!m",
+             .prepare = [screen](const CompletionHandler &proceed) { UnsavedChanges::confirmLeave(screen, proceed); },
+             .execute = [screen](const CompletionHandler &done) { screen->registerCompanyAsMember(done); }}};
+    }
+
+    void registerCompanyAsMember(const CompletionHandler &done)
+    {
+        const MasterGuest noKnownPerson;
+        registerAsMember(companyRecordStore, QVariant::fromValue(loadedProfile()), "company", noKnownPerson, done);
+    }
+
     void openCompanyAttachments(const CompanyProfileDto &company)
     {
         const auto storeFileCount = [type = company.companyType.id](int fileCount) {

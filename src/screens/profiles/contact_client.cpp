@@ -9,14 +9,15 @@
 
 namespace {
 
-const RecordStore<Contact> phoneDirectoryRecordStore{.find =
-                                                         [](const Contact &record, const auto &current) {
-                                                             auto query = createRecordWithHotelIds<Contact>();
-                                                             query.id = record.id;
-                                                             CommonFacadeService::loadData(query, current);
-                                                         },
-                                                     .add = CommonFacadeService::saveData,
-                                                     .update = CommonFacadeService::saveData};
+void fetchContact(const Contact &contact, const Callback<std::optional<Contact>> &found)
+{
+    auto query = createRecordWithHotelIds<Contact>();
+    query.id = contact.id;
+    CommonFacadeService::loadData(query, found);
+}
+
+const RecordStore<Contact> phoneDirectoryRecordStore{
+    .find = fetchContact, .add = CommonFacadeService::saveData, .update = CommonFacadeService::saveData};
 
 void openPhoneDirectoryEntryForm(const Contact &contact, const CompletionHandler &done)
 {
@@ -28,6 +29,11 @@ void openPhoneDirectoryEntryForm(const Contact &contact, const CompletionHandler
                                    {"listOrder", "order", new CusNumericStepper}},
                                   phoneDirectoryRecordStore);
     dialog->open(done);
+}
+
+void deleteContact(const QVariant &row, const CompletionHandler &done)
+{
+    CommonFacadeService::deleteData(toRecord<Contact>(row), done);
 }
 
 struct RoomPhoneListScreen : ListScreen<>
@@ -74,10 +80,7 @@ struct ExternalContactPhoneListScreen : ListScreen<>
                        .icon = "delete",
                        .isEnabled = &QVariant::isValid,
                        .question = "sure_delete",
-                       .execute =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               CommonFacadeService::deleteData(toRecord<Contact>(row), done);
-                           }},
+                       .execute = deleteContact},
                       createReturnToHomeScreenAction()},
                      "modify_label")
     {}

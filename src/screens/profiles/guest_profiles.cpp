@@ -38,15 +38,24 @@ ProfileFieldDefinition createCodedGuestField(const char *name, const char *capti
     return createCodedProfileField(name, caption, catalogue, rules);
 }
 
-// Shows a field only if the guest has this category. Guests with an unknown category count as regular guests.
-FieldRuleFunction<bool> createProfileCategoryVisibilityRule(const QString &category)
+// Guests with an unknown category count as regular guests.
+bool isRegularGuest(const FieldTable &form)
 {
-    return [category](const FieldTable &form) {
-        const auto guestCategory = form.text("guestType.sysCat");
-        const bool isRegularGuest =
-            guestCategory != GuestCategory::PROSPECTIVE && guestCategory != GuestCategory::BLACKLISTED;
-        return category == GuestCategory::REGULAR ? isRegularGuest : guestCategory == category;
-    };
+    const auto category = form.text("guestType.sysCat");
+    return category != GuestCategory::PROSPECTIVE && category != GuestCategory::BLACKLISTED;
+}
+bool isProspectiveGuest(const FieldTable &form) { return form.text("guestType.sysCat") == GuestCategory::PROSPECTIVE; }
+bool isBlacklistedGuest(const FieldTable &form) { return form.text("guestType.sysCat") == GuestCategory::BLACKLISTED; }
+
+QWidget *createCountryField()
+{
+    return new SuggestDataInput(countryListDefinition, [] { return LocalDBUtil::getCodeCountry(); });
+}
+
+QString countryName(const QVariant &code)
+{
+    const auto country = findCodeRowByCondition<CodeCountry>("code = ?", {code});
+    return country ? localizedValue(QVariant::fromValue(*country), "descript|descriptEn").toString() : code.toString();
 }
 
 const ProfileFieldDefinitions &guestFields()
@@ -57,12 +66,10 @@ const ProfileFieldDefinitions &guestFields()
          [] { return new ChoiceBox(guestProfileCategoryChoices); },
          {},
          MivoUtil::guestProfileCategoryText},
-        createCodedGuestField("guestType.vip", "vip", "vip",
-                              {.isShown = createProfileCategoryVisibilityRule(GuestCategory::REGULAR)}),
-        createCodedGuestField("guestType.latency", "potential_type", "latency",
-                              {.isShown = createProfileCategoryVisibilityRule(GuestCategory::PROSPECTIVE)}),
+        createCodedGuestField("guestType.vip", "vip", "vip", {.isShown = isRegularGuest}),
+        createCodedGuestField("guestType.latency", "potential_type", "latency", {.isShown = isProspectiveGuest}),
         createCodedGuestField("guestBlack.blackType", "guest_info1_children_type", "black_class",
-                              {.isShown = createProfileCategoryVisibilityRule(GuestCategory::BLACKLISTED)}),
+                              {.isShown = isBlacklistedGuest}),
         {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
         {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"guestType.manualNo", "hand_no_colon", createLineEdit},
@@ -70,15 +77,7 @@ const ProfileFieldDefinitions &guestFields()
         createCodedGuestField("guestBase.idCode", "card_no_type_colon", "idcode"),
         {"guestBase.idNo", "id_card_no", makeIdNumberLineEdit},
         {"guestBase.birth", "birthday_colon", makeBirthdayField},
-        {"guestBase.nation",
-         "nationality_colon",
-         [] { return new SuggestDataInput(countryListDefinition, [] { return LocalDBUtil::getCodeCountry(); }); },
-         {.unknownCodeError = "wrong_type"},
-         [](const QVariant &code) {
-             const auto country = findCodeRowByCondition<CodeCountry>("code = ?", {code});
-             return country ? localizedValue(QVariant::fromValue(*country), "descript|descriptEn").toString()
-                            : code.toString();
-         }},
+        {"guestBase.nation", "nationality_colon", createCountryField, {.unknownCodeError = "wrong_type"}, countryName},
         createCodedGuestField("guestBase.race", "nation_colon", "race"),
         {"guestType.membershipNo", "vip_no_colon", createLineEdit},
         {"guestLinkBase.mobile", "cellphone_colon", makeMobileNumberLineEdit},
@@ -105,40 +104,71 @@ const ProfileFieldDefinitions &guestFields()
     return fieldsWithPreferences;
 }
 
-void fetchGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
+void fetchGuestProfile(const GuestFile &record, const Callback<std::optional<GuestFile>> &found)
 {
-    GuestInfoFacadeService::findDtoById(id, {found, [found](const std::optional<GuestInfoDto> &profile) {
-                                                 found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
-                                             }});
+    const auto convertToGuestFile = [found](const std::optional<GuestInfoDto> &profile) {
+        found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
+    };
+    GuestInfoFacadeService::findDtoById(record.guestBase.id, {found, convertToGuestFile});
 }
 
-const RecordStore<GuestFile> guestProfileRecordStore{
-    .find = [](const GuestFile &record, const auto &current) { fetchGuestProfile(record.guestBase.id, current); },
-    .add = [](const GuestFile &editedProfile,
-              const auto &saved) { GuestInfoFacadeService::save(editedProfile.profileToSave({}), saved); },
-    .update =
-        [](const GuestFile &editedProfile, const GuestFile &current,
-           const RecordStore<GuestFile>::SaveCallback &saved) {
-            GuestInfoFacadeService::updateGuestInfo(
-                editedProfile.profileToSave(current),
-                {UserManager::sessionContext(), [saved](const GuestInfoDto &guest) { saved(guest); }});
-        },
-    .key = "guestBase.id",
-    .deletedRecordError = "has_not_exstis"};
+void addGuestProfile(const GuestFile &newProfile, const RecordStore<GuestFile>::SaveCallback &saved)
+{
+    const GuestFile noCurrentProfile;
+    GuestInfoFacadeService::save(newProfile.profileToSave(noCurrentProfile), saved);
+}
+
+void updateGuestProfile(const GuestFile &editedProfile, const GuestFile &currentProfile,
+                        const RecordStore<GuestFile>::SaveCallback &saved)
+{
+    GuestInfoFacadeService::updateGuestInfo(
+        editedProfile.profileToSave(currentProfile),
+        {UserManager::sessionContext(), [saved](const GuestInfoDto &guest) { saved(guest); }});
+}
+
+const RecordStore<GuestFile> guestProfileRecordStore{.find = fetchGuestProfile,
+                                                     .add = addGuestProfile,
+                                                     .update = updateGuestProfile,
+                                                     .key = "guestBase.id",
+                                                     .deletedRecordError = "has_not_exstis"};
 
 constexpr QLatin1String activeProfileStatus{"I"};
 bool isProfileActive(const GuestFile &file) { return file.guestType.sta == activeProfileStatus; }
-void activateProfile(GuestFile &file) { file.guestType.sta = activeProfileStatus; }
+bool isProfileInactive(const GuestFile &file) { return !isProfileActive(file); }
+bool isProfileSaved(const GuestFile &file) { return !file.isNew(); }
+
+void openGuestProfile(const GuestFile &file) { Views::openClient(CLIENT_GUEST_DETAIL, QVariant::fromValue(file)); }
+
+void deleteGuestProfile(const GuestFile &file, const CompletionHandler &done)
+{
+    GuestInfoFacadeService::deleteGuestProfile(file.guestBase.id, file.guestType.hotelId, file.guestType.hotelGroupId,
+                                               done);
+}
+
+void restoreGuestProfile(const GuestFile &file, const CompletionHandler &done)
+{
+    const auto activate = [](GuestFile &current) { current.guestType.sta = activeProfileStatus; };
+    guestProfileRecordStore.modify(file, activate, done);
+}
+
+GuestFile createRegularGuest()
+{
+    GuestFile file;
+    file.guestType.sysCat = GuestCategory::REGULAR;
+    return file;
+}
 
 // Fetches the list's rows. A birthday is found in any year, unless the user has also ticked "withYear".
 void fetchGuestProfileRows(ListQuery query, const ListCallback &answer)
 {
     const auto birth = query.fields.take("birth").toDateTime();
-    if (birth.isValid() && query.fields.contains("withYear"))
+    const bool isYearCompared = query.fields.contains("withYear");
+    if (birth.isValid() && isYearCompared)
         addCondition(query, "date(b.birth) = ?", birth.toString("yyyy-MM-dd"));
     else if (birth.isValid())
         addCondition(query, "DATE_FORMAT(b.birth, '%m-%d') = ?", birth.toString("MM-dd"));
-    ListSource("list_guest_f")(query, answer);
+    const ListSource guestList("list_guest_f");
+    guestList(query, answer);
 }
 
 class GuestClient : public ProfileListScreen<GuestFile>
@@ -203,53 +233,35 @@ ListView::Table GuestClient::createListDefinition()
 
 GuestClient::Form::Table GuestClient::createFormDefinition()
 {
-    return {
-        .fields = guestFields().createFormFields(
-                      {"guestBase.name", "guestBase.name2", "guestType.sysCat", "guestType.manualNo", "guestBase.sex",
-                       "guestBase.idCode", "guestBase.idNo", "guestBase.birth", "guestLinkBase.mobile",
-                       "guestLinkBase.email", "guestBase.nation", "guestType.saleman", "guestType.membershipNo"}) +
-                  QList<FormField>{{"street", "address_colon", createLineEdit()}}, // one line, to save space
-        .createRecord =
-            [] {
-                GuestFile file;
-                file.guestType.sysCat = GuestCategory::REGULAR;
-                return file;
-            },
-        .addPermission = "profile!add",
-        .editPermission = "profile!edit",
-        .additionalActions = {{.caption = "detail",
-                               .icon = "guest",
-                               .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
-                               .execute =
-                                   [](const GuestFile &file) {
-                                       Views::openClient(CLIENT_GUEST_DETAIL, QVariant::fromValue(file));
-                                   }},
-                              {.caption = "delete_label",
-                               .icon = "delete",
-                               .shortcut = 'D',
-                               .isShown = isProfileActive,
-                               .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
-                               .permission = "profile!del",
-                               .question = "yes_want_delete_this_guest_file",
-                               .execute =
-                                   [](const GuestFile &file, const CompletionHandler &done) {
-                                       GuestInfoFacadeService::deleteGuestProfile(file.guestBase.id,
-                                                                                  file.guestType.hotelId,
-                                                                                  file.guestType.hotelGroupId, done);
-                                   }},
-                              {.caption = "renew",
-                               .icon = "undo",
-                               .shortcut = 'D',
-                               .isShown = [](const GuestFile &file) { return !isProfileActive(file); },
-                               .permission = "profile!del",
-                               .question = "profile_restore",
-                               .execute =
-                                   [](const GuestFile &file, const CompletionHandler &done) {
-                                       guestProfileRecordStore.modify(file, activateProfile, done);
-                                   }},
-                              createReturnToHomeScreenAction<GuestFile>()},
-        .recordStore = guestProfileRecordStore,
-        .changeInfoRecordName = "guestBase"};
+    return {.fields =
+                guestFields().createFormFields(
+                    {"guestBase.name", "guestBase.name2", "guestType.sysCat", "guestType.manualNo", "guestBase.sex",
+                     "guestBase.idCode", "guestBase.idNo", "guestBase.birth", "guestLinkBase.mobile",
+                     "guestLinkBase.email", "guestBase.nation", "guestType.saleman", "guestType.membershipNo"}) +
+                QList<FormField>{{"street", "address_colon", createLineEdit()}}, // one line, to save space
+            .createRecord = createRegularGuest,
+            .addPermission = "profile!add",
+            .editPermission = "profile!edit",
+            .additionalActions =
+                {{.caption = "detail", .icon = "guest", .isEnabled = isProfileSaved, .execute = openGuestProfile},
+                 {.caption = "delete_label",
+                  .icon = "delete",
+                  .shortcut = 'D',
+                  .isShown = isProfileActive,
+                  .isEnabled = isProfileSaved,
+                  .permission = "profile!del",
+                  .question = "yes_want_delete_this_guest_file",
+                  .execute = deleteGuestProfile},
+                 {.caption = "renew",
+                  .icon = "undo",
+                  .shortcut = 'D',
+                  .isShown = isProfileInactive,
+                  .permission = "profile!del",
+                  .question = "profile_restore",
+                  .execute = restoreGuestProfile},
+                 createReturnToHomeScreenAction<GuestFile>()},
+            .recordStore = guestProfileRecordStore,
+            .changeInfoRecordName = "guestBase"};
 }
 
 void GuestClient::checkForExistingGuest(const QString &idNo)
@@ -260,15 +272,15 @@ void GuestClient::checkForExistingGuest(const QString &idNo)
         GuestInfoFacadeService::copyGroupToHotel(
             found["guestId"].toDouble(), {this, [this](const GuestInfoDto &copied) { selectProfileInList(copied); }});
     };
+    const ExistingProfileHandling handling{
+        .matchedFieldName = "guestBase.idNo",
+        .editPermission = "profile!edit",
+        .foundInHotelMessage = "arg_this_hotel_existed_no_guest_file",
+        .foundInGroupMessage = "this_group_existed_no_guest_file_yes_down",
+        .toProfile = [](const QVariantMap &found) { return toRecord<GuestInfoDto>(found["gstDto"]); },
+        .copyFromGroupCallback = copyGuestFromGroup};
     const IgnoreFailuresScope backgroundCallScope;
-    GuestInfoFacadeService::findGuestProfileByIdNo(
-        idNo, createExistingProfileHandler(
-                  idNo, {.matchedFieldName = "guestBase.idNo",
-                         .editPermission = "profile!edit",
-                         .foundInHotelMessage = "arg_this_hotel_existed_no_guest_file",
-                         .foundInGroupMessage = "this_group_existed_no_guest_file_yes_down",
-                         .toProfile = [](const auto &found) { return toRecord<GuestInfoDto>(found["gstDto"]); },
-                         .copyFromGroupCallback = copyGuestFromGroup}));
+    GuestInfoFacadeService::findGuestProfileByIdNo(idNo, createExistingProfileHandler(idNo, handling));
 }
 
 MasterGuest toStayGuest(const GuestFile &file)
@@ -278,69 +290,33 @@ MasterGuest toStayGuest(const GuestFile &file)
     return person;
 }
 
+QString staysOfGuestCondition(const GuestFile &file)
+{
+    return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()});
+}
+
+bool isMember(const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); }
+bool canGuestBecomeMember(const GuestFile &file) { return isEligibleNonMember(file.guestType.membershipNo); }
+
+void openGuestLog(const GuestFile &file) { ChangeLog::open("GuestInfo", file.guestBase.id.toString()); }
+void openMemberCards(const GuestFile &file)
+{
+    ListMemberQueryWnd::open(file.guestType.membershipNo, {}, MemberSearchPurpose::ShowCard);
+}
+
 class GuestDetailClient : public ProfileDetailScreen<GuestFile>
 {
 public:
     GuestDetailClient()
-        : ProfileDetailScreen(
-              {.fields = guestFields(),
-               .pages = {{GUEST_INFO_STEP1,
-                          "guest_info1_title",
-                          {"guestType.sysCat", "guestType.vip", "guestType.latency", "guestBlack.blackType",
-                           "guestBase.name", "guestBase.name2", "guestType.manualNo", "guestBase.sex",
-                           "guestBase.idCode", "guestBase.idNo", "guestBase.birth", "guestBase.nation",
-                           "guestBase.race", "guestType.membershipNo"}},
-                         {GUEST_INFO_STEP2,
-                          "profile_contact",
-                          {"guestLinkBase.mobile", "guestLinkBase.email", "guestBase.language", "street",
-                           "guestBase.plateNo"}},
-                         {GUEST_INFO_STEP3,
-                          "profile_sales",
-                          {"guestType.market", "guestType.src", "guestType.saleman", "guestType.code1",
-                           "guestBase.isSave"}},
-                         {GUEST_INFO_STEP4, "guest_info4_title", preferenceFieldNames("guest")},
-                         {GUEST_INFO_STEP5, "remark", {"guestType.comments"}}},
-               .savePermission = "profile!edit",
-               .isProfileEditable = isProfileActive,
-               .staysCondition =
-                   [](const GuestFile &file) { return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()}); },
-               .staysFromDateCondition = "date(a.arr) >= date(?)",
-               .staysUntilDateCondition = "date(a.dep) <= date(?)",
-               .profileRecordStore = guestProfileRecordStore,
-               .actionsForProfile = {
-                   {.caption = "log",
-                    .icon = "history",
-                    .execute =
-                        [](const GuestFile &file) { ChangeLog::open("GuestInfo", file.guestBase.id.toString()); }},
-                   {.caption = "merge_files",
-                    .icon = "link",
-                    .isEnabled = isProfileActive,
-                    .permission = "profile!edit",
-                    .prepare =
-                        [this](const CompletionHandler &proceed) { UnsavedChanges::confirmLeave(this, proceed); },
-                    .execute =
-                        [this](const CompletionHandler &done) {
-                            openProfileMergeForm(guestProfileRecordStore, loadedProfile(), done);
-                        }},
-                   {.caption = "guest_info1_see_mem",
-                    .icon = "member",
-                    .isShown = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
-                    .execute =
-                        [](const GuestFile &file) {
-                            ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list");
-                        }},
-                   {.caption = "guest_info1_develop",
-                    .icon = "member",
-                    .isShown = [](const GuestFile &file) { return isEligibleNonMember(file.guestType.membershipNo); },
-                    .isEnabled = isProfileActive,
-                    .permission = "profile!edit",
-                    .prepare =
-                        [this](const CompletionHandler &proceed) { UnsavedChanges::confirmLeave(this, proceed); },
-                    .execute =
-                        [this](const CompletionHandler &done) {
-                            registerAsMember(guestProfileRecordStore, QVariant::fromValue(loadedProfile()), "guest",
-                                             toStayGuest(loadedProfile()), done);
-                        }}}})
+        : ProfileDetailScreen({.fields = guestFields(),
+                               .pages = createPages(),
+                               .savePermission = "profile!edit",
+                               .isProfileEditable = isProfileActive,
+                               .staysCondition = staysOfGuestCondition,
+                               .staysFromDateCondition = "date(a.arr) >= date(?)",
+                               .staysUntilDateCondition = "date(a.dep) <= date(?)",
+                               .profileRecordStore = guestProfileRecordStore,
+                               .actionsForProfile = createActions(this)})
     {
         auto *personForm = findFormWithField("guestBase.name"), *contactForm = findFormWithField("street");
         connectLatinNameCompletion(personForm, "guest",
@@ -358,6 +334,57 @@ public:
             showProfile(data.value<GuestInfoDto>());
         else
             ProfileDetailScreen::dealWithData(data);
+    }
+
+private:
+    static QList<PageDefinition> createPages()
+    {
+        return {{GUEST_INFO_STEP1,
+                 "guest_info1_title",
+                 {"guestType.sysCat", "guestType.vip", "guestType.latency", "guestBlack.blackType", "guestBase.name",
+                  "guestBase.name2", "guestType.manualNo", "guestBase.sex", "guestBase.idCode", "guestBase.idNo",
+                  "guestBase.birth", "guestBase.nation", "guestBase.race", "guestType.membershipNo"}},
+                {GUEST_INFO_STEP2,
+                 "profile_contact",
+                 {"guestLinkBase.mobile", "guestLinkBase.email", "guestBase.language", "street", "guestBase.plateNo"}},
+                {GUEST_INFO_STEP3,
+                 "profile_sales",
+                 {"guestType.market", "guestType.src", "guestType.saleman", "guestType.code1", "guestBase.isSave"}},
+                {GUEST_INFO_STEP4, "guest_info4_title", preferenceFieldNames("guest")},
+                {GUEST_INFO_STEP5, "remark", {"guestType.comments"}}};
+    }
+
+    static QList<Action<GuestFile>> createActions(GuestDetailClient *screen)
+    {
+        const auto confirmLeave = [screen](const CompletionHandler &proceed) {
+            UnsavedChanges::confirmLeave(screen, proceed);
+        };
+        return {{.caption = "log", .icon = "history", .execute = openGuestLog},
+                {.caption = "merge_files",
+                 .icon = "link",
+                 .isEnabled = isProfileActive,
+                 .permission = "profile!edit",
+                 .prepare = confirmLeave,
+                 .execute = [screen](const CompletionHandler &done) { screen->mergeProfile(done); }},
+                {.caption = "guest_info1_see_mem", .icon = "member", .isShown = isMember, .execute = openMemberCards},
+                {.caption = "guest_info1_develop",
+                 .icon = "member",
+                 .isShown = canGuestBecomeMember,
+                 .isEnabled = isProfileActive,
+                 .permission = "profile!edit",
+                 .prepare = confirmLeave,
+                 .execute = [screen](const CompletionHandler &done) { screen->registerGuestAsMember(done); }}};
+    }
+
+    void mergeProfile(const CompletionHandler &done)
+    {
+        openProfileMergeForm(guestProfileRecordStore, loadedProfile(), done);
+    }
+
+    void registerGuestAsMember(const CompletionHandler &done)
+    {
+        registerAsMember(guestProfileRecordStore, QVariant::fromValue(loadedProfile()), "guest",
+                         toStayGuest(loadedProfile()), done);
     }
 };
 

@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr auto maxMergeCandidates = "50";
+constexpr auto firstPage = "1", maxMergeCandidates = "50";
+
 QVariant guestProfileCategoryTextOfRow(const QVariant &row)
 {
     return MivoUtil::guestProfileCategoryText(value(row, "sys_cat"));
@@ -31,9 +32,11 @@ constexpr CodeListDefinition mergeCandidateListDefinition{
 QString profileSummaryText(const QVariant &row)
 {
     QStringList parts;
-    for (const auto *field : {"name", "id_no", "mobile"})
-        if (const auto text = value(row, field).toString(); !text.isEmpty())
+    for (const auto *field : {"name", "id_no", "mobile"}) {
+        const auto text = value(row, field).toString();
+        if (!text.isEmpty())
             parts << text;
+    }
     if (value(row, "sys_cat") == GuestCategory::BLACKLISTED)
         parts << MivoUtil::guestProfileCategoryText(GuestCategory::BLACKLISTED);
     return parts.join(QStringLiteral(" · "));
@@ -46,15 +49,16 @@ QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &kept
 {
     const auto idNo = value(duplicate, "id_no").toString();
     const bool isBlacklisted = value(duplicate, "sys_cat") == GuestCategory::BLACKLISTED;
-    if (!isBlacklisted || idNo.isEmpty() || keptIdNo.isEmpty() || idNo == keptIdNo)
-        return {};
-    return u'\n' + Language::text("profile_merge_unwanted", value(duplicate, "name"), idNo);
+    const bool isNumberLost = !idNo.isEmpty() && !keptIdNo.isEmpty() && idNo != keptIdNo;
+    if (isBlacklisted && isNumberLost)
+        return u'\n' + Language::text("profile_merge_unwanted", value(duplicate, "name"), idNo);
+    return {};
 }
 
 void fetchMergeCandidates(Num keptId, const QString &typed, const SuggestedRecordsCallback &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
-        "list_guest_f", "1", maxMergeCandidates,
+        "list_guest_f", firstPage, maxMergeCandidates,
         bindSqlValues("a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR " + phoneConditionWithPlaceholder("c.mobile") +
                           " OR b.id_no = ?)",
                       {keptId.orZero(), typed + '%', typed, typed}),
@@ -90,7 +94,7 @@ void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile 
                               {"sys_cat", kept.guestType.sysCat}};
     const auto confirmMerge = [=](const QVariantMap &, const CompletionHandler &merged) {
         const auto duplicateRow = duplicateProfileInput->selectedItem();
-        GuestFile duplicate;
+        GuestFile duplicate; // the id is enough, because the current version is fetched
         duplicate.guestBase.id = value(duplicateRow, "id").toDouble();
         const auto mergeProfiles = [=] { fetchAndMergeProfiles(guests, kept, duplicate, merged); };
         TheAlert::confirm(

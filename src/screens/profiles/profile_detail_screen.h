@@ -30,11 +30,10 @@ public:
     {
         ProfileFieldDefinitions fields;
         QList<PageDefinition> pages;
-        const char *savePermission;                       // the user right that is required for saving
-        std::function<bool(const T &)> isProfileEditable; // returns false for read-only profiles
-        std::function<QString(const T &)> staysCondition; // SQL condition for the profile's stays
-        const char *staysFromDateCondition,
-            *staysUntilDateCondition; // SQL conditions for the start and the end of a period
+        const char *savePermission;                                   // the user right that is required for saving
+        std::function<bool(const T &)> isProfileEditable;             // returns false for read-only profiles
+        std::function<QString(const T &)> staysCondition;             // SQL condition for the profile's stays
+        const char *staysFromDateCondition, *staysUntilDateCondition; // SQL conditions that limit the stays to a period
         RecordStore<T> profileRecordStore;
         QList<Action<T>> actionsForProfile{};
     };
@@ -55,43 +54,20 @@ public:
         , profileActions(new ContextActionList<T>(this, table.actionsForProfile, [this] { return profile; }))
     {
         setRefreshButtonEnabled(true);
-        QList<Step *> stepWidgets;
-        Column leftSummaryColumn{noMargin}, rightSummaryColumn{noMargin};
-        for (const auto &page : table.pages) {
-            auto *formStep = new Step(page.step, page.title);
-            stepForms << new FieldTable(formStep, table.fields.createFormFields(page.fields));
-            Column column{noMargin, stepForms.last()->form(1)};
-            const bool isLastPage = stepWidgets.size() == table.pages.size() - 1;
-            if (isLastPage)
-                column->addWidget(new ActionBoard(profileActions, 3));
-            column->addStretch(1);
-            column.attachTo(formStep);
-            auto *summaryPanel = new StepPanel(page.step, page.title);
-            stepSummaries << SummaryPanelRows(summaryPanel->content(), table.fields.captions(page.fields));
-            const bool isFirstOrThirdPage = stepWidgets.size() == 0 || stepWidgets.size() == 2;
-            (isFirstOrThirdPage ? leftSummaryColumn : rightSummaryColumn)->addWidget(summaryPanel);
-            steps->addSummaryPanel(summaryPanel);
-            stepWidgets << formStep;
-        }
-        steps->setSteps(stepWidgets);
+        createPagesAndLayout();
+        const auto saveThenRun = [this](const Callback<> &next) {
+            runAfterSave = next;
+            saveOrCloseActions->run("save");
+        };
         new UnsavedChanges(this, {.isModified = [this] { return hasUnsavedEdits(); },
                                   .discard = [this] { showProfile(profile); },
-                                  .save =
-                                      [this](const Callback<> &saved) {
-                                          runAfterSave = saved;
-                                          saveOrCloseActions->run("save");
-                                      }});
+                                  .save = saveThenRun});
         connect(profileActions, &ActionList::actionFinished, this, [this] { refresh(); });
+        connect(saveOrCloseActions, &ActionList::finishedWithUnknownOutcome, this,
+                [this] { reloadProfile({}, KeepEdits); });
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
             steps->showStepAndRun(this->table.pages.last().step, [this] { profileActions->run("log"); });
         });
-        connect(saveOrCloseActions, &ActionList::finishedWithUnknownOutcome, this,
-                [this] { reloadProfile({}, KeepEdits); });
-        leftSummaryColumn->addStretch(1);
-        rightSummaryColumn->addStretch(1);
-        Row{{Column{noMargin, Row{noMargin, {leftSummaryColumn, 1}, {rightSummaryColumn, 1}}, {staysWidget, 1}}, 7},
-            {Column{noMargin, {steps, 1}, new ActionBar(saveOrCloseActions)}, 4}}
-            .attachTo(this);
     }
 
     void dealWithData(const QVariant &data) override
@@ -129,13 +105,19 @@ protected:
             form->lockAllFields("read", !table.isProfileEditable(profile));
             form->lock("saved", !profile.isNew());
         }
-        const auto record = QVariant::fromValue(profile);
-        for (int i = 0; i < stepSummaries.size(); ++i)
-            for (int line = 0; line < table.pages[i].fields.size(); ++line)
-                stepSummaries[i].setText(line, table.fields.displayText(table.pages[i].fields[line], record));
+        showSummaries();
         staysWidget->setSqlCondition(table.staysCondition(profile));
         saveOrCloseActions->refresh();
         profileActions->refresh();
+    }
+    void showSummaries()
+    {
+        const auto record = QVariant::fromValue(profile);
+        for (int i = 0; i < stepSummaries.size(); ++i) {
+            const auto &fieldNames = table.pages[i].fields;
+            for (int line = 0; line < fieldNames.size(); ++line)
+                stepSummaries[i].setText(line, table.fields.displayText(fieldNames[line], record));
+        }
     }
     FieldTable *findFormWithField(QByteArrayView field) const
     {
@@ -148,7 +130,6 @@ protected:
         const auto showReloadedProfile = [=, this](const std::optional<T> &reloadedProfile) {
             if (reloadedProfile) {
                 showProfile(*reloadedProfile, edits);
-                // Doesn't change the step if the user has continued typing during the request.
                 const bool hasUserContinued = !UserActionId::current().isLatest() || TypeAhead::queuesNewInput();
                 if (edits == DiscardEdits && !hasUserContinued)
                     steps->setSelected(table.pages.last().step);
@@ -161,6 +142,41 @@ protected:
     }
 
 private:
+    // Creates a form and a summary for each page. The summaries are in two columns, above the list of stays.
+    void createPagesAndLayout()
+    {
+        QList<Step *> stepWidgets;
+        Column leftSummaries{noMargin}, rightSummaries{noMargin};
+        for (int i = 0; i < table.pages.size(); ++i) {
+            const auto &page = table.pages[i];
+            const bool isLastPage = i == table.pages.size() - 1;
+            stepWidgets << createFormStep(page, isLastPage);
+            auto *summaryPanel = new StepPanel(page.step, page.title);
+            stepSummaries << SummaryPanelRows(summaryPanel->content(), table.fields.captions(page.fields));
+            const bool isOnLeft = i == 0 || i == 2;
+            (isOnLeft ? leftSummaries : rightSummaries)->addWidget(summaryPanel);
+            steps->addSummaryPanel(summaryPanel);
+        }
+        steps->setSteps(stepWidgets);
+        leftSummaries->addStretch(1);
+        rightSummaries->addStretch(1);
+        const Row summaries{noMargin, {leftSummaries, 1}, {rightSummaries, 1}};
+        const Column overview{noMargin, summaries, {staysWidget, 1}};
+        const Column editor{noMargin, {steps, 1}, new ActionBar(saveOrCloseActions)};
+        Row{{overview, 7}, {editor, 4}}.attachTo(this);
+    }
+    Step *createFormStep(const PageDefinition &page, bool isLastPage)
+    {
+        auto *formStep = new Step(page.step, page.title);
+        auto *form = new FieldTable(formStep, table.fields.createFormFields(page.fields));
+        stepForms << form;
+        Column column{noMargin, form->form(1)};
+        if (isLastPage)
+            column->addWidget(new ActionBoard(profileActions, 3));
+        column->addStretch(1);
+        column.attachTo(formStep);
+        return formStep;
+    }
     bool hasUnsavedEdits() const
     {
         return std::ranges::any_of(stepForms, [](const FieldTable *form) { return form->isModified(); });
@@ -173,10 +189,12 @@ private:
     {
         auto store = table.profileRecordStore;
         store.unchangedMessage = "not_find_modify";
-        store.save(stepForms, {this, [this, done, then = std::exchange(runAfterSave, {})](const T &) {
-                                   done();
-                                   reloadProfile(then);
-                               }});
+        const auto next = std::exchange(runAfterSave, {});
+        const auto reloadAfterSave = [=, this](const T &) {
+            done();
+            reloadProfile(next);
+        };
+        store.save(stepForms, {this, reloadAfterSave});
     }
 
     const Table table;

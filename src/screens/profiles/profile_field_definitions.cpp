@@ -48,11 +48,12 @@ QList<const char *> ProfileFieldDefinitions::captions(const QList<QByteArray> &n
 QString ProfileFieldDefinitions::displayText(const QByteArray &name, const QVariant &profile) const
 {
     const auto fieldValue = value(profile, name);
-    const auto &summary = fieldDefinition(name).toSummaryText;
-    if (summary)
-        return summary(fieldValue);
-    return fieldValue.typeId() == QMetaType::QDateTime ? DateUtils::format(fieldValue.toDateTime(), "YYYY-MM-DD")
-                                                       : valueToText(fieldValue);
+    const auto &toSummaryText = fieldDefinition(name).toSummaryText;
+    if (toSummaryText)
+        return toSummaryText(fieldValue);
+    if (fieldValue.typeId() == QMetaType::QDateTime)
+        return DateUtils::format(fieldValue.toDateTime(), "YYYY-MM-DD");
+    return valueToText(fieldValue);
 }
 
 std::function<QString(const QVariant &)> createCatalogueNameLookup(const QString &catalogue)
@@ -84,7 +85,8 @@ QWidget *createSexField()
 {
     auto *bar = new SexButtonBar;
     bar->setCodeRows(SuggestedRecords(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
-    bar->unknownCodeReplacement = "0"; // selects "unknown" if the profile doesn't contain the sex
+    constexpr auto unknownSex = "0";
+    bar->unknownCodeReplacement = unknownSex; // is selected if the profile doesn't contain the sex
     return bar;
 }
 
@@ -99,13 +101,14 @@ ProfileFieldDefinition createDeletionProtectionField(const QByteArray &name)
             }};
 }
 
-QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &part, const char *unknownCodeError)
+QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &profileKind, const char *unknownCodeError)
 {
     const auto createCodeListField = [&](const char *name, const char *caption, const SuggestSource &source,
-                                         const auto &summary,
+                                         const auto &toSummaryText,
                                          const CodeListDefinition &list = SuggestMultCodeDescript) {
-        const auto control = [source, list] { return new SuggestDataInput(list, source); };
-        return ProfileFieldDefinition{part + name, caption, control, {.unknownCodeError = unknownCodeError}, summary};
+        const auto createControl = [source, list] { return new SuggestDataInput(list, source); };
+        return ProfileFieldDefinition{
+            profileKind + name, caption, createControl, {.unknownCodeError = unknownCodeError}, toSummaryText};
     };
     const auto createCatalogueField = [&](const char *name, const char *caption, const char *catalogue) {
         const auto fetchCodes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
@@ -124,104 +127,121 @@ QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &part, con
             createCodeListField("Prefer.specials", "guest_info4_special",
                                 createServerListSource("codeRsvSpecial", "is_halt = 'F'"),
                                 createListNameLookup("code_rsv_special"), specialRequestList),
-            {part + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
-            {part + "Prefer.preferFront", "guest_info4_front", createNoteField},
-            {part + "Prefer.preferFb", "guest_info4_pos", createNoteField},
-            {part + "Prefer.preferOther", "profile_other_wishes", createNoteField}};
+            {profileKind + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
+            {profileKind + "Prefer.preferFront", "guest_info4_front", createNoteField},
+            {profileKind + "Prefer.preferFb", "guest_info4_pos", createNoteField},
+            {profileKind + "Prefer.preferOther", "profile_other_wishes", createNoteField}};
 }
 
-QList<QByteArray> preferenceFieldNames(const QByteArray &part)
+QList<QByteArray> preferenceFieldNames(const QByteArray &profileKind)
 {
     QList<QByteArray> names;
-    for (const auto &field : createPreferenceFields(part, nullptr))
+    for (const auto &field : createPreferenceFields(profileKind, nullptr))
         names << field.name;
     return names;
 }
 
-void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part, const std::function<bool()> &needsNumber)
+static void fillInLatinName(FieldTable *fields, const QByteArray &profileKind, StaleReplyFilter &latestSplit)
 {
-    const auto nameField = part + "Base.name", latinField = part + "Base.name2", numberField = part + "Type.manualNo";
-    QObject::connect(
-        fields, &FieldTable::edited, fields, [=, latest = StaleReplyFilter()](const QByteArray &editedField) mutable {
-            if (editedField != nameField)
-                return;
-            const auto enteredName = fields->text(nameField);
-            if (enteredName.isEmpty())
-                return fields->set(latinField, QString());
-            const IgnoreFailuresScope backgroundCallScope;
-            NameSplitUtil::splitName(
-                enteredName,
-                {fields, latest([=, previousLatinName = fields->text(latinField)](const TextInputEvent &split) {
-                     // The user may have edited one of the names during the request.
-                     if (fields->text(nameField) == enteredName && fields->text(latinField) == previousLatinName)
-                         fields->set(latinField, split.latinName());
-                 })});
-            if (!needsNumber || !needsNumber())
-                return;
-            constexpr bool asPinyin = true;
-            CodePinYinFacadeService::splitName(enteredName, asPinyin, {fields, [=](const QVariantMap &split) {
-                                                                           if (fields->text(numberField).isEmpty() &&
-                                                                               fields->text(nameField) == enteredName)
-                                                                               fields->set(numberField,
-                                                                                           split["shortCut"]);
-                                                                       }});
-        });
+    const auto nameField = profileKind + "Base.name", latinField = profileKind + "Base.name2";
+    const auto enteredName = fields->text(nameField), previousLatinName = fields->text(latinField);
+    const auto setLatinName = [=](const TextInputEvent &split) {
+        const bool hasUserEditedNames =
+            fields->text(nameField) != enteredName || fields->text(latinField) != previousLatinName;
+        if (!hasUserEditedNames)
+            fields->set(latinField, split.latinName());
+    };
+    NameSplitUtil::splitName(enteredName, {fields, latestSplit(setLatinName)});
 }
 
-static void fillFieldsFromIdNoReply(FieldTable *fields, const QByteArray &part, FieldTable *address,
+static void fillInNumberFromName(FieldTable *fields, const QByteArray &profileKind)
+{
+    const auto nameField = profileKind + "Base.name", numberField = profileKind + "Type.manualNo";
+    const auto enteredName = fields->text(nameField);
+    const auto setNumber = [=](const QVariantMap &split) {
+        if (fields->text(numberField).isEmpty() && fields->text(nameField) == enteredName)
+            fields->set(numberField, split["shortCut"]);
+    };
+    constexpr bool asPinyin = true;
+    CodePinYinFacadeService::splitName(enteredName, asPinyin, {fields, setNumber});
+}
+
+void connectLatinNameCompletion(FieldTable *fields, const QByteArray &profileKind,
+                                const std::function<bool()> &needsNumber)
+{
+    auto completeName = [=, latestSplit = StaleReplyFilter()](const QByteArray &editedField) mutable {
+        if (editedField != profileKind + "Base.name")
+            return;
+        if (fields->text(editedField).isEmpty())
+            return fields->set(profileKind + "Base.name2", QString());
+        const IgnoreFailuresScope backgroundCallScope;
+        fillInLatinName(fields, profileKind, latestSplit);
+        if (needsNumber && needsNumber())
+            fillInNumberFromName(fields, profileKind);
+    };
+    QObject::connect(fields, &FieldTable::edited, fields, completeName);
+}
+
+static void fillFieldsFromIdNoReply(FieldTable *fields, const QByteArray &fieldPrefix, FieldTable *addressForm,
                                     const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
 {
-    for (const auto *field : {"birth", "sex"})
-        if (!holder[field].toString().isEmpty() && fields->value(part + field) == valuesBeforeRequest[field])
-            fields->set(part + field, holder[field]);
+    for (const auto *field : {"birth", "sex"}) {
+        const bool hasUserEditedField = fields->value(fieldPrefix + field) != valuesBeforeRequest[field];
+        if (!holder[field].toString().isEmpty() && !hasUserEditedField)
+            fields->set(fieldPrefix + field, holder[field]);
+    }
     const auto street = holder["address"].toString().isEmpty() ? holder["divisionDescript"] : holder["address"];
-    if (address && address->text("street").isEmpty() && !street.toString().isEmpty())
-        address->set("street", street);
+    if (addressForm && addressForm->text("street").isEmpty() && !street.toString().isEmpty())
+        addressForm->set("street", street);
 }
 
-void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address)
+void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &fieldPrefix, FieldTable *addressForm)
 {
     const IgnoreFailuresScope backgroundCallScope;
-    const auto idNo = fields->text(part + "idNo");
-    const QVariantMap valuesBeforeRequest{{"birth", fields->value(part + "birth")},
-                                          {"sex", fields->value(part + "sex")}};
-    if (!idNo.isEmpty())
-        GuestInfoFacadeService::validateIdCardNo(idNo, {fields, [=](const QVariantMap &holder) {
-                                                            if (fields->text(part + "idNo") == idNo)
-                                                                fillFieldsFromIdNoReply(fields, part, address, holder,
-                                                                                        valuesBeforeRequest);
-                                                        }});
+    const auto idNo = fields->text(fieldPrefix + "idNo");
+    if (idNo.isEmpty())
+        return;
+    const QVariantMap valuesBeforeRequest{{"birth", fields->value(fieldPrefix + "birth")},
+                                          {"sex", fields->value(fieldPrefix + "sex")}};
+    const auto handleHolder = [=](const QVariantMap &holder) {
+        if (fields->text(fieldPrefix + "idNo") == idNo)
+            fillFieldsFromIdNoReply(fields, fieldPrefix, addressForm, holder, valuesBeforeRequest);
+    };
+    GuestInfoFacadeService::validateIdCardNo(idNo, {fields, handleHolder});
 }
 
-void searchMemberCardWhenEdited(FieldTable *fields, const QByteArray &part,
+void searchMemberCardWhenEdited(FieldTable *fields, const QByteArray &profileKind,
                                 const std::function<QString()> &storedNumber)
 {
-    const auto numberField = part + "Type.membershipNo";
+    const auto numberField = profileKind + "Type.membershipNo";
+    const auto setSelectedCard = [=](const QString &result, const QVariant &card) {
+        if (result == ListMemberQueryWnd::closedWithoutCard)
+            return;
+        if (MivoUtil::isCardStatusActive(value(card, "sta").toString()))
+            fields->set(numberField, value(card, "card_no"));
+        else
+            TheAlert::show(Language::text("card_unavailable"));
+    };
     QObject::connect(fields, &FieldTable::edited, fields, [=](const QByteArray &editedField) {
         const auto enteredNumber = fields->text(numberField);
         if (editedField != numberField || enteredNumber.isEmpty())
             return;
         fields->set(numberField, storedNumber()); // restores the stored number until the user selects a card
-        ListMemberQueryWnd::open(enteredNumber, {fields, [=](const QString &action, const QVariant &card) {
-                                                     if (action == u"close")
-                                                         return;
-                                                     if (MivoUtil::isCardStatusActive(value(card, "sta").toString()))
-                                                         fields->set(numberField, value(card, "card_no"));
-                                                     else
-                                                         TheAlert::show(Language::text("card_unavailable"));
-                                                 }});
+        ListMemberQueryWnd::open(enteredNumber, {fields, setSelectedCard});
     });
 }
 
 bool isEligibleNonMember(const QString &membershipNo) { return membershipNo.isEmpty() && isVipSystemAvailable(); }
 
-void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &part,
+void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &profileKind,
                       const MasterGuest &person, const CompletionHandler &done)
 {
     const auto storeCardNumber = [=](const QString &cardNo) {
-        store.modify(
-            profile, [=](QVariant &current) { setValue(current, part + "Type.membershipNo", cardNo); }, done);
+        const auto setCardNumber = [=](QVariant &current) {
+            setValue(current, profileKind + "Type.membershipNo", cardNo);
+        };
+        store.modify(profile, setCardNumber, done);
     };
-    openMemberRegistration(person, value(profile, part + "Type.saleman").toString(),
+    openMemberRegistration(person, value(profile, profileKind + "Type.saleman").toString(),
                            {UserManager::sessionContext(), storeCardNumber});
 }

@@ -49,25 +49,28 @@ QWidget *createNoteField(); // a text field with several lines
 // Creates the field for protecting a profile from automatic deletion. Otherwise, a profile is deleted if the guest
 // hasn't stayed for a long time.
 ProfileFieldDefinition createDeletionProtectionField(const QByteArray &name);
-// Returns the fields for the preferences of a guest or company. `part` is "guest" or "company".
-QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &part, const char *unknownCodeError);
-QList<QByteArray> preferenceFieldNames(const QByteArray &part);
 
+// In the next functions, `profileKind` is "guest" or "company". The names of the profile's parts begin with it, such as
+// "guestBase" and "companyBase".
+
+// Returns the fields for the preferences of a guest or company.
+QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &profileKind, const char *unknownCodeError);
+QList<QByteArray> preferenceFieldNames(const QByteArray &profileKind);
 // When the user enters a name, fills in its Latin spelling. If `needsNumber` returns true and the profile has no number
-// yet, also fills in an abbreviation of the name as the number, such as "ZM" for Zhou Min. `part` is "guest" or
-// "company".
-void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part,
+// yet, also fills in an abbreviation of the name as the number, such as "ZM" for Zhou Min.
+void connectLatinNameCompletion(FieldTable *fields, const QByteArray &profileKind,
                                 const std::function<bool()> &needsNumber = {});
-// When the user enters an ID card number, fills in the birthday and the sex that it contains, and the address if that
-// is empty. Doesn't overwrite values that the user has edited during the request. `part` is the prefix of the field
-// names: "guestBase." or empty.
-void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address);
 // When the user enters a member card number, opens a window that searches for this card. The field keeps its stored
 // number until the user selects a valid card.
-void searchMemberCardWhenEdited(FieldTable *fields, const QByteArray &part,
+void searchMemberCardWhenEdited(FieldTable *fields, const QByteArray &profileKind,
                                 const std::function<QString()> &storedNumber);
+// Registers a person as a member and stores the card number in the profile.
+void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &profileKind,
+                      const MasterGuest &person, const CompletionHandler &done);
+
+// When the user enters an ID card number, fills in the birthday and the sex that it contains, and the address if that
+// is empty. Doesn't overwrite values that the user has edited during the request. `fieldPrefix` is "guestBase." or
+// empty. `addressForm` is the form with the address, which may be another one.
+void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &fieldPrefix, FieldTable *addressForm);
 // Whether the hotel has a membership programme that the person hasn't joined yet.
 bool isEligibleNonMember(const QString &membershipNo);
-// Registers a person as a member and stores the card number in the profile.
-void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &part,
-                      const MasterGuest &person, const CompletionHandler &done);

@@ -13,52 +13,36 @@ public:
     using typename ListWithFormScreen<T>::Form;
     void opened() override
     {
-        if (form->isEditing() && !form->fields->isModified()) // the user left the screen without changing anything
+        const bool isUnchanged = form->isEditing() && !form->fields->isModified();
+        if (isUnchanged)
             form->discardEdits();
-        (form->isEditing() ? form->fields : list->searchBar->fields)->focusFirstField();
+        if (form->isEditing())
+            form->fields->focusFirstField();
+        else
+            list->searchBar->fields->focusFirstField();
     }
 
 protected:
-    // Each pair contains a search condition and the profile field that provides its value.
-    using ProfileLookupConditions = QList<std::pair<QByteArray, QByteArray>>;
+    // An SQL condition that finds a profile, and the profile field that provides its value.
+    struct LookupCondition
+    {
+        QByteArray condition, fieldName;
+    };
 
+    // `conditions` find the profile that the form shows. The first one must compare its name.
     void setUpListAndForm(const ListView::Table &listDefinition, const typename Form::Table &formDefinition,
-                          const ProfileLookupConditions &conditions)
+                          const QList<LookupCondition> &conditions)
     {
         idFieldName = formDefinition.recordStore.key;
         pageSize = listDefinition.pageSize;
-        profileLookupConditions = conditions;
+        lookupConditions = conditions;
         ListWithFormScreen<T>::createListAndForm(listDefinition, formDefinition);
         form->bindToSelection(list->grid, "detail");
-        // Hides the search bar while the user edits a profile, to make room for the list.
-        this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] {
-            list->searchBar->setHidden(form->isEditing());
-            if (form->isEditing() || !wasProfileNotFound)
-                return;
-            wasProfileNotFound = false;
-            list->search();
-        });
-        // After a lost reply, it is unknown whether the new profile was saved. Searches for the profile, so that the
-        // user can see whether it exists. The form keeps the input.
-        this->connect(form, &ActionList::finishedWithUnknownOutcome, this, [this] {
-            if (!form->fields->hasUnknownSaveOutcome())
-                return;
-            auto enteredProfile = form->shownRecord();
-            form->fields->writeEditsTo(enteredProfile);
-            searchAndSelectProfile(QVariant::fromValue(enteredProfile));
-        });
+        this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] { updateSearchBar(); });
+        this->connect(form, &ActionList::finishedWithUnknownOutcome, this, [this] { searchForUnconfirmedProfile(); });
         this->connect(form, &ActionList::actionFinished, this, [this](const QString &action) {
-            if (action != u"save" || form->isEditing())
-                return;
-            // Selects the saved profile after the list was loaded again, even if the profile doesn't match the current
-            // search. Does nothing if the user is already entering the next profile.
-            this->connect(
-                list, &ListView::displayedRowsChanged, this,
-                [this, saved = form->shownRecord()] {
-                    if (!form->isEditing())
-                        selectProfileInList(saved);
-                },
-                Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+            if (action == u"save" && !form->isEditing())
+                selectSavedProfileAfterReload();
         });
         Column{{list, 1}, form->page(3)}.attachTo(this);
     }
@@ -90,23 +74,7 @@ protected:
     };
     Callback<QVariantMap> createExistingProfileHandler(const QString &enteredValue, const ExistingProfileHandling &rule)
     {
-        return {this, [=, this](const QVariantMap &found) {
-                    if (!form->isEditing() || !form->shownRecord().isNew() ||
-                        form->fields->text(rule.matchedFieldName) != enteredValue)
-                        return;
-                    const auto location = found["location"].toString();
-                    if (location == u"HOTEL") {
-                        const T existingProfile = rule.toProfile(found);
-                        if (UserManager::hasRights(rule.editPermission))
-                            editExistingProfile(existingProfile, rule.matchedFieldName);
-                        else
-                            selectProfileInList(existingProfile);
-                        TheAlert::show(Language::text(rule.foundInHotelMessage, enteredValue));
-                    } else if (location == u"GROUP") {
-                        TheAlert::confirm(Language::text(rule.foundInGroupMessage, enteredValue),
-                                          {this, [=] { rule.copyFromGroupCallback(found); }});
-                    }
-                }};
+        return {this, [=, this](const QVariantMap &found) { handleExistingProfile(found, enteredValue, rule); }};
     }
 
     // Reverts editExistingProfile() after a typing error. For example, the user entered a wrong ID number, and the form
@@ -114,20 +82,24 @@ protected:
     // profile.
     void switchBackToNewProfile()
     {
-        const auto newProfileDraft = std::exchange(newProfileReplacedByExisting, std::nullopt);
-        if (!newProfileDraft || !form->isEditing() ||
-            value(QVariant::fromValue(form->shownRecord()), idFieldName) !=
-                value(newProfileDraft->existingProfile, idFieldName))
+        const auto replaced = std::exchange(newProfileReplacedByExisting, std::nullopt);
+        if (!replaced || !form->isEditing())
             return;
-        const auto enteredValue = form->fields->value(newProfileDraft->field);
-        if (enteredValue == value(newProfileDraft->existingProfile, newProfileDraft->field)) {
-            newProfileReplacedByExisting = newProfileDraft;
+        const auto shownProfile = QVariant::fromValue(form->shownRecord());
+        const bool isExistingProfileShown =
+            value(shownProfile, idFieldName) == value(replaced->existingProfile, idFieldName);
+        if (!isExistingProfileShown)
+            return;
+        const auto enteredValue = form->fields->value(replaced->field);
+        const bool isValueCorrected = enteredValue != value(replaced->existingProfile, replaced->field);
+        if (!isValueCorrected) {
+            newProfileReplacedByExisting = replaced;
             return;
         }
-        auto record = QVariant::fromValue(newProfileDraft->newProfile);
-        setValue(record, newProfileDraft->field, enteredValue);
+        auto newProfile = QVariant::fromValue(replaced->newProfile);
+        setValue(newProfile, replaced->field, enteredValue);
         const QPointer<QWidget> focusedWidget = QApplication::focusWidget();
-        form->edit(record.template value<T>());
+        form->edit(newProfile.template value<T>());
         if (focusedWidget)
             focusedWidget->setFocus(Qt::OtherFocusReason);
         showToast(Language::text("profile_new_again"));
@@ -136,6 +108,67 @@ protected:
     using ListWithFormScreen<T>::list, ListWithFormScreen<T>::form;
 
 private:
+    // Hides the search bar while the user edits a profile, to make room for the list.
+    void updateSearchBar()
+    {
+        list->searchBar->setHidden(form->isEditing());
+        const bool isListStillEmpty = wasProfileNotFound;
+        if (isListStillEmpty && !form->isEditing()) {
+            wasProfileNotFound = false;
+            list->search();
+        }
+    }
+
+    // After a lost reply, it is unknown whether the new profile was saved. Searches for the profile, so that the user
+    // can see whether it exists. The form keeps the input.
+    void searchForUnconfirmedProfile()
+    {
+        if (!form->fields->hasUnknownSaveOutcome())
+            return;
+        auto enteredProfile = form->shownRecord();
+        form->fields->writeEditsTo(enteredProfile);
+        searchAndSelectProfile(QVariant::fromValue(enteredProfile));
+    }
+
+    // Selects the saved profile, even if it doesn't match the current search. Does nothing if the user is already
+    // entering the next profile.
+    void selectSavedProfileAfterReload()
+    {
+        const auto selectSavedProfile = [this, saved = form->shownRecord()] {
+            if (!form->isEditing())
+                selectProfileInList(saved);
+        };
+        runAfterNextReload(selectSavedProfile);
+    }
+
+    // Runs the function after the list has selected a row itself, so the call is queued.
+    void runAfterNextReload(const std::function<void()> &function)
+    {
+        this->connect(list, &ListView::displayedRowsChanged, this, function,
+                      Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    }
+
+    void handleExistingProfile(const QVariantMap &found, const QString &enteredValue,
+                               const ExistingProfileHandling &rule)
+    {
+        const bool isValueStillEntered = form->isEditing() && form->shownRecord().isNew() &&
+                                         form->fields->text(rule.matchedFieldName) == enteredValue;
+        if (!isValueStillEntered)
+            return;
+        const auto location = found["location"].toString();
+        if (location == u"HOTEL") {
+            const T existingProfile = rule.toProfile(found);
+            if (UserManager::hasRights(rule.editPermission))
+                editExistingProfile(existingProfile, rule.matchedFieldName);
+            else
+                selectProfileInList(existingProfile);
+            TheAlert::show(Language::text(rule.foundInHotelMessage, enteredValue));
+        } else if (location == u"GROUP") {
+            TheAlert::confirm(Language::text(rule.foundInGroupMessage, enteredValue),
+                              {this, [=] { rule.copyFromGroupCallback(found); }});
+        }
+    }
+
     // The user has entered a value in `field` that belongs to an existing profile. Switches the form from the new
     // profile to the existing one. Keeps the new profile for switchBackToNewProfile().
     void editExistingProfile(const T &existingProfile, const QByteArray &field)
@@ -154,33 +187,34 @@ private:
     };
     std::optional<NewProfileReplacedByExisting> newProfileReplacedByExisting;
 
-    void searchAndSelectProfile(const QVariant &record)
+    void searchAndSelectProfile(const QVariant &profile)
     {
         list->searchBar->reset(); // the previous conditions may exclude the profile
         auto query = list->searchBar->query();
-        for (const auto &[condition, field] : profileLookupConditions)
-            addCondition(query, condition, value(record, field));
-        this->connect(
-            list, &ListView::displayedRowsChanged, this,
-            [this, name = value(record, profileLookupConditions.first().second)] {
-                QVariant newestMatch;
-                // If there are more pages, the profile may be on another one. Selecting nothing is better than
-                // selecting a wrong profile.
-                if (list->fetchedRows().size() < pageSize)
-                    for (const auto &row : list->fetchedRows())
-                        if (value(row, "name") == name &&
-                            value(row, "id").toDouble() > value(newestMatch, "id").toDouble())
-                            newestMatch = row;
-                list->grid->select(newestMatch);
-                wasProfileNotFound = list->fetchedRows().isEmpty();
-            },
-            // Queued, because the list itself first selects a row.
-            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+        for (const auto &[condition, fieldName] : lookupConditions)
+            addCondition(query, condition, value(profile, fieldName));
+        const auto name = value(profile, lookupConditions.first().fieldName);
+        runAfterNextReload([this, name] { selectNewestProfile(name); });
         list->search(query);
+    }
+
+    void selectNewestProfile(const QVariant &name)
+    {
+        const auto &rows = list->fetchedRows();
+        QVariant newestMatch;
+        // If there are more pages, the profile may be on another one. Selecting nothing is better than selecting a
+        // wrong profile.
+        const bool isOnlyPage = rows.size() < pageSize;
+        if (isOnlyPage)
+            for (const auto &row : rows)
+                if (value(row, "name") == name && value(row, "id").toDouble() > value(newestMatch, "id").toDouble())
+                    newestMatch = row;
+        list->grid->select(newestMatch);
+        wasProfileNotFound = rows.isEmpty();
     }
 
     QByteArray idFieldName;
     int pageSize = 0;
     bool wasProfileNotFound = false; // the last search for a profile found nothing
-    ProfileLookupConditions profileLookupConditions;
+    QList<LookupCondition> lookupConditions;
 };

@@ -21,34 +21,30 @@ double sumOfField(const QVariantList &rows, const char *field)
 
 constexpr QLatin1String currentStay{"D"}, archivedStay{"H"}; // values of `masterBaseType`
 
+void openFoundStay(const QVariantList &found)
+{
+    const auto stay = found.value(0);
+    const auto stayType = value(stay, "masterBaseType").toString();
+    if (stayType != currentStay && stayType != archivedStay)
+        return;
+    constexpr auto folioStep = StaticConst::MASTER_STEP6;
+    const auto screen = stayType == archivedStay ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic;
+    openStay(Num(value(stay, "masterId").toDouble()), screen, folioStep);
+}
+
 void openStayOfRow(const QVariant &row)
 {
     const auto stayId = value(row, "accnt");
-    if (valueToText(stayId).isEmpty())
-        return;
-    FCommonFacadeService::listBySyslistMeta(
-        "findMasterBase_f", bindSqlValues(u"id = ?", {stayId}),
-        {UserManager::sessionContext(), [](const QVariantList &found) {
-             const auto stayType = value(found.value(0), "masterBaseType").toString();
-             if (stayType == currentStay || stayType == archivedStay)
-                 openStay(Num(value(found[0], "masterId").toDouble()),
-                          stayType == archivedStay ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic,
-                          StaticConst::MASTER_STEP6);
-         }});
+    if (!valueToText(stayId).isEmpty())
+        FCommonFacadeService::listBySyslistMeta("findMasterBase_f", bindSqlValues(u"id = ?", {stayId}),
+                                                {UserManager::sessionContext(), openFoundStay});
 }
 
 } // namespace
 
 ProfileStaysWidget::ProfileStaysWidget(const char *fromCondition, const char *untilCondition)
     : list(new ListView(
-          {.source =
-               [this](const ListQuery &query, const ListCallback &answer) {
-                   if (staysCondition.isEmpty())
-                       return answer(QVariantList());
-                   FCommonFacadeService::listBySyslistMeta(
-                       "ListStatisticDetail",
-                       query.condition.isEmpty() ? staysCondition : staysCondition + " AND " + query.condition, answer);
-               },
+          {.source = [this](const ListQuery &query, const ListCallback &answer) { fetchStays(query, answer); },
            .columns = {{"rmno", "rmno_gridColumn_vy_now_inlive", 55},
                        {"name", "name", 82},
                        {"arr", "arriving", 90},
@@ -75,6 +71,14 @@ ProfileStaysWidget::ProfileStaysWidget(const char *fromCondition, const char *un
 {
     Column{noMargin, {list, 1}}.attachTo(this);
     connect(list->grid, &Grid::rowActivated, this, openStayOfRow);
+}
+
+void ProfileStaysWidget::fetchStays(const ListQuery &query, const ListCallback &answer) const
+{
+    if (staysCondition.isEmpty())
+        return answer(QVariantList());
+    const auto searchCondition = query.condition.isEmpty() ? QString() : " AND " + query.condition;
+    FCommonFacadeService::listBySyslistMeta("ListStatisticDetail", staysCondition + searchCondition, answer);
 }
 
 void ProfileStaysWidget::setSqlCondition(const QString &condition)

@@ -18,6 +18,8 @@ public:
     void clearSearchAndList();
 
 private:
+    void fetchStays(const ListQuery &query, const ListCallback &answer) const;
+
     QString staysCondition;
     ListView *list;
 };
