@@ -40,13 +40,13 @@ inline constexpr Remote<FMasterDto(HotelIds, FMasterDto reservation, QString f)>
     updateReserve{destination, "updateReserve"};
 inline constexpr Remote<FMasterDto(HotelIds, FMasterDto reservation, QString rooms)> saveReserveFixedRmnos{
     destination, "saveReserveFixedRmnos"};
-inline constexpr Remote<QVariant(HotelIds, Num reservation, QString, QString, QString f)> cancelResrv{destination,
-                                                                                                      "cancelResrv"};
+inline constexpr Remote<QVariant(HotelIds, Num reservation, QString alwaysNull, QString alsoNull, QString alwaysF)>
+    cancelResrv{destination, "cancelResrv"};
 inline constexpr Remote<QVariant(HotelIds, QVariantList, QVariantList, FMasterDto, QString, QString)> cancelResrvDetail{
     destination, "cancelResrvDetail"};
-inline constexpr Remote<FMasterDto(HotelIds, Num stay, TextOrNull, TextOrNull)> cancelResrvDetailSingle{
-    destination, "cancelResrvDetailSingle"};
-inline constexpr Remote<QVariant(HotelIds, Num reservation, QString f)> recoverResrv{destination, "recoverResrv"};
+inline constexpr Remote<FMasterDto(HotelIds, Num stay, TextOrNull alwaysNull, TextOrNull alsoNull)>
+    cancelResrvDetailSingle{destination, "cancelResrvDetailSingle"};
+inline constexpr Remote<QVariant(HotelIds, Num reservation, QString alwaysF)> recoverResrv{destination, "recoverResrv"};
 inline constexpr Remote<QVariant(HotelIds, QVariantList stays)> recoverResrvDetail{destination, "recoverResrvDetail"};
 inline constexpr Remote<FMasterDto(HotelIds, Num block)> deleteRsvSrc{destination, "deleteRsvSrc"};
 inline constexpr Remote<QList<RsvRate>(HotelIds, Num block, QString rmtype, QString ratecode)> listRsvRate{
@@ -69,8 +69,8 @@ inline constexpr Remote<QVariant(HotelIds, Num stay, Num other)> updateAddMaster
     updateDeleteMasterLink{destination, "updateDeleteMasterLink"};
 inline constexpr Remote<QVariant(HotelIds, Num group, FMasterDto stay)> inGroup{destination, "inGroup"};
 inline constexpr Remote<void(HotelIds, FMasterDto stay)> outGroup{destination, "outGroup"};
-inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms, QString f)> autoArrangeRooms{destination,
-                                                                                                   "autoArrangeRooms"};
+inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms, QString alwaysF)> autoArrangeRooms{
+    destination, "autoArrangeRooms"};
 inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms)> saveOrUpdateArrangedRooms{
     destination, "saveOrUpdateArrangedRooms"};
 inline constexpr Remote<void(HotelIds)> rebuildResource{destination, "rebuildResource"};
