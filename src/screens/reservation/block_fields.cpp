@@ -27,6 +27,41 @@
 #include <QPushButton>
 #include <QTimer>
 
+namespace {
+
+// Removes a block from the shown reservation. `current` is the server's version, which doesn't contain it any more.
+void removeDeletedBlock(ShownStay &stay, Num id, const FMasterDto &current)
+{
+    const auto loadedBase = stay.loadedRecord().masterBase;
+    stay.applyServerChange([&](FMasterDto &reservation) {
+        reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
+        auto &base = reservation.masterBase;
+        base.rmnum = reservationRoomCount(reservation);
+        // Dates that the user hasn't edited take the server's current value.
+        for (const auto dateField : {&MasterBase::arr, &MasterBase::dep, &MasterBase::cutoffDate})
+            if (base.*dateField == loadedBase.*dateField)
+                base.*dateField = current.masterBase.*dateField;
+    });
+}
+
+// Called when the deletion of a block has failed. Only the reply may be lost, so the server may have deleted the block.
+void removeBlockIfServerHasDeletedIt(Num reservation, Num id, const Callback<FMasterDto> &removeBlock,
+                                     const Fault &fault)
+{
+    const Callback<Fault> showDeletionFault{removeBlock, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
+    const auto checkBlocks = [=](const std::optional<FMasterDto> &current) {
+        const auto isSameBlock = [id](const RsvSrc &block) { return block.id == id; };
+        const bool isDeleted = current && std::ranges::none_of(current->rsvSrcList, isSameBlock);
+        if (isDeleted)
+            removeBlock(*current);
+        else
+            showDeletionFault(fault);
+    };
+    StayDesk::load(reservation, {removeBlock, checkBlocks}, showDeletionFault);
+}
+
+} // namespace
+
 BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, const QList<FormField> &additionalFields)
     : QObject(owner)
     , stay(stay)
@@ -36,34 +71,45 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     , livedayNum(new CusNumericStepper(0, 999))
     , rmnumNs(new CusNumericStepper(0, 999))
 {
-    const auto fetchRoomTypes = [this](const SuggestedRecordsCallback &answer) {
-        RateQueryDto query;
-        query.arr = currentBlock().rsvArrDate;
-        query.dateDayCount = this->pricing.pricedFields().stayPeriod().nights();
-        query.roomCount = 0; // lists all types, regardless of how many rooms are needed
-        FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
-                                                          answer(types);
-                                                          showNameOfUnlistedRoomType();
-                                                      }});
-    };
-    rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
-    upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
+    createRoomTypeInputs();
+    createFieldTable(additionalFields);
+    connectFields();
+}
+
+void BlockFields::createRoomTypeInputs()
+{
+    const auto source = [this](const SuggestedRecordsCallback &answer) { fetchRoomTypes(answer); };
+    rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, source);
+    upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, source);
     // The field keeps the focus until the entered type is found. Otherwise, a save could reserve the previous type.
     rmtypeInput->holdsFocusUntilLoaded = true;
     upRmtypeInput->setEditable(false);
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this,
             [this](const QString &code) { showRoomTypeFullHint(rmtypeInput, code); });
+}
+
+void BlockFields::fetchRoomTypes(const SuggestedRecordsCallback &answer)
+{
+    RateQueryDto query;
+    query.arr = currentBlock().rsvArrDate;
+    query.dateDayCount = pricing.pricedFields().stayPeriod().nights();
+    query.roomCount = 0; // lists all types, regardless of how many rooms are needed
+    const auto showTypes = [this, answer](const QVariantList &types) {
+        answer(types);
+        showNameOfUnlistedRoomType();
+    };
+    FRoomFacadeService::rateQuery({}, {}, query, {this, showTypes});
+}
+
+void BlockFields::createFieldTable(const QList<FormField> &additionalFields)
+{
     auto *cancelUpgradeButton = createPushButton("cancelLabel", this, [this] {
-        TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
-                                                                        currentBlock().rmtype = currentBlock().upRmtype;
-                                                                        currentBlock().upRmtype = "";
-                                                                        setPageValues();
-                                                                        applyEditsAndFetchPrice();
-                                                                    }});
+        TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, &BlockFields::cancelUpgrade});
     });
     setStyleClass(cancelUpgradeButton, "link");
 
     const auto isUpgrade = [this] { return !currentBlock().upRmtype.isEmpty(); };
+    // updateFieldLocks() sets the reasons for which fields are locked.
     const QList<FormField> blockFormFields{
         {"rsvArrDate",
          "arriving_colon",
@@ -82,24 +128,38 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
          {.possibleLockReasons = {"all", "arranged", "board"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
         {"", "resrv_rooms_colon", rmnumNs, {.possibleLockReasons = {"all", "market", "board"}}}};
     fieldTable = new FieldTable(this, blockFormFields + additionalFields);
+}
 
-    connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
-        currentBlock().length = {.nights = nights};
-        auto days = this->pricing.pricedFields().stayPeriod();
-        days.setNights(nights, this->stay.loadedRecord().masterBase.dep.time());
-        showDates(days);
-        applyEditsAndFetchPrice();
-    });
+void BlockFields::connectFields()
+{
+    connect(livedayNum, &QSpinBox::valueChanged, this, &BlockFields::selectNights);
     // If the user types the value that is already shown, the field doesn't change. But the user has chosen this length
     // of stay, so it has to stay the same when the arrival changes.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] {
-        currentBlock().length = {.departureSelectedByUser = this->pricing.pricedFields().stayPeriod().dep.date()};
+        currentBlock().length = {.departureSelectedByUser = pricing.pricedFields().stayPeriod().dep.date()};
     });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applyEditsAndFetchPrice);
     connect(&pricing, &Pricing::stayDatesAdjustedToRate, this,
-            [this] { showDates(this->pricing.pricedFields().stayPeriod()); });
+            [this] { showDates(pricing.pricedFields().stayPeriod()); });
+}
+
+void BlockFields::selectNights(int nights)
+{
+    currentBlock().length = {.nights = nights};
+    auto days = pricing.pricedFields().stayPeriod();
+    days.setNights(nights, stay.loadedRecord().masterBase.dep.time());
+    showDates(days);
+    applyEditsAndFetchPrice();
+}
+
+void BlockFields::cancelUpgrade()
+{
+    currentBlock().rmtype = currentBlock().upRmtype;
+    currentBlock().upRmtype = "";
+    setPageValues();
+    applyEditsAndFetchPrice();
 }
 
 void BlockFields::setPageValues()
@@ -113,6 +173,7 @@ void BlockFields::setPageValues()
     const bool isDefaultDeparture = days.dep == defaultDeparture && length == SelectedStayLength();
     if (isNightAuditPending && currentBlock().isNew() && isDefaultDeparture)
         length.nights = days.nights();
+
     const int roomsWithGuestOrNumber = countBlockRoomsWithGuestOrNumber(*stay, currentBlock());
     const int roomCount = currentBlock().rmnum + roomsWithGuestOrNumber;
     const int minRoomCount = qMax(currentBlock().isNew() ? 1 : 0, roomsWithGuestOrNumber);
@@ -144,7 +205,7 @@ void BlockFields::updateFieldLocks()
           {"arrival", locks.isArrivalLocked},
           {"departure", locks.isDepartureLocked},
           {"arranged", pricing.hasBlockAssignedRooms()},
-          {"market", stay->isTaobaoface()},
+          {"market", stay->isTaobaoface()},                   // an order from an online marketplace
           {"board", stay->isNew() && stay->value.isValid()}}) // the rooms were selected on the room board
         fieldTable->lock(reason, locked);
     setLocked(leaveDate->ddf, "arranged", pricing.hasBlockAssignedRooms()); // the time can still be changed
@@ -236,24 +297,25 @@ void BlockFields::showNameOfUnlistedRoomType()
             MivoUtil::translateToLocalLanguage("room_type", currentBlock().rmtype));
 }
 
-void BlockFields::showDates(const StayPeriod &time)
+void BlockFields::showDates(const StayPeriod &period)
 {
     const QSignalBlocker nightsBlocker(livedayNum);
-    fieldTable->set("rsvArrDate", time.arr);
-    fieldTable->set("rsvDepDate", time.dep);
+    fieldTable->set("rsvArrDate", period.arr);
+    fieldTable->set("rsvDepDate", period.dep);
     arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
-    leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
-    livedayNum->setMaximum(qMax(maxNights(currentBlock(), stay.loadedRecord()), time.nights()));
-    if (livedayNum->value() != time.nights()) // keeps an invalid number until the user corrects it
-        livedayNum->setValue(time.nights());
+    leaveDate->ddf->selectableRange.rangeStart = period.arr.date();
+    livedayNum->setMaximum(qMax(maxNights(currentBlock(), stay.loadedRecord()), period.nights()));
+    if (livedayNum->value() != period.nights()) // keeps an invalid number until the user corrects it
+        livedayNum->setValue(period.nights());
 }
 
 void BlockFields::handleRoomTypeEdited()
 {
     const auto previousRmtype = currentBlock().rmtype;
-    const bool isUpgradePossible = !currentBlock().isNew() && currentBlock().upRmtype.isEmpty() &&
-                                   !previousRmtype.isEmpty() &&
-                                   (isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit());
+    const bool areUpgradesAllowed = isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit();
+    const bool isAlreadyUpgraded = !currentBlock().upRmtype.isEmpty();
+    const bool isUpgradePossible =
+        areUpgradesAllowed && !currentBlock().isNew() && !isAlreadyUpgraded && !previousRmtype.isEmpty();
     if (!isUpgradePossible || previousRmtype == rmtypeInput->text())
         return applyEditsAndFetchPrice();
     rmtypeBeforeEdit = previousRmtype;
@@ -268,28 +330,37 @@ void BlockFields::askIfUpgradeIsFree()
     if (upgradeQuestionState != UpgradeQuestionScheduled)
         return;
     upgradeQuestionState = AwaitingUpgradeAnswer;
-    auto *question = new RmnoChangeUpgradeView({rmtypeBeforeEdit, {}}, {rmtypeInput->text(), {}}, pricing);
-    question->open(nullptr, {this, [this](bool isFree) {
-                                 upgradeQuestionState = UpgradeQuestionNotPending;
-                                 currentBlock().upRmtype = isFree ? rmtypeBeforeEdit : QString();
-                                 fieldTable->set("upRmtype", currentBlock().upRmtype);
-                                 fieldTable->updateVisibility();
-                                 applyEditsAndFetchPrice();
-                                 if (const auto save = std::exchange(upgradeAnsweredCallback, {}))
-                                     confirmUpgradeAndValidatePrice(save);
-                             }});
-    // If the user closes the question without an answer, the block gets its previous room type again.
-    connect(question, &QObject::destroyed, this, [this] {
-        const bool wasAnswered = upgradeQuestionState != AwaitingUpgradeAnswer;
-        upgradeQuestionState = UpgradeQuestionNotPending;
-        if (wasAnswered)
-            return;
-        upgradeAnsweredCallback = {};
-        currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
-        fieldTable->set("rmtype", rmtypeBeforeEdit);
-        applyEditsAndFetchPrice();
-        rmtypeInput->setFocus(Qt::TabFocusReason);
-    });
+    const RoomTypeAndNumber before{.rmtype = rmtypeBeforeEdit}, after{.rmtype = rmtypeInput->text()};
+    auto *question = new RmnoChangeUpgradeView(before, after, pricing);
+    question->open(nullptr, {this, &BlockFields::applyUpgradeAnswer});
+    connect(question, &QObject::destroyed, this, &BlockFields::restoreRoomTypeIfUnanswered);
+}
+
+void BlockFields::applyUpgradeAnswer(bool isFree)
+{
+    upgradeQuestionState = UpgradeQuestionNotPending;
+    currentBlock().upRmtype = isFree ? rmtypeBeforeEdit : QString();
+    fieldTable->set("upRmtype", currentBlock().upRmtype);
+    fieldTable->updateVisibility();
+    applyEditsAndFetchPrice();
+    // A save that has waited for the answer continues.
+    const auto validateForSave = std::exchange(upgradeAnsweredCallback, {});
+    if (validateForSave)
+        confirmUpgradeAndValidatePrice(validateForSave);
+}
+
+// If the user has closed the question without an answer, the block gets its previous room type again.
+void BlockFields::restoreRoomTypeIfUnanswered()
+{
+    const bool wasAnswered = upgradeQuestionState != AwaitingUpgradeAnswer;
+    upgradeQuestionState = UpgradeQuestionNotPending;
+    if (wasAnswered)
+        return;
+    upgradeAnsweredCallback = {};
+    currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
+    fieldTable->set("rmtype", rmtypeBeforeEdit);
+    applyEditsAndFetchPrice();
+    rmtypeInput->setFocus(Qt::TabFocusReason);
 }
 
 void BlockFields::confirmUpgradeAndValidatePrice(const Callback<> &allowed)
@@ -308,39 +379,20 @@ void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted
         stay->rsvSrcList.removeAt(index);
         return deleted();
     }
-    const auto id = block.id;
-    const auto removeBlock = [&stay, id, deleted](const FMasterDto &current) {
-        stay.applyServerChange([id, current, loadedBase = stay.loadedRecord().masterBase](FMasterDto &reservation) {
-            reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
-            auto &base = reservation.masterBase;
-            base.rmnum = reservationRoomCount(reservation);
-            // Dates that the user hasn't edited take the server's current value.
-            for (const auto dateField : {&MasterBase::arr, &MasterBase::dep, &MasterBase::cutoffDate})
-                if (base.*dateField == loadedBase.*dateField)
-                    base.*dateField = current.masterBase.*dateField;
-        });
-        deleted();
-    };
-    // If the reply is lost, checks whether the server has deleted the block.
-    const auto checkDeleted = [&stay, id, removeBlock, reservation = stay->masterBase.id](const Fault &fault) {
-        const Callback<Fault> showDeletionFault{&stay, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
-        StayDesk::load(reservation,
-                       {&stay,
-                        [=](const std::optional<FMasterDto> &current) {
-                            const auto isSameBlock = [id](const RsvSrc &block) { return block.id == id; };
-                            if (current && std::ranges::none_of(current->rsvSrcList, isSameBlock))
-                                removeBlock(*current);
-                            else
-                                showDeletionFault(fault);
-                        }},
-                       showDeletionFault);
-    };
     const auto name =
         QStringLiteral("%1 × %2, %3 – %4")
             .arg(block.rmnum)
             .arg(block.rmtype, DateUtils::formatDate(block.rsvArrDate), DateUtils::formatDate(block.rsvDepDate));
+    const auto deleteBlock = [&stay, reservation = stay->masterBase.id, id = block.id, deleted] {
+        const Callback<FMasterDto> removeBlock{&stay, [&stay, id, deleted](const FMasterDto &current) {
+                                                   removeDeletedBlock(stay, id, current);
+                                                   deleted();
+                                               }};
+        const auto checkWhetherDeleted = [reservation, id, removeBlock](const Fault &fault) {
+            removeBlockIfServerHasDeletedIt(reservation, id, removeBlock, fault);
+        };
+        FMasterFacadeService::deleteRsvSrc(id, removeBlock, {&stay, checkWhetherDeleted});
+    };
     TheAlert::confirm(TheAlert::formatQuestionWithNames(Language::text("are_yes_delete_res"), {name}),
-                      {&stay, [&stay, id, removeBlock, checkDeleted] {
-                           FMasterFacadeService::deleteRsvSrc(id, {&stay, removeBlock}, {&stay, checkDeleted});
-                       }});
+                      {&stay, deleteBlock});
 }

@@ -8,6 +8,7 @@ class CusNumericStepper;
 class DateTimeField;
 class Pricing;
 class SuggestDataInput;
+class SuggestedRecordsCallback;
 struct RsvSrc;
 struct StayPeriod;
 
@@ -41,19 +42,27 @@ public:
     FieldTable *fieldTable;
 
 private:
+    void createRoomTypeInputs();
+    void createFieldTable(const QList<FormField> &additionalFields);
+    void connectFields();
     RsvSrc &currentBlock();
+    void fetchRoomTypes(const SuggestedRecordsCallback &answer);
     void showNameOfUnlistedRoomType();
-    void showDates(const StayPeriod &time);
+    void showDates(const StayPeriod &period);
+    void selectNights(int nights);
     void handleArrivalEdited();
     void handleDepartureEdited();
     void handleRoomTypeEdited();
     void askIfUpgradeIsFree();
+    void applyUpgradeAnswer(bool isFree);
+    void restoreRoomTypeIfUnanswered();
+    void cancelUpgrade();
 
     ShownStay &stay;
     Pricing &pricing;
-    DateTimeField *arrDF, *leaveDate;
-    CusNumericStepper *livedayNum, *rmnumNs;
-    SuggestDataInput *rmtypeInput, *upRmtypeInput;
+    DateTimeField *arrDF, *leaveDate;              // arrival, departure
+    CusNumericStepper *livedayNum, *rmnumNs;       // nights, number of rooms
+    SuggestDataInput *rmtypeInput, *upRmtypeInput; // room type; for a free upgrade, also the type that the guest pays
     enum {
         UpgradeQuestionNotPending,
         UpgradeQuestionScheduled,

@@ -17,7 +17,7 @@
 
 namespace {
 
-enum StayClassButton { OrdinaryStayButton, GroupButton, LongStayButton };
+enum StayClassButton { NoStayClassButton = -1, OrdinaryStayButton, GroupButton, LongStayButton };
 constexpr QLatin1String stayClassCodeByButton[] = {StayClass::ORDINARY, StayClass::GROUP, StayClass::LONG_STAY};
 
 } // namespace
@@ -39,37 +39,50 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     for (auto *button : {addResrvBtn, delResrvBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 
-    auto form = blockForm->fieldTable->form(2);
-    fields->rateFieldTable->addFieldsToLayout(form.operator->(), 2);
-    form->measures.maxHeaderWidth = 140;
+    constexpr int fieldsPerRow = 2;
+    auto form = blockForm->fieldTable->form(fieldsPerRow);
+    FormLayout *formLayout = form.operator->();
+    fields->rateFieldTable->addFieldsToLayout(formLayout, fieldsPerRow);
+    formLayout->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
+    connectControls();
+}
 
-    // Another block is only shown if the current one has no errors.
-    connect(btnbar, &SingleChoiceButtonBar::changedByUser, this, [this](int index) {
-        btnbar->setSelectedIndex(this->pricing.blockIndex());
-        FieldTable::submit(this, {contextWhileOpen(), [this, index] { showBlock(index); }});
-    });
+void BlocksStep::connectControls()
+{
+    connect(btnbar, &SingleChoiceButtonBar::changedByUser, this, &BlocksStep::selectBlockIfCurrentIsValid);
     connect(addResrvBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
     connect(delResrvBtn, &QPushButton::clicked, this, &BlocksStep::deleteCurrentBlock);
     // Updates the fields, because the guest step may have changed the arrival time.
     connect(&stay, &ShownStay::recordChanged, this, [this] {
-        if (!openFlag() && this->pricing.blockIndex() < this->stay->rsvSrcList.size())
+        const bool isBlockLoaded = pricing.blockIndex() < stay->rsvSrcList.size();
+        if (!openFlag() && isBlockLoaded)
             blockForm->fieldTable->showChangesMadeOutsideForm(currentBlock());
     });
-    connect(rbgRsvClass, &SingleChoiceButtonBar::changedByUser, this, [this](int index) {
-        getPageValues();
-        const auto previousDays = this->pricing.pricedFields().stayPeriod();
-        this->pricing.applySelectedStayClass(stayClassCodeByButton[index]);
-        // Some classes, such as a long stay, change the number of nights. When the user changes the arrival later, this
-        // number stays the same, as if the user had entered it.
-        if (const auto days = this->pricing.pricedFields().stayPeriod(); days != previousDays)
-            currentBlock().length = {.nights = days.nights()};
-        showCurrentBlock();
-        blockForm->applyEditsAndFetchPrice();
-    });
+    connect(rbgRsvClass, &SingleChoiceButtonBar::changedByUser, this, &BlocksStep::applySelectedStayClass);
     connect(rbgRsvClass, &SingleChoiceButtonBar::selectionFinished, this, [this] { blockForm->setFocus(); });
+}
+
+void BlocksStep::selectBlockIfCurrentIsValid(int index)
+{
+    btnbar->setSelectedIndex(pricing.blockIndex()); // until the current block is validated
+    FieldTable::submit(this, {contextWhileOpen(), [this, index] { applyEditsAndShowBlock(index); }});
+}
+
+void BlocksStep::applySelectedStayClass(int button)
+{
+    getPageValues();
+    const auto previousDays = pricing.pricedFields().stayPeriod();
+    pricing.applySelectedStayClass(stayClassCodeByButton[button]);
+    // Some classes, such as a long stay, change the number of nights. When the user changes the arrival later, this
+    // number stays the same, as if the user had entered it.
+    const auto days = pricing.pricedFields().stayPeriod();
+    if (days != previousDays)
+        currentBlock().length = {.nights = days.nights()};
+    showCurrentBlock();
+    blockForm->applyEditsAndFetchPrice();
 }
 
 RsvSrc &BlocksStep::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
@@ -79,7 +92,7 @@ void BlocksStep::setPageValues()
     if (stay->masterBase.rsvClass == StayClass::GROUP)
         rbgRsvClass->setSelectedIndex(GroupButton);
     else if (stay->isDayuse())
-        rbgRsvClass->setSelectedIndex(-1); // there is no button for a day use
+        rbgRsvClass->setSelectedIndex(NoStayClassButton); // there is no button for a day use
     else
         rbgRsvClass->setSelectedIndex(pricing.rateKind().isLongStay() ? LongStayButton : OrdinaryStayButton);
     showCurrentBlock();
@@ -124,14 +137,14 @@ bool BlocksStep::focusPreferredInitialField()
 void BlocksStep::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool isArranged = pricing.hasBlockAssignedRooms();
-    const bool isMarketplaceOrder = stay->isTaobaoface();
+    const bool hasAssignedRooms = pricing.hasBlockAssignedRooms();
+    const bool canEditBlocks = !locks.areAllFieldsLocked && !stay->isTaobaoface();
+    // A new reservation for rooms that the user has selected on the room board contains them in `value`.
     const bool hasRoomsFromBoard = stay->isNew() && stay->value.isValid();
     blockForm->updateFieldLocks();
-    addResrvBtn->setEnabled(!locks.areAllFieldsLocked && !isMarketplaceOrder && !hasRoomsFromBoard);
-    delResrvBtn->setEnabled(!locks.areAllFieldsLocked && !isMarketplaceOrder && !isArranged &&
-                            stay->rsvSrcList.size() > 1);
-    rbgRsvClass->setEnabled(!locks.isRateLocked && !isArranged);
+    addResrvBtn->setEnabled(canEditBlocks && !hasRoomsFromBoard);
+    delResrvBtn->setEnabled(canEditBlocks && !hasAssignedRooms && stay->rsvSrcList.size() > 1);
+    rbgRsvClass->setEnabled(!locks.isRateLocked && !hasAssignedRooms);
 }
 
 void BlocksStep::getPageValues()
@@ -142,22 +155,28 @@ void BlocksStep::getPageValues()
 
 int BlocksStep::shownGuestOrBlockIndex(const FMasterDto &record) const
 {
-    const int index = pricing.blockIndex();
+    const int shownIndex = pricing.blockIndex();
+    const auto shownId = stay->rsvSrcList.value(shownIndex).id;
     const auto &blocks = record.rsvSrcList;
-    const auto id = stay->rsvSrcList.value(index).id;
-    const auto found = std::ranges::find(blocks, id, &RsvSrc::id);
-    return id > 0 && found != blocks.end() ? int(found - blocks.begin()) : index;
+    const auto shownBlock = std::ranges::find(blocks, shownId, &RsvSrc::id);
+    const bool isBlockSaved = shownId > 0;
+    return isBlockSaved && shownBlock != blocks.end() ? int(shownBlock - blocks.begin()) : shownIndex;
 }
 
 void BlocksStep::showGuestOrBlockAtIndex(int index)
 {
     if (index != pricing.blockIndex() && index < stay->rsvSrcList.size())
-        showBlock(index);
+        applyEditsAndShowBlock(index);
+}
+
+void BlocksStep::applyEditsAndShowBlock(int index)
+{
+    getPageValues();
+    showBlock(index);
 }
 
 void BlocksStep::showBlock(int index)
 {
-    getPageValues();
     pricing.resetForLoadedStay(stay.loadedRecord(), index);
     showCurrentBlock();
     fields->setPageValues();
@@ -173,7 +192,7 @@ void BlocksStep::addBlock()
     }
     getPageValues();
     stay->rsvSrcList.append(copyAsNewBlock(currentBlock()));
-    showBlock(int(stay->rsvSrcList.size()) - 1);
+    applyEditsAndShowBlock(int(stay->rsvSrcList.size()) - 1);
     updateReservationFromBlocks(*stay);
     stay.notifyRecordChanged();
     blockForm->setFocus();
@@ -182,23 +201,35 @@ void BlocksStep::addBlock()
 void BlocksStep::deleteCurrentBlock()
 {
     const int index = pricing.blockIndex();
-    ::confirmAndDeleteBlock(stay, index, {contextWhileOpen(), [this, index] {
-                                              pricing.resetForLoadedStay(stay.loadedRecord(), qMax(0, index - 1));
-                                              updateReservationFromBlocks(*stay);
-                                              showCurrentBlock();
-                                              fields->setPageValues();
-                                              stay.notifyRecordChanged();
-                                          }});
+    const auto showPreviousBlock = [this, index] {
+        pricing.resetForLoadedStay(stay.loadedRecord(), qMax(0, index - 1));
+        updateReservationFromBlocks(*stay);
+        showCurrentBlock();
+        fields->setPageValues();
+        stay.notifyRecordChanged();
+    };
+    confirmAndDeleteBlock(stay, index, {contextWhileOpen(), showPreviousBlock});
+}
+
+QWidget *BlocksStep::findInputByFieldName(QByteArrayView rejectedField) const
+{
+    if (auto *input = blockForm->findInputByFieldName(rejectedField))
+        return input;
+    const std::pair<const char *, QWidget *> rateInputs[] = {
+        {"ratecodeCategory", fields->codeInput("ratecodeCategory")},
+        {"company", fields->rateCategoryFields.companyInput},
+        {"memberNo", fields->rateCategoryFields.vipnoInput},
+        {"ratecode", fields->codeInput("ratecode")},
+        {"realRate", fields->priceFields.todayprice},
+        {"dscReason", fields->codeInput("dscReason")}};
+    for (const auto &[field, input] : rateInputs)
+        if (rejectedField == field)
+            return input;
+    return nullptr;
 }
 
 bool BlocksStep::validateBlocks()
 {
-    const std::pair<const char *, QWidget *> inputs[] = {{"ratecodeCategory", fields->codeInput("ratecodeCategory")},
-                                                         {"company", fields->rateCategoryFields.companyInput},
-                                                         {"memberNo", fields->rateCategoryFields.vipnoInput},
-                                                         {"ratecode", fields->codeInput("ratecode")},
-                                                         {"realRate", fields->priceFields.todayprice},
-                                                         {"dscReason", fields->codeInput("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
         const auto error = validateBlock(*stay, i, stay.loadedRecord());
         const QByteArrayView rejectedField(error.field);
@@ -208,14 +239,12 @@ bool BlocksStep::validateBlocks()
         if (rejectedField.isNull() || isFieldOfGuestStep)
             continue;
         if (i != pricing.blockIndex())
-            showBlock(i);
-        if (auto *input = blockForm->findInputByFieldName(rejectedField))
-            return rejectField(input, error.text);
+            applyEditsAndShowBlock(i);
+        // If the user can't enter a price, they have to select another rate code.
         if (rejectedField == "realRate" && !fields->priceFields.todayprice->editable())
             return rejectField(fields->codeInput("ratecode"), "house_price_no_define");
-        for (const auto &[field, input] : inputs)
-            if (rejectedField == field)
-                return rejectField(input, error.text);
+        if (auto *input = findInputByFieldName(rejectedField))
+            return rejectField(input, error.text);
     }
     return true;
 }
@@ -239,18 +268,12 @@ void BlocksStep::checkPricesFromBlockOnwards(int index, int initialIndex, const 
     if (index == initialIndex)
         ++index;
     if (index < stay->rsvSrcList.size()) {
-        // Shows each block while it is validated, so that the user sees errors at its fields.
-        pricing.resetForLoadedStay(stay.loadedRecord(), index);
-        showCurrentBlock();
-        fields->setPageValues();
+        showBlock(index); // so that the user sees errors at its fields
         return blockForm->confirmUpgradeAndValidatePrice(
             {this, [=, this] { checkPricesFromBlockOnwards(index + 1, initialIndex, allowed); }});
     }
-    if (pricing.blockIndex() != initialIndex) {
-        pricing.resetForLoadedStay(stay.loadedRecord(), initialIndex);
-        showCurrentBlock();
-        fields->setPageValues();
-    }
+    if (pricing.blockIndex() != initialIndex)
+        showBlock(initialIndex);
     if (validateBlocks())
         allowed();
 }

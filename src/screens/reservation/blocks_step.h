@@ -30,12 +30,19 @@ public:
     void addBlock();
 
 private:
+    void connectControls();
+    void selectBlockIfCurrentIsValid(int index);
+    void applySelectedStayClass(int button);
     RsvSrc &currentBlock();
+    // Writes the edits into the record before another block is shown.
+    void applyEditsAndShowBlock(int index);
     void showBlock(int index);
     void showCurrentBlock();
     void deleteCurrentBlock();
+    // `initialIndex` is the block that was shown before the save. It was checked first, and is shown again at the end.
     void checkPricesFromBlockOnwards(int index, int initialIndex, const Callback<> &allowed);
     bool validateBlocks();
+    QWidget *findInputByFieldName(QByteArrayView rejectedField) const;
     void updateFieldLocks();
 
     Pricing &pricing;

@@ -37,28 +37,33 @@ BookerAndGuestNameFields::BookerAndGuestNameFields(ShownStay &stay)
 {
     latinNameTimeoutTimer.setSingleShot(true);
     connect(&latinNameTimeoutTimer, &QTimer::timeout, this, [this] { saveDelayTokenForLatinName.reset(); });
-    // Discards pending replies, because they belong to the previous record.
-    connect(&stay, &ShownStay::recordReplaced, this, [this] {
-        latestLatinNameRequest.discardPending();
-        saveDelayTokenForLatinName.reset();
-        confirmedGuestName.clear();
-        // If the record was just saved, the copied values are now stored under its new id.
-        const FMasterDto &current = *this->stay;
-        const auto copiedValues = valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit));
-        const bool wasJustSaved =
-            stayAfterGuestNameEdit.isNew() && !current.isNew() && copiedValues.name == current.masterGuest.name;
-        if (wasJustSaved)
-            valuesCopiedToGuestByReservation[reservationIdOrSerial(current)] = copiedValues;
-        stayAfterGuestNameEdit = current;
-    });
+    connect(&stay, &ShownStay::recordReplaced, this, &BookerAndGuestNameFields::handleRecordReplaced);
+}
+
+void BookerAndGuestNameFields::handleRecordReplaced()
+{
+    latestLatinNameRequest.discardPending(); // the reply would belong to the previous record
+    saveDelayTokenForLatinName.reset();
+    confirmedGuestName.clear();
+    // A reservation gets its id when it is saved for the first time. The copied values are then stored under this id.
+    const FMasterDto &current = *stay;
+    const auto copiedValues = valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit));
+    const bool wasJustSaved =
+        stayAfterGuestNameEdit.isNew() && !current.isNew() && copiedValues.name == current.masterGuest.name;
+    if (wasJustSaved)
+        valuesCopiedToGuestByReservation[reservationIdOrSerial(current)] = copiedValues;
+    stayAfterGuestNameEdit = current;
 }
 
 QString BookerAndGuestNameFields::guestMobileNumberError(const QVariant &number)
 {
     const auto text = number.toString();
-    if (text.isEmpty())
-        return isOptionOn("reserve", "mobile_mode_f") ? "cellphone_not_null" : "";
-    return LanguageUtil::isChinese() && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
+    if (text.isEmpty()) {
+        const bool isNumberRequired = isOptionOn("reserve", "mobile_mode_f");
+        return isNumberRequired ? "cellphone_not_null" : "";
+    }
+    const bool mustBeChineseNumber = LanguageUtil::isChinese();
+    return mustBeChineseNumber && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
 }
 
 void BookerAndGuestNameFields::handleBookerNameEdited()
@@ -70,18 +75,21 @@ void BookerAndGuestNameFields::handleBookerNameEdited()
 bool BookerAndGuestNameFields::prefillGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest)
 {
     const auto text = booker->text();
-    auto &copiedBooker = valuesCopiedToGuestByReservation[reservationIdOrSerial(*stay)];
-    auto &copiedText = guest == guestName ? copiedBooker.name : copiedBooker.mobile;
-    const bool isGuestUnnamed = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
+    auto &copiedValues = valuesCopiedToGuestByReservation[reservationIdOrSerial(*stay)];
+    auto &copiedText = guest == guestName ? copiedValues.name : copiedValues.mobile;
+    const bool isGuestFieldEmpty = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
     const bool isCopyCorrected =
         !copiedText.isEmpty() && guest->text() == copiedText && isTypoCorrection(text, copiedText);
-    if (text.isEmpty() || !(isGuestUnnamed || isCopyCorrected))
+    const bool isCopyNeeded = isGuestFieldEmpty || isCopyCorrected;
+    if (text.isEmpty() || !isCopyNeeded)
         return false;
     copiedText = text;
     guest->setText(text);
-    if (guest->hasFocus() && isGuestUnnamed)
+    if (!guest->hasFocus())
+        return true;
+    if (isGuestFieldEmpty)
         selectWholeText(guest); // the user is about to type the name of another guest
-    else if (guest->hasFocus())
+    else
         guest->selectAll(); // selects the text like Tab does; another click places the cursor
     return true;
 }
@@ -92,7 +100,7 @@ void BookerAndGuestNameFields::fetchLatinGuestName()
     if (!hasIdNoAndProfileOfLoadedGuest())
         clearFormerGuestDataIfReplaced(name);
     const auto setLatinName = latestLatinNameRequest([this](const QString &latin) {
-        this->stay->masterGuest.name2 = latin;
+        stay->masterGuest.name2 = latin;
         saveDelayTokenForLatinName.reset();
     });
     const auto &loaded = stay.loadedRecord().masterGuest;
@@ -121,8 +129,10 @@ void BookerAndGuestNameFields::clearFormerGuestDataIfReplaced(const QString &nam
 
 bool BookerAndGuestNameFields::hasIdNoAndProfileOfLoadedGuest() const
 {
+    if (stay.editedRecord()->isNew())
+        return false;
     const auto &current = stay.editedRecord()->masterGuest, &loaded = stay.loadedRecord().masterGuest;
-    return !stay.editedRecord()->isNew() && GuestMatching::hasIdNoOrProfile(loaded) && current.idNo == loaded.idNo &&
+    return GuestMatching::hasIdNoOrProfile(loaded) && current.idNo == loaded.idNo &&
            current.profileId.orZero() == loaded.profileId.orZero();
 }
 
@@ -130,12 +140,13 @@ void BookerAndGuestNameFields::askIfRenamedGuestIsAnotherPerson(const Callback<>
 {
     if (!hasIdNoAndProfileOfLoadedGuest() || stay->masterGuest.name == confirmedGuestName)
         return next();
-    askIfGuestWasReplaced(*stay, stay.loadedRecord(), {this, [this, next](const FMasterDto &guest) {
-                                                           confirmedGuestName = guest.masterGuest.name;
-                                                           stay->masterGuest = guest.masterGuest;
-                                                           stayAfterGuestNameEdit = *stay;
-                                                           next();
-                                                       }});
+    const auto applyAnswer = [this, next](const FMasterDto &guest) {
+        confirmedGuestName = guest.masterGuest.name;
+        stay->masterGuest = guest.masterGuest;
+        stayAfterGuestNameEdit = *stay;
+        next();
+    };
+    askIfGuestWasReplaced(*stay, stay.loadedRecord(), {this, applyAnswer});
 }
 
 void BookerAndGuestNameFields::askIfGuestWasReplaced(const FMasterDto &guest, const FMasterDto &former,

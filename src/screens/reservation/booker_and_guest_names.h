@@ -37,6 +37,7 @@ public:
     QLineEdit *const resrvName, *const guestName;
 
 private:
+    void handleRecordReplaced();
     // Whether the record still contains the ID number and the profile of the guest that was loaded from the server.
     bool hasIdNoAndProfileOfLoadedGuest() const;
 

@@ -19,35 +19,31 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields
     , keepTime(new TimeField)
     , keepTimeDay(new QLabel)
 {
+    createFields();
+    constexpr int fieldsPerRow = 2;
+    auto form = fields->form(fieldsPerRow);
+    form->measures.maxHeaderWidth = 140;
+    Column{form, stretch}.attachTo(this);
+    connect(&stay, &ShownStay::recordChanged, this, [this] {
+        if (!openFlag())
+            showChangesOfOtherSteps();
+    });
+}
+
+void BookerAndGuestStep::createFields()
+{
     auto *mobile = makeMobileNumberLineEdit(), *phone = makeLatinLineEdit();
     const auto hasBookerOrLatinGuestName = [this] {
-        return !bookerAndGuestNameFields->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
+        return !bookerAndGuestNameFields->resrvName->text().isEmpty() || !stay->masterGuest.name2.isEmpty();
     };
-    const auto holdTimeError = [this](const QVariant &) -> QString {
-        const auto arrivalTime = arrTime->selectedDate(), holdTime = keepTime->selectedDate();
-        const auto &holdDeadline = this->stay->masterBase.cutoffDate;
-        const auto arr = dateTimeAt(this->stay->masterBase.arr.date(), arrivalTime.time());
-        // The rooms have to be held at least until the arrival.
-        if (!holdTime.isValid() || std::max(holdDeadline, roomHoldDeadline(arr, holdTime.time())) < arr)
-            return "arrKeepError";
-        const auto &blocks = this->stay->rsvSrcList;
-        const auto firstBlock =
-            std::ranges::find(blocks, arr.date(), [](const RsvSrc &block) { return block.rsvArrDate.date(); });
-        const bool isBlockHeldTooShort = firstBlock != blocks.end() && isBlockEditable(*this->stay, *firstBlock) &&
-                                         hasBlockOwnArrivalTime(*firstBlock, *this->stay) &&
-                                         firstBlock->rsvArrDate > holdDeadline;
-        return isBlockHeldTooShort ? Language::text("resrv_block_keep_error", firstBlock->rsvArrDate.toString("HH:mm"))
-                                   : QString();
-    };
-    const auto arrivalTimeError = [this](const QVariant &) {
-        return nightArrivalError(this->stay->masterBase.arr, this->stay.loadedRecord());
-    };
+    const auto isGroup = [this] { return stay->masterBase.rsvClass == StayClass::GROUP; };
     const FieldRules lockableFieldRules{.possibleLockReasons = {"fixed"}};
-    const FieldRules holdTimeFieldRules{
-        .check = holdTimeError, .possibleLockReasons = {"fixed"}, .onEdited = [this] { getPageValues(); }};
-    const FieldRules groupOnlyFieldRules{.possibleLockReasons = {"fixed"}, .isShown = [this] {
-                                             return this->stay->masterBase.rsvClass == StayClass::GROUP;
-                                         }};
+    const FieldRules arrivalTimeFieldRules{.check = [this](const QVariant &) { return arrivalTimeError(); },
+                                           .possibleLockReasons = {"arrival"}};
+    const FieldRules holdTimeFieldRules{.check = [this](const QVariant &) { return holdTimeError(); },
+                                        .possibleLockReasons = {"fixed"},
+                                        .onEdited = [this] { getPageValues(); }};
+    const FieldRules groupOnlyFieldRules{.possibleLockReasons = {"fixed"}, .isShown = isGroup};
     fields = new FieldTable(
         this, {{"masterBase.rsvMan",
                 "res_p_colon",
@@ -66,23 +62,43 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields
                 mobile,
                 {.check = BookerAndGuestNameFields::guestMobileNumberError, .possibleLockReasons = {"fixed"}}},
                {"masterGuest.phone", "phone_colon", phone, lockableFieldRules},
-               {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .possibleLockReasons = {"arrival"}}},
+               {"", "arr_time_gridColumn", arrTime, arrivalTimeFieldRules},
                {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeFieldRules},
                {"", "", keepTimeDay, {.isBesidePreviousField = true}},
                {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupOnlyFieldRules},
                {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupOnlyFieldRules},
                {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"all"}}}});
-    auto form = fields->form(2);
-    form->measures.maxHeaderWidth = 140;
-    Column{form, stretch}.attachTo(this);
-    // Other steps can change the values that are shown here. For example, a member's card changes the guest's name. If
-    // the reservation has only one block, the block's arrival time is also shown here.
-    connect(&stay, &ShownStay::recordChanged, this, [this] {
-        if (openFlag())
-            return;
-        fields->showChangesMadeOutsideForm(*this->stay);
-        arrTime->setSelectedDate(this->stay->masterBase.arr);
-    });
+}
+
+QString BookerAndGuestStep::arrivalTimeError() const
+{
+    return nightArrivalError(stay->masterBase.arr, stay.loadedRecord());
+}
+
+QString BookerAndGuestStep::holdTimeError() const
+{
+    const auto arrivalTime = arrTime->selectedDate(), holdTime = keepTime->selectedDate();
+    const auto &holdDeadline = stay->masterBase.cutoffDate;
+    const auto arr = dateTimeAt(stay->masterBase.arr.date(), arrivalTime.time());
+    // The rooms have to be held at least until the arrival.
+    if (!holdTime.isValid() || std::max(holdDeadline, roomHoldDeadline(arr, holdTime.time())) < arr)
+        return "arrKeepError";
+    const auto &blocks = stay->rsvSrcList;
+    const auto firstBlock =
+        std::ranges::find(blocks, arr.date(), [](const RsvSrc &block) { return block.rsvArrDate.date(); });
+    const bool isBlockHeldTooShort = firstBlock != blocks.end() && isBlockEditable(*stay, *firstBlock) &&
+                                     hasBlockOwnArrivalTime(*firstBlock, *stay) &&
+                                     firstBlock->rsvArrDate > holdDeadline;
+    return isBlockHeldTooShort ? Language::text("resrv_block_keep_error", firstBlock->rsvArrDate.toString("HH:mm"))
+                               : QString();
+}
+
+// For example, a member's card changes the guest's name. If the reservation has only one block, the block's arrival
+// time is also shown here.
+void BookerAndGuestStep::showChangesOfOtherSteps()
+{
+    fields->showChangesMadeOutsideForm(*stay);
+    arrTime->setSelectedDate(stay->masterBase.arr);
 }
 
 void BookerAndGuestStep::setPageValues()
@@ -103,11 +119,11 @@ void BookerAndGuestStep::opened()
 {
     stay->selectedStepName = stepName;
     const StayFieldLocks locks(*stay);
+    // In an order from an online marketplace, only the remark can be edited.
     fields->lock("fixed", locks.areAllFieldsLocked || stay->isTaobaoface());
     fields->lock("all", locks.areAllFieldsLocked);
     fields->lock("arrival", locks.isArrivalLocked);
-    fields->showChangesMadeOutsideForm(*stay);      // another step may have turned the reservation into a group booking
-    arrTime->setSelectedDate(stay->masterBase.arr); // the date of the first block may have changed
+    showChangesOfOtherSteps();
     updateHoldDaysLabel();
     bookerAndGuestNameFields->resrvName->setFocus(Qt::TabFocusReason);
     bookerAndGuestNameFields->resrvName->selectAll();
@@ -115,31 +131,42 @@ void BookerAndGuestStep::opened()
 
 void BookerAndGuestStep::getPageValues()
 {
-    const auto previousArrival = stay->masterBase.arr, previousDeadline = stay->masterBase.cutoffDate;
+    auto &base = stay->masterBase;
+    const auto previousArrival = base.arr, previousDeadline = base.cutoffDate;
     const auto previousMobile = stay->masterGuest.mobile;
     fields->writeEditsTo(*stay);
     // If the booker is the guest, also changes the booker's mobile number. The lists of reservations show this number,
     // but this step has no field for it.
-    if (auto &base = stay->masterBase;
-        !previousMobile.isEmpty() && base.mobile == previousMobile && base.rsvMan == stay->masterGuest.name)
+    const bool isBookerGuest =
+        !previousMobile.isEmpty() && base.mobile == previousMobile && base.rsvMan == stay->masterGuest.name;
+    if (isBookerGuest)
         base.mobile = stay->masterGuest.mobile;
+
     // The fields contain only times. Their dates follow the first block.
-    auto &arr = stay->masterBase.arr, &deadline = stay->masterBase.cutoffDate;
-    if (const auto arrivalTime = arrTime->selectedDate().time();
-        arrivalTime.isValid() &&
-        (arrivalTime.hour() != arr.time().hour() || arrivalTime.minute() != arr.time().minute()))
-        setReservationArrivalTime(*stay, arrivalTime);
-    if (deadline.isValid() && (deadline != previousDeadline || arr != previousArrival)) {
-        // If the rooms are held until an unusual date, the hotel has agreed on this date with the guest. The date then
-        // stays the same when the user changes the time.
-        const bool isDefaultDay = !previousDeadline.isValid() || previousDeadline.date() == arr.date() ||
-                                  previousDeadline == roomHoldDeadline(previousArrival, previousDeadline.time());
-        deadline = isDefaultDay ? roomHoldDeadline(arr, deadline.time())
-                                : dateTimeAt(previousDeadline.date(), deadline.time());
-        updateHoldDaysLabel();
-    }
-    if (deadline != previousDeadline || arr != previousArrival)
+    const auto enteredTime = arrTime->selectedDate().time(), arrivalTime = base.arr.time();
+    const bool isSameMinute = enteredTime.hour() == arrivalTime.hour() && enteredTime.minute() == arrivalTime.minute();
+    if (enteredTime.isValid() && !isSameMinute)
+        setReservationArrivalTime(*stay, enteredTime);
+
+    const auto areTimesChanged = [&] { return base.cutoffDate != previousDeadline || base.arr != previousArrival; };
+    if (base.cutoffDate.isValid() && areTimesChanged())
+        moveHoldDeadline(previousArrival, previousDeadline);
+    if (areTimesChanged())
         stay.notifyRecordChanged(); // other steps show these times
+}
+
+// Adds the date to the entered time until which the rooms are held.
+void BookerAndGuestStep::moveHoldDeadline(const QDateTime &previousArrival, const QDateTime &previousDeadline)
+{
+    const auto &arr = stay->masterBase.arr;
+    auto &deadline = stay->masterBase.cutoffDate;
+    // If the rooms are held until an unusual date, the hotel has agreed on this date with the guest. The date then
+    // stays the same when the user changes the time.
+    const bool isDefaultDay = !previousDeadline.isValid() || previousDeadline.date() == arr.date() ||
+                              previousDeadline == roomHoldDeadline(previousArrival, previousDeadline.time());
+    deadline =
+        isDefaultDay ? roomHoldDeadline(arr, deadline.time()) : dateTimeAt(previousDeadline.date(), deadline.time());
+    updateHoldDaysLabel();
 }
 
 bool BookerAndGuestStep::validate() { return validateForms({fields}); }

@@ -23,9 +23,15 @@ public:
     BookerAndGuestNameFields *const bookerAndGuestNameFields;
 
 private:
+    void createFields();
+    // Return the error of the entered time; empty if it is valid.
+    QString holdTimeError() const;
+    QString arrivalTimeError() const;
+    void showChangesOfOtherSteps();
+    void moveHoldDeadline(const QDateTime &previousArrival, const QDateTime &previousDeadline);
     void updateHoldDaysLabel();
 
     FieldTable *fields;
-    TimeField *arrTime, *keepTime;
-    QLabel *keepTimeDay;
+    TimeField *arrTime, *keepTime; // the arrival, and the time until which the rooms are held
+    QLabel *keepTimeDay;           // how many days after the arrival `keepTime` is
 };

@@ -80,6 +80,22 @@ CompletionHandler createReservationDatesUpdater(const SelectedRooms &selection, 
     return {UserManager::sessionContext(), updateDates, done.failureCallback()};
 }
 
+// Cancels the stay of one room. Fails if the guest has checked in meanwhile.
+void cancelRoomStay(Num id, const CompletionHandler &cancelled, const Callback<Fault> &failed)
+{
+    const auto checkStatus = [=](const FMasterDto &current) {
+        const auto &sta = current.masterBase.sta;
+        if (sta == StaySta::CANCELLED)
+            CardHolds::showCancelledStayHoldNotices(current);
+        if (sta.isEmpty() || sta == StaySta::CANCELLED)
+            cancelled();
+        else
+            failed(
+                Fault::createLocalBusinessFault(FrontDesk::noLongerExpectedMessage(current.roomAndGuestName(), sta)));
+    };
+    FMasterFacadeService::cancelResrvDetailSingle(id, {}, {}, {UserManager::sessionContext(), checkStatus}, failed);
+}
+
 // Cancels the selected rooms. Rooms that have a stay of their own are cancelled one by one. For the others, the number
 // of rooms in their block is reduced. If no room would remain, the whole reservation is cancelled, because users
 // couldn't find or restore a reservation without rooms.
@@ -87,30 +103,17 @@ void cancelRooms(const SelectedRooms &selection, const CompletionHandler &done)
 {
     if (selection.areAllRoomsSelectedAndReserved)
         return cancelReservation(selection, done);
-    const auto cancelStays = [ids = savedRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED)), done,
-                              finish = createReservationDatesUpdater(selection, done)] {
-        if (ids.isEmpty())
-            return done();
-        callServerForEachStay(
-            ids,
-            [](Num id, const CompletionHandler &cancelled, const Callback<Fault> &failed) {
-                const auto checkStatus = [=](const FMasterDto &current) {
-                    const auto &sta = current.masterBase.sta;
-                    if (sta == StaySta::CANCELLED)
-                        CardHolds::showCancelledStayHoldNotices(current);
-                    if (sta.isEmpty() || sta == StaySta::CANCELLED)
-                        cancelled();
-                    else
-                        failed(Fault::createLocalBusinessFault(
-                            FrontDesk::noLongerExpectedMessage(current.roomAndGuestName(), sta)));
-                };
-                FMasterFacadeService::cancelResrvDetailSingle(id, {}, {}, {UserManager::sessionContext(), checkStatus},
-                                                              failed);
-            },
-            finish);
+    const auto stayIds = savedRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
+    const auto updateDates = createReservationDatesUpdater(selection, done);
+    const auto cancelStays = [stayIds, updateDates, done] {
+        if (stayIds.isEmpty())
+            done();
+        else
+            callServerForEachStay(stayIds, cancelRoomStay, updateDates);
     };
-    if (const auto remaining = selection.reservationMinusRoomsWithoutStay())
-        mergeAndSaveEdits(*remaining, *selection.reservation,
+    const auto reservationWithFewerRooms = selection.reservationMinusRoomsWithoutStay();
+    if (reservationWithFewerRooms)
+        mergeAndSaveEdits(*reservationWithFewerRooms, *selection.reservation,
                           CompletionHandler(UserManager::sessionContext(), cancelStays), done);
     else
         cancelStays();
@@ -166,10 +169,12 @@ QString cancelReservationQuestion(const SelectedRooms &selection)
 QString reassignRoomNumberQuestion(const SelectedRooms &selection)
 {
     for (const auto &newRoom : selection.copyRoomsAndAssignNumbers())
-        for (const auto &currentRoom : selection.rooms)
-            if (newRoom.id > 0 && currentRoom.id == newRoom.id && !currentRoom.rmno.isEmpty())
+        for (const auto &currentRoom : selection.rooms) {
+            const bool isSameRoom = newRoom.id > 0 && currentRoom.id == newRoom.id;
+            if (isSameRoom && !currentRoom.rmno.isEmpty())
                 return TheAlert::formatQuestionWithNames(
                     Language::text("resrv_arrange_again", currentRoom.rmno, newRoom.rmno), roomLabels({currentRoom}));
+        }
     return {};
 }
 
@@ -197,6 +202,65 @@ QString cancelBlockedReasonKey(const SelectedRooms &selection)
     return refusal.isEmpty() ? unsavedChangesError(selection) : refusal;
 }
 
+void assignSelectedRoomNumbers(const SelectedRooms &selection, const CompletionHandler &done)
+{
+    const auto rooms = selection.copyRoomsAndAssignNumbers();
+    const auto assign = [=] { FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, done); };
+    // Rooms without a stay have no number that could be lost. So the user can type their numbers faster.
+    if (savedRoomIds(rooms).isEmpty())
+        assign();
+    else
+        runIfRoomsAreUnchanged(selection, rooms, done, assign);
+}
+
+// Lets the server assign a number to each selected room that has none.
+void assignNumbersAutomatically(const SelectedRooms &selection, const CompletionHandler &done)
+{
+    auto rooms = removeTemporaryRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
+    rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
+    runIfRoomsAreUnchanged(selection, rooms, done, [=] { FMasterFacadeService::autoArrangeRooms(rooms, "F", done); });
+}
+
+void removeRoomNumbers(const SelectedRooms &selection, const CompletionHandler &done)
+{
+    const auto rooms = selection.copyRoomsAndClearNumbers();
+    runIfRoomsAreUnchanged(selection, rooms, done,
+                           [=] { FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, done); });
+}
+
+void checkInSelectedRooms(const SelectedRooms &selection, const CompletionHandler &done)
+{
+    const auto readyRooms = selection.roomsReadyForCheckIn();
+    QList<CheckIns::SeenStay> stays;
+    for (const auto &room : readyRooms)
+        stays << CheckIns::SeenStay{room.id.toString(), room.rmno, room.name};
+    const auto handleCheckedIn = [done, ids = savedRoomIds(readyRooms)](const std::optional<FMasterDto> &reservation) {
+        done();
+        if (!reservation)
+            return;
+        showCheckedInGuestsToast(ids, *reservation);
+        transferDepositAfterCheckIn(*reservation, "vad_if_together", done);
+    };
+    CheckIns::checkInReservedStays(selection.reservation->masterBase.id, stays,
+                                   {UserManager::sessionContext(), handleCheckedIn}, done);
+}
+
+void restoreRooms(const SelectedRooms &selection, const CompletionHandler &done)
+{
+    if (isReservationRestorable(selection))
+        return restoreCancelledReservation(selection, done);
+    QVariantList ids;
+    for (const auto &id : savedRoomIds(restorableRooms(selection)))
+        ids.append(id.toDouble());
+    const auto dismissNotices = [ids, rooms = selection.reservation->masterLinkList] {
+        for (const auto &room : rooms)
+            if (ids.contains(room.masterBase.id.toDouble()))
+                CardHolds::dismissNotices(room);
+    };
+    FMasterFacadeService::recoverResrvDetail(
+        ids, createReservationDatesUpdater(selection, done).withReplyHandler(dismissNotices));
+}
+
 } // namespace
 
 const QList<Action<SelectedRooms>> &selectedRoomActions()
@@ -208,61 +272,24 @@ const QList<Action<SelectedRooms>> &selectedRoomActions()
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .question = reassignRoomNumberQuestion,
-         .execute =
-             [](const SelectedRooms &selection, const CompletionHandler &done) {
-                 const auto rooms = selection.copyRoomsAndAssignNumbers();
-                 const auto assign = [=] { FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, done); };
-                 // Rooms without a stay have no number that could be lost. So the user can type their numbers faster.
-                 if (savedRoomIds(rooms).isEmpty())
-                     assign();
-                 else
-                     runIfRoomsAreUnchanged(selection, rooms, done, assign);
-             }},
+         .execute = assignSelectedRoomNumbers},
         {.caption = "resrv_arrange_all",
          .shortcut = 'Z',
          .isEnabled = &SelectedRooms::hasRoomWithoutNumber,
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
-         .execute =
-             [](const SelectedRooms &selection, const CompletionHandler &done) {
-                 auto rooms = removeTemporaryRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
-                 rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-                 runIfRoomsAreUnchanged(selection, rooms, done,
-                                        [=] { FMasterFacadeService::autoArrangeRooms(rooms, "F", done); });
-             }},
+         .execute = assignNumbersAutomatically},
         {.caption = "resrv_unarrange",
          .isEnabled = [](const SelectedRooms &selection) { return !selection.copyRoomsAndClearNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
-         .execute =
-             [](const SelectedRooms &selection, const CompletionHandler &done) {
-                 const auto rooms = selection.copyRoomsAndClearNumbers();
-                 runIfRoomsAreUnchanged(selection, rooms, done,
-                                        [=] { FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, done); });
-             }},
+         .execute = removeRoomNumbers},
         {.caption = "resrv_check_in",
          .shortcut = 'I',
          .isEnabled = [](const SelectedRooms &selection) { return !selection.roomsReadyForCheckIn().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
-         .execute =
-             [](const SelectedRooms &selection, const CompletionHandler &done) {
-                 const auto readyRooms = selection.roomsReadyForCheckIn();
-                 QList<CheckIns::SeenStay> stays;
-                 for (const auto &room : readyRooms)
-                     stays << CheckIns::SeenStay{room.id.toString(), room.rmno, room.name};
-                 CheckIns::checkInReservedStays(
-                     selection.reservation->masterBase.id, stays,
-                     {UserManager::sessionContext(),
-                      [done, ids = savedRoomIds(readyRooms)](const std::optional<FMasterDto> &reservation) {
-                          done();
-                          if (!reservation)
-                              return;
-                          showCheckedInGuestsToast(ids, *reservation);
-                          transferDepositAfterCheckIn(*reservation, "vad_if_together", done);
-                      }},
-                     done);
-             }},
+         .execute = checkInSelectedRooms},
         {.caption = "quick_reg_model",
          .isEnabled = [](const SelectedRooms &selection) { return !selection.reservedRoomsWithNumber().isEmpty(); },
          .permission = "recept!fit!ci",
@@ -289,21 +316,7 @@ const QList<Action<SelectedRooms>> &selectedRoomActions()
          .isEnabled = canRestoreRooms,
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
-         .execute =
-             [](const SelectedRooms &selection, const CompletionHandler &done) {
-                 if (isReservationRestorable(selection))
-                     return restoreCancelledReservation(selection, done);
-                 QVariantList ids;
-                 for (const auto &id : savedRoomIds(restorableRooms(selection)))
-                     ids.append(id.toDouble());
-                 const auto dismissNotices = [ids, rooms = selection.reservation->masterLinkList] {
-                     for (const auto &room : rooms)
-                         if (ids.contains(room.masterBase.id.toDouble()))
-                             CardHolds::dismissNotices(room);
-                 };
-                 FMasterFacadeService::recoverResrvDetail(
-                     ids, createReservationDatesUpdater(selection, done).withReplyHandler(dismissNotices));
-             }},
+         .execute = restoreRooms},
     };
     return actions;
 }
@@ -313,6 +326,13 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
     const auto isGroup = [](const SelectedRooms &selection) {
         const auto &base = selection.reservation->masterBase;
         return base.rsvClass == StayClass::GROUP || base.id == base.grpAccnt;
+    };
+    const auto printGroupBill = [&stay] {
+        const auto print = [&stay](const FMasterDto &) {
+            BillPrintWndPM::printBill(
+                {"GROUP_BILL", stay->masterBase.id.toString(), tourGroupBillTemplateValues(*stay)});
+        };
+        stay.fetchServerRecord({&stay, print}); // also updates `stay`
     };
     return {
         {.caption = "message",
@@ -341,13 +361,7 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
          .isShown = isGroup,
          .isEnabledInHistory = true,
          .permission = "bill!fo",
-         .execute =
-             [&stay] {
-                 stay.fetchServerRecord({&stay, [&stay](const FMasterDto &) {
-                                             BillPrintWndPM::printBill({"GROUP_BILL", stay->masterBase.id.toString(),
-                                                                        tourGroupBillTemplateValues(*stay)});
-                                         }});
-             }},
+         .execute = printGroupBill},
         {.caption = "tour_plan",
          .icon = "calendar",
          .isShown = [](const SelectedRooms &selection) { return !selection.reservation->masterBase.tourNo.isEmpty(); },

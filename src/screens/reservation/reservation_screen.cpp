@@ -65,22 +65,24 @@ void ReservationScreen::keyPressEvent(QKeyEvent *event)
 
 FMasterDto ReservationScreen::createDefaultRecord()
 {
-    previousCardHolderMobile.clear();
+    previousCardHolderMobile.clear(); // it belongs to the previous reservation
     return createDefaultReservation(hasOnePageLayout);
 }
 
-// If only the prices differ from the loaded record, copies them into it.
 void ReservationScreen::excludePricesFromUnsavedChanges()
 {
-    if (!stay->isNew())
+    if (!stay->isNew() || !stay.hasUnsavedEdits())
         return;
-    auto editsWithLoadedPrices = *stay;
-    copyPricesOfAllBlocks(editsWithLoadedPrices, stay.loadedRecord());
-    const bool areOnlyPricesChanged =
-        stay.hasUnsavedEdits() && !StayDesk::isStayEdited(editsWithLoadedPrices, stay.loadedRecord());
-    if (areOnlyPricesChanged)
-        stay.applyServerChange(
-            [current = *stay](FMasterDto &reservation) { copyPricesOfAllBlocks(reservation, current); });
+    // Without its new prices, the reservation is the same as the loaded one, unless the user has edited something.
+    auto reservationWithLoadedPrices = *stay;
+    copyPricesOfAllBlocks(reservationWithLoadedPrices, stay.loadedRecord());
+    const bool hasUserEdits = StayDesk::isStayEdited(reservationWithLoadedPrices, stay.loadedRecord());
+    if (hasUserEdits)
+        return;
+    // Also copies the new prices to the loaded record, with which the edits are compared.
+    const auto reservationWithNewPrices = *stay;
+    stay.applyServerChange(
+        [&](FMasterDto &reservation) { copyPricesOfAllBlocks(reservation, reservationWithNewPrices); });
 }
 
 void ReservationScreen::applyMemberCardHolder(const QVariant &card)
@@ -115,51 +117,59 @@ void ReservationScreen::printCurrentReservation()
     }
     // Prints the server's current version, because another user may have changed the reservation. The lower half
     // of the printout shows the server's data anyway.
-    const auto printReservation = [this](const FMasterDto &current) {
-        auto reservation = withRoomDataIfSingleRoom(current);
-        MivoUtil::translatePageValues(reservation);
-        const auto printWithCompany = [reservation](const QString &company) mutable {
-            reservation.companyDes = company;
-            BillPrintWndPM::printBill(
-                {"RESRV", reservation.masterBase.id.toString(), confirmationBillTemplateValues(reservation)});
-        };
-        MivoUtil::companyName(reservation, {contextWhileOpen(), printWithCompany});
-    };
-    stay.fetchServerRecord({contextWhileOpen(), printReservation});
+    stay.fetchServerRecord({contextWhileOpen(), [this](const FMasterDto &current) { printServerRecord(current); }});
 }
 
-void ReservationScreen::save(bool isAutomatic)
+void ReservationScreen::printServerRecord(const FMasterDto &current)
 {
-    if (!isQuestionOpen() && (isAutomatic || UserManager::checkAuthAndAlert(requiredSavePermission())))
-        FieldTable::submit(this, {this, [this, isAutomatic] { validateAndSave(isAutomatic); }});
+    auto reservation = withRoomDataIfSingleRoom(current);
+    MivoUtil::translatePageValues(reservation);
+    const auto printWithCompany = [reservation](const QString &company) mutable {
+        reservation.companyDes = company;
+        BillPrintWndPM::printBill(
+            {"RESRV", reservation.masterBase.id.toString(), confirmationBillTemplateValues(reservation)});
+    };
+    MivoUtil::companyName(reservation, {contextWhileOpen(), printWithCompany});
 }
 
-void ReservationScreen::validateAndSave(bool isAutomatic)
+void ReservationScreen::save(SaveTrigger trigger)
+{
+    if (isQuestionOpen())
+        return;
+    const bool isPermitted =
+        trigger == RequiredStepsCompleted || UserManager::checkAuthAndAlert(requiredSavePermission());
+    if (isPermitted)
+        FieldTable::submit(this, {this, [this, trigger] { validateAndSave(trigger); }});
+}
+
+void ReservationScreen::validateAndSave(SaveTrigger trigger)
 {
     getStepValues();
     if (!stay->isNew() && !stay.hasUnsavedEdits()) {
         // Tells the user that there is nothing to save, unless a request is running. The list of rooms saves each cell
         // by itself, and may still be saving the last one.
-        if (Service::num() == 0)
+        const bool isRequestRunning = Service::num() > 0;
+        if (!isRequestRunning)
             showSaveResult(Language::text("no_find_any_modify"));
         return;
     }
     if (!stepContainer->validateAll())
         return;
-    // If the user saves again while the prices are checked, only the last save is sent.
     bookerAndGuestNameFields->askIfRenamedGuestIsAnotherPerson(
-        {contextWhileOpen(), [this, isAutomatic] {
-             const Callback<> allowed{contextWhileOpen(),
-                                      latestSaveCheck(releaseAfter(TypeAhead::pauseInput(this), [this, isAutomatic] {
-                                          saveReservation(isAutomatic);
-                                      }))};
-             checkPricesBeforeSave(allowed);
-         }});
+        {contextWhileOpen(), [this, trigger] { checkPricesAndSave(trigger); }});
 }
 
-void ReservationScreen::saveReservation(bool isAutomatic)
+void ReservationScreen::checkPricesAndSave(SaveTrigger trigger)
 {
-    if (isAutomatic)
+    // Keys and clicks wait until the prices are checked. If the user saves again meanwhile, only the last save is sent.
+    const auto send =
+        latestSaveCheck(releaseAfter(TypeAhead::pauseInput(this), [this, trigger] { sendReservation(trigger); }));
+    checkPricesBeforeSave({contextWhileOpen(), send});
+}
+
+void ReservationScreen::sendReservation(SaveTrigger trigger)
+{
+    if (trigger == RequiredStepsCompleted)
         showStatusMessage(Language::text("system_auto_save"));
     setSaveButtonDisabled(true);
     // The tray contains a copy of the unsaved reservation. Removes it after the save, even if the screen shows another
@@ -174,7 +184,7 @@ void ReservationScreen::saveReservation(bool isAutomatic)
                            if (!isShown())
                                return;
                            setSaveButtonDisabled(false);
-                           handleSaved(answer, isAutomatic);
+                           handleSaved(answer, trigger);
                        }},
                       {login, [=, this](const Fault &fault) {
                            MivoUtil::showFaultMessage(fault);

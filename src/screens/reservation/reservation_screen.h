@@ -22,14 +22,12 @@ protected:
     // Esc asks about unsaved changes, like the Close button.
     void keyPressEvent(QKeyEvent *event) override;
 
-    void save() override { save(false); }
-    // If `isAutomatic` is true, the program itself saves a new reservation after its last required step, without a
-    // click on Save.
-    void save(bool isAutomatic);
+    void save() override { save(SaveRequestedByUser); }
+    void save(SaveTrigger trigger);
     virtual QString requiredSavePermission() const { return "resrv!fit!edit"; }
     // Calls `allowed` when all prices in the form have arrived and the user has the right to grant them.
     virtual void checkPricesBeforeSave(const Callback<> &allowed) = 0;
-    virtual void handleSaved(const FMasterDto &answer, bool isAutomatic) = 0;
+    virtual void handleSaved(const FMasterDto &answer, SaveTrigger trigger) = 0;
 
     // Call when the prices of a new reservation have arrived, so that they don't count as unsaved changes.
     void excludePricesFromUnsavedChanges();
@@ -41,8 +39,11 @@ protected:
 
 private:
     void printCurrentReservation();
-    void validateAndSave(bool isAutomatic);
-    void saveReservation(bool isAutomatic);
+    void printServerRecord(const FMasterDto &current);
+    // A save consists of these steps, in this order.
+    void validateAndSave(SaveTrigger trigger);
+    void checkPricesAndSave(SaveTrigger trigger);
+    void sendReservation(SaveTrigger trigger);
 
     const bool hasOnePageLayout;
     StaleReplyFilter latestSaveCheck;

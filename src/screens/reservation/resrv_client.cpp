@@ -43,28 +43,23 @@ ResrvClient::ResrvClient()
         constexpr int firstBlock = 0;
         pricing.resetForLoadedStay(stay.loadedRecord(), firstBlock);
     });
-    auto *fields = new RateFields(this, stay, pricing, "resrv!ratechange");
-    blocksStep = new BlocksStep(stay, pricing, fields);
-    salesStep = new SalesStep(stay, fields);
-    connect(detail, &QPushButton::clicked, this, [this] {
-        // Opens another view of the reservation, which also shows the edits that the user hasn't saved yet.
-        const auto page = Views::screenPreferredByHotel(CLIENT_RESRV);
-        if (page == CLIENT_RESRV)
-            Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
-        else
-            Views::openClient(page, returnHistroyData());
-    });
-    auto *roomsStep = new ResrvList(stay);
-    auto *folioStep = new CheckinInfo(stay);
+    createSteps();
+    connectSteps();
+    connectRateFields();
+    connect(detail, &QPushButton::clicked, this, &ResrvClient::openOtherView);
+    bindShortcut(this, Qt::ALT | Qt::Key_F2,
+                 [this] { stepContainer->showStepAndRun(roomsStepName, [this] { roomsStep->showChangeLog(); }); });
+    bindShortcut(this, Qt::ALT | Qt::Key_E, [this] { openChargeForm(); });
+}
+
+void ResrvClient::createSteps()
+{
+    rateFields = new RateFields(this, stay, pricing, "resrv!ratechange");
+    blocksStep = new BlocksStep(stay, pricing, rateFields);
+    salesStep = new SalesStep(stay, rateFields);
+    roomsStep = new ResrvList(stay);
+    folioStep = new CheckinInfo(stay);
     auto *bookerAndGuestStep = new BookerAndGuestStep(stay, bookerAndGuestNameFields);
-    bindShortcut(this, Qt::ALT | Qt::Key_F2, [this, roomsStep] {
-        stepContainer->showStepAndRun(roomsStepName,
-                                      [roomsStep] { roomsStep->showChangeLog(); }); // a new reservation has no log yet
-    });
-    const auto openChargeForm = [this, folioStep] {
-        stepContainer->showStepAndRun(folioStepName, [folioStep] { folioStep->openChargeForm(); });
-    };
-    bindShortcut(this, Qt::ALT | Qt::Key_E, openChargeForm);
     setPages({{blocksStepName, "resrv_step_rooms", '1', blocksStep, createBlocksStepSummaryPanel(stay)},
               {bookerStepName, "resrv_step_guest", '2', bookerAndGuestStep, createBookerStepSummaryPanel(stay)},
               {salesStepName, "market_sale_3", '3', salesStep, createSalesStepSummaryPanel(stay)},
@@ -73,35 +68,62 @@ ResrvClient::ResrvClient()
                new StayFieldSummary(stay, noticeSummaryLineDefinitions())},
               {folioStepName, "account_info_6", '6', folioStep}},
              {detail, printBtn, closeBtn, saveBtn});
+}
+
+void ResrvClient::connectSteps()
+{
     connect(salesStep, &SalesStep::completed, this, [this] {
-        constexpr bool isAutomatic = true;
         if (stay->isNew())
-            save(isAutomatic);
+            save(RequiredStepsCompleted);
     });
-    connect(fields, &RateFields::nightPricesSaved, this, &ResrvClient::refresh);
+    connect(roomsStep, &ResrvList::reservationChanged, this, &ResrvClient::refresh);
+    connect(roomsStep, &ResrvList::chargePostingRequested, this, &ResrvClient::openChargeForm);
+}
+
+void ResrvClient::connectRateFields()
+{
+    connect(rateFields, &RateFields::nightPricesSaved, this, &ResrvClient::refresh);
+    connect(rateFields, &RateFields::cardHolderConfirmedAsGuest, this, &ResrvClient::applyMemberCardHolder);
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, &ResrvClient::excludePricesFromUnsavedChanges);
     // The company counts as the booker until the user enters another name or removes the company.
-    connect(fields->rateCategoryFields.companyInput, &DropField::changedByUser, this, [this, fields] {
-        const auto companyText = [&](const char *name) {
-            return value(fields->rateCategoryFields.companyInput->selectedItem(), name).toString();
-        };
-        useCompanyNameAsBooker(companyText("name"));
-        // Until the guest's name is entered, `name2` contains the company's contact person instead of a Latin name.
-        if (const auto contact = companyText("linkman1"); !contact.isEmpty() && stay->masterGuest.name.isEmpty())
-            stay->masterGuest.name2 = contact;
-        stay.notifyRecordChanged();
-    });
-    connect(&pricing, &Pricing::rateFieldsRecalculated, this, [this] {
-        const auto &base = stay->masterBase;
-        const bool hasCompany = base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() != 0;
-        if (!bookingCompanyName.isEmpty() && !hasCompany) {
-            useCompanyNameAsBooker({});
-            stay.notifyRecordChanged();
-        }
-    });
-    connect(fields, &RateFields::cardHolderConfirmedAsGuest, this, &ResrvClient::applyMemberCardHolder);
-    connect(roomsStep, &ResrvList::reservationChanged, this, &ResrvClient::refresh);
-    connect(roomsStep, &ResrvList::chargePostingRequested, this, openChargeForm);
+    connect(rateFields->rateCategoryFields.companyInput, &DropField::changedByUser, this,
+            &ResrvClient::applySelectedCompany);
+    connect(&pricing, &Pricing::rateFieldsRecalculated, this, &ResrvClient::removeUnselectedCompanyFromBooker);
+}
+
+void ResrvClient::openOtherView()
+{
+    const auto page = Views::screenPreferredByHotel(CLIENT_RESRV);
+    if (page == CLIENT_RESRV)
+        Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
+    else
+        Views::openClient(page, returnHistroyData());
+}
+
+void ResrvClient::openChargeForm()
+{
+    stepContainer->showStepAndRun(folioStepName, [this] { folioStep->openChargeForm(); });
+}
+
+void ResrvClient::applySelectedCompany()
+{
+    const auto company = rateFields->rateCategoryFields.companyInput->selectedItem();
+    useCompanyNameAsBooker(value(company, "name").toString());
+    // Until the guest's name is entered, `name2` contains the company's contact person instead of a Latin name.
+    const auto contactPerson = value(company, "linkman1").toString();
+    if (!contactPerson.isEmpty() && stay->masterGuest.name.isEmpty())
+        stay->masterGuest.name2 = contactPerson;
+    stay.notifyRecordChanged();
+}
+
+void ResrvClient::removeUnselectedCompanyFromBooker()
+{
+    const auto &base = stay->masterBase;
+    const bool hasCompany = base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() != 0;
+    if (bookingCompanyName.isEmpty() || hasCompany)
+        return;
+    useCompanyNameAsBooker({});
+    stay.notifyRecordChanged();
 }
 
 void ResrvClient::useCompanyNameAsBooker(const QString &name)
@@ -129,20 +151,22 @@ void ResrvClient::checkPricesBeforeSave(const Callback<> &allowed)
                                }});
 }
 
-void ResrvClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
+void ResrvClient::handleSaved(const FMasterDto &answer, SaveTrigger trigger)
 {
     auto record = answer;
-    // After the user has saved the reservation, the screen continues with the list of rooms.
-    const auto stepAfterManualSave = stepContainer->selectedStepName() == folioStepName ? folioStepName : roomsStepName;
-    record.selectedStepName = isAutomatic ? depositStepName : stepAfterManualSave;
+    if (trigger == RequiredStepsCompleted)
+        record.selectedStepName = depositStepName; // the next step of the new reservation
+    else
+        record.selectedStepName = stepContainer->selectedStepName() == folioStepName ? folioStepName : roomsStepName;
     showRecord(record);
     showSaveResult(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
-    if (!isAutomatic)
+    if (trigger == SaveRequestedByUser)
         warnOfUnpricedNights(answer);
 }
 
 void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
 {
+    // Collects the warnings of all blocks, and shows them together after the last reply.
     struct Warning
     {
         int pendingReplies = 0;
@@ -155,18 +179,19 @@ void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
         if (rate.isGroup() || rate.priceUnit == RateKind::Free)
             continue;
         ++warning->pendingReplies;
-        FCommonFacadeService::listBySyslistMeta(
-            "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {block.id.toDouble()}),
-            {UserManager::sessionContext(),
-             [warning, rmtype = block.rmtype,
-              days = StayPeriod{block.rsvArrDate, block.rsvDepDate}](const QVariantList &nights) {
-                 if (const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
-                     night.isValid())
-                     warning->text += Language::text("rmtype_gridColumn") + rmtype + ' ' +
-                                      DateUtils::format(night, DateUtils::MM_DD) +
-                                      Language::text("day_house_price_is_0") + '\n';
-                 if (--warning->pendingReplies == 0 && !warning->text.isEmpty())
-                     TheAlert::show(warning->text.trimmed(), Language::infoAlert());
-             }});
+        const StayPeriod days{block.rsvArrDate, block.rsvDepDate};
+        const auto checkNights = [warning, rmtype = block.rmtype, days](const QVariantList &nights) {
+            const auto unpricedNight = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
+            if (unpricedNight.isValid())
+                warning->text += Language::text("rmtype_gridColumn") + rmtype + ' ' +
+                                 DateUtils::format(unpricedNight, DateUtils::MM_DD) +
+                                 Language::text("day_house_price_is_0") + '\n';
+            --warning->pendingReplies;
+            if (warning->pendingReplies == 0 && !warning->text.isEmpty())
+                TheAlert::show(warning->text.trimmed(), Language::infoAlert());
+        };
+        FCommonFacadeService::listBySyslistMeta("list_rsvrate_f",
+                                                bindSqlValues(u"a.rsv_src_id = ?", {block.id.toDouble()}),
+                                                {UserManager::sessionContext(), checkNights});
     }
 }

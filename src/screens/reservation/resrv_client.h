@@ -4,6 +4,9 @@
 #include "screens/reservation/reservation_screen.h"
 
 class BlocksStep;
+class CheckinInfo;
+class RateFields;
+class ResrvList;
 class SalesStep;
 
 // The screen on which users create or edit a reservation step by step.
@@ -17,9 +20,17 @@ public:
 protected:
     QString initialStepName() const override;
     void checkPricesBeforeSave(const Callback<> &allowed) override;
-    void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
+    void handleSaved(const FMasterDto &answer, SaveTrigger trigger) override;
 
 private:
+    void createSteps();
+    void connectSteps();
+    void connectRateFields();
+    // Opens another view of the reservation, which also shows the edits that the user hasn't saved yet.
+    void openOtherView();
+    void openChargeForm();
+    void applySelectedCompany();
+    void removeUnselectedCompanyFromBooker();
     // Call after a save. Warns if the server has no price for a night, unless the rate is free or for a group. Shows
     // the first such night of each block.
     void warnOfUnpricedNights(const FMasterDto &answer);
@@ -27,6 +38,9 @@ private:
 
     Pricing pricing;
     QString bookingCompanyName; // the name of the company that has made the booking
+    RateFields *rateFields;     // shown in the steps for the blocks and the sales data
     BlocksStep *blocksStep;
     SalesStep *salesStep;
+    ResrvList *roomsStep;
+    CheckinInfo *folioStep;
 };

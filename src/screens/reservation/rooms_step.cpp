@@ -67,30 +67,162 @@ QString roomChangedMeanwhileMessage(const QVariant &room)
 
 constexpr int roomNumberColumn = 1, guestNameColumn = 2;
 
+Grid *createBlocksGrid()
+{
+    return new Grid({{"rmtype", "room_type", 90},
+                     {"rmnumDisplay", "res_rowhouse_num", 130},
+                     {"arr", "arr_gridColumn_vy_rowhouse_list", 110},
+                     {"dep", "dep_gridColumn_vy_rowhouse_list", 110},
+                     {"realRate", "house_price", 90}});
+}
+
+Grid *createRoomsGrid()
+{
+    auto *grid = new Grid({{"rmtype", "resrv_line_rmtype", 56},
+                           {.field = "rmno", .title = "room_no", .width = 73, .createEditor = createRoomNumberEditor},
+                           {.field = "name",
+                            .title = "name",
+                            .width = 102,
+                            .createEditor = createGuestNameEditor,
+                            .acceptsInputMethod = true},
+                           {.field = "sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
+                           {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
+                           {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
+                           {"realRate", "house_price", 70}});
+    grid->setRowIdentity("line");
+    grid->isCellToFillFunction = [](const QVariant &room, const QByteArray &field) {
+        if (!isReservedRoom(room))
+            return false;
+        if (field == "name")
+            return !value(room, "isNamed").toBool();
+        return field == "rmno" && value(room, "rmno").toString().isEmpty();
+    };
+    return grid;
+}
+
+Grid *createFreeRoomsGrid()
+{
+    auto *grid = new Grid(
+        {{"code", "room_no", 74}, {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}});
+    grid->setRowIdentity("code");
+    grid->setFixedWidth(Theme::size(142));
+    return grid;
+}
+
+bool hasDigit(const QString &text)
+{
+    return std::ranges::any_of(text, [](QChar c) { return c.isDigit(); });
+}
+
+bool hasLetter(const QString &text)
+{
+    return std::ranges::any_of(text, [](QChar c) { return c.isLetter(); });
+}
+
+// Saves the name that the user has typed for a room. The functions run in the order in which they are declared.
+struct GuestNameSave
+{
+    // `current` is the server's version of the stay, or null if a colleague has removed it.
+    void renameIfUnchanged(const std::optional<FMasterDto> &current) const;
+    void renameGuest(const FMasterDto &formerGuest) const;
+    void rejectIfRoomNumber(const FMasterDto &guest, const FMasterDto &formerGuest) const;
+    void fetchLatinName(const FMasterDto &guest, const FMasterDto &formerGuest) const;
+    void sendGuest(const FMasterDto &guest, const FMasterDto &formerGuest) const;
+
+    RoomLine room;
+    QString previousName;
+    QStringList bookersOfSeveralRooms;
+    // These have no effect after the user has left the step.
+    Callback<> reloadRooms, rejectNumber, updateReservation;
+    Callback<Fault> failed;
+    // Keys and clicks wait until the name is checked.
+    std::shared_ptr<void> inputPause;
+    QObject *login = UserManager::sessionContext();
+};
+
+void GuestNameSave::renameIfUnchanged(const std::optional<FMasterDto> &current) const
+{
+    if (!current) {
+        TheAlert::show(Language::text("stay_gone"));
+        return reloadRooms();
+    }
+    const auto &currentName = current->masterGuest.name;
+    const auto &sta = current->masterBase.sta;
+    if (sta != StaySta::RESERVED) {
+        TheAlert::show(FrontDesk::noLongerExpectedMessage(currentName, sta));
+        return reloadRooms();
+    }
+    if (currentName == previousName || currentName == room.name)
+        return renameGuest(*current);
+    const auto overwriteName = [save = *this, formerGuest = *current] { save.renameGuest(formerGuest); };
+    confirmOverwritingServerChanges(u'\n' + currentName, {login, overwriteName}, {login, reloadRooms});
+}
+
+void GuestNameSave::renameGuest(const FMasterDto &formerGuest) const
+{
+    auto renamedGuest = formerGuest;
+    renamedGuest.masterGuest.name = room.name;
+    if (bookersOfSeveralRooms.contains(formerGuest.masterGuest.name)) {
+        GuestMatching::clearReplacedGuestAndSetDefaults(renamedGuest, formerGuest);
+        return rejectIfRoomNumber(renamedGuest, formerGuest);
+    }
+    const auto checkName = [save = *this, formerGuest](const FMasterDto &guest) {
+        save.rejectIfRoomNumber(guest, formerGuest);
+    };
+    BookerAndGuestNameFields::askIfGuestWasReplaced(renamedGuest, formerGuest, {login, checkName},
+                                                    {login, reloadRooms});
+}
+
+// Rejects a room number that was typed into the column for names.
+void GuestNameSave::rejectIfRoomNumber(const FMasterDto &guest, const FMasterDto &formerGuest) const
+{
+    if (!hasDigit(room.name))
+        return fetchLatinName(guest, formerGuest);
+    const auto handleReply = [save = *this, guest, formerGuest](bool isRoom) {
+        if (isRoom)
+            save.rejectNumber();
+        else
+            save.fetchLatinName(guest, formerGuest);
+    };
+    // The check runs in the background. The token keeps the user from logging out before the name is saved.
+    SuggestLists::fetchWhetherRoomExists(room.name,
+                                         {login, releaseAfter(Service::createWindowBlockingToken(), handleReply)});
+}
+
+void GuestNameSave::fetchLatinName(const FMasterDto &guest, const FMasterDto &formerGuest) const
+{
+    const auto addLatinName = [save = *this, guest, formerGuest](const QString &latin) {
+        auto guestWithLatinName = guest;
+        guestWithLatinName.masterGuest.name2 = latin;
+        save.sendGuest(guestWithLatinName, formerGuest);
+    };
+    NameSplitUtil::fetchLatinName(guest.masterGuest.name,
+                                  {login, releaseAfter(Service::createWindowBlockingToken(), addLatinName)});
+}
+
+void GuestNameSave::sendGuest(const FMasterDto &guest, const FMasterDto &formerGuest) const
+{
+    // These functions contain no copy of this object, so the input isn't paused any more.
+    const auto saved = [updateReservation = updateReservation](const FMasterDto &) { updateReservation(); };
+    const auto send = [login = login, block = room.masterRsvSrcId, saved](const FMasterDto &merged, const FMasterDto &,
+                                                                          const Callback<Fault> &sendFailed) {
+        StayDesk::saveGuestsWithoutCheckIn(block, merged, {login, saved}, sendFailed);
+    };
+    // A colleague may have assigned a room while the program asked about the name.
+    if (guest.isNew())
+        send(guest, {}, failed);
+    else
+        mergeAndSendEdits(guest, formerGuest, {login, send}, failed, failed);
+}
+
 } // namespace
 
 ResrvList::ResrvList(ShownStay &stay)
     : StayScreenStep(stay)
     , allBtnBar(new SingleChoiceButtonBar({"arr_rel_det_acc[0]", "arr_rel_det_acc[1]", "resrv_whole"}))
-    , dgSumery(new Grid({{"rmtype", "room_type", 90},
-                         {"rmnumDisplay", "res_rowhouse_num", 130},
-                         {"arr", "arr_gridColumn_vy_rowhouse_list", 110},
-                         {"dep", "dep_gridColumn_vy_rowhouse_list", 110},
-                         {"realRate", "house_price", 90}}))
-    , dgDetail(new Grid({{"rmtype", "resrv_line_rmtype", 56},
-                         {.field = "rmno", .title = "room_no", .width = 73, .createEditor = createRoomNumberEditor},
-                         {.field = "name",
-                          .title = "name",
-                          .width = 102,
-                          .createEditor = createGuestNameEditor,
-                          .acceptsInputMethod = true},
-                         {.field = "sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
-                         {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
-                         {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
-                         {"realRate", "house_price", 70}}))
-    , freeRoomNumbersGrid(
-          new Grid({{"code", "room_no", 74},
-                    {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
+    , dgSumery(createBlocksGrid())
+    , dgDetail(createRoomsGrid())
+    , freeRoomNumbersGrid(createFreeRoomsGrid())
     , roomCountLabel(new QLabel)
     , roomActions(new ContextActionList<SelectedRooms>(this, selectedRoomActions(), [this] { return selectedRooms(); }))
     , wholeReservationActions(new ContextActionList<SelectedRooms>(
@@ -98,18 +230,21 @@ ResrvList::ResrvList(ShownStay &stay)
           [this] { return selectedRooms(); }))
     , gridsContainer(new QWidget)
 {
+    constexpr int tilesPerRow = 6;
     reservationActionBoard = new ActionBoard(
-        wholeReservationActions, 6); // not in the initialiser list, because it calls selectedRooms() at once
+        wholeReservationActions, tilesPerRow); // not in the initialiser list, because it calls selectedRooms() at once
+    reservationActionArea = makeScrollArea(reservationActionBoard, this);
     for (auto *list : {dgSumery, dgDetail, freeRoomNumbersGrid})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    freeRoomNumbersGrid->setRowIdentity("code");
-    dgDetail->setRowIdentity("line");
-    dgDetail->isCellToFillFunction = [](const QVariant &room, const QByteArray &field) {
-        if (field == "name")
-            return isReservedRoom(room) && !value(room, "isNamed").toBool();
-        return field == "rmno" && isReservedRoom(room) && value(room, "rmno").toString().isEmpty();
-    };
-    freeRoomNumbersGrid->setFixedWidth(Theme::size(142));
+    createLayout();
+    connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, &ResrvList::selectView);
+    connect(dgSumery, &Grid::rowSelectionChanged, this, &ResrvList::handleRoomSelectionChanged);
+    connectRoomsGrid();
+    connectActions();
+}
+
+void ResrvList::createLayout()
+{
     setStyleClass(roomCountLabel, "muted");
     auto *freeRoomsGridCaption = new QLabel;
     setText(freeRoomsGridCaption, "resrv_free_rooms");
@@ -120,63 +255,82 @@ ResrvList::ResrvList(ShownStay &stay)
          1},
         new ActionBar(roomActions, 4)}
         .attachTo(gridsContainer);
-    Column{
-        Row{allBtnBar, stretch, roomCountLabel}, {gridsContainer, 1}, {makeScrollArea(reservationActionBoard, this), 1}}
-        .attachTo(this);
-
+    Column{Row{allBtnBar, stretch, roomCountLabel}, {gridsContainer, 1}, {reservationActionArea, 1}}.attachTo(this);
     allBtnBar->setSelectedIndex(Rooms);
-    connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this](int view) {
-        endRoomNumberError();
-        // If the forms of the reservation's actions contain unsaved edits, the view doesn't change until the user has
-        // saved or discarded them.
-        if (UnsavedChanges::find(reservationActionBoard))
-            allBtnBar->setSelectedIndex(ReservationActions);
-        UnsavedChanges::confirmLeave(reservationActionBoard, {this, [this, view] {
-                                                                  allBtnBar->setSelectedIndex(view);
-                                                                  showSelectedView();
-                                                              }});
-    });
-    connect(dgSumery, &Grid::rowSelectionChanged, this, &ResrvList::handleRoomSelectionChanged);
-    connect(dgDetail, &Grid::rowSelectionChanged, this, &ResrvList::handleRoomSelectionChanged);
-    roomActions->bindToSelection(freeRoomNumbersGrid, "resrv_arrange");
-    dgDetail->canEditRow = [this, &stay](const QVariant &room) {
-        if (StayDesk::isReadOnly(*stay))
-            return true;
-        const auto sta = value(room, "sta").toString();
-        if (sta.isEmpty() || sta == StaySta::RESERVED)
-            return UserManager::checkAuthAndAlert("resrv!fit!edit");
-        showFieldHint(dgDetail, FrontDesk::noLongerExpectedMessage(value(room, "name").toString(), sta));
-        return false;
+}
+
+void ResrvList::selectView(int view)
+{
+    endRoomNumberError();
+    // If the forms of the reservation's actions contain unsaved edits, the view doesn't change until the user has
+    // saved or discarded them.
+    if (UnsavedChanges::find(reservationActionBoard))
+        allBtnBar->setSelectedIndex(ReservationActions);
+    const auto showView = [this, view] {
+        allBtnBar->setSelectedIndex(view);
+        showSelectedView();
     };
+    UnsavedChanges::confirmLeave(reservationActionBoard, {this, showView});
+}
+
+void ResrvList::connectRoomsGrid()
+{
+    dgDetail->canEditRow = [this](const QVariant &room) { return canEditRoom(room); };
+    connect(dgDetail, &Grid::rowSelectionChanged, this, &ResrvList::handleRoomSelectionChanged);
     connect(dgDetail, &Grid::edited, this, &ResrvList::saveEditedRoomField);
     connect(dgDetail, &Grid::rowActivated, this, [this](const QVariant &room) {
-        if (const Num id = value(room, "id").toDouble(); id > 0)
-            openStay(id, this->stay->isHistory() ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
+        const Num id = value(room, "id").toDouble();
+        const bool hasStay = id > 0;
+        if (hasStay)
+            openStay(id, stay->isHistory() ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
     });
+}
+
+// Called when the user begins to type. If the room can't be edited, tells the user why.
+bool ResrvList::canEditRoom(const QVariant &room)
+{
+    if (StayDesk::isReadOnly(*stay))
+        return true; // showSelectedView() has already disabled the editing
+    const auto sta = value(room, "sta").toString();
+    if (sta.isEmpty() || sta == StaySta::RESERVED)
+        return UserManager::checkAuthAndAlert("resrv!fit!edit");
+    showFieldHint(dgDetail, FrontDesk::noLongerExpectedMessage(value(room, "name").toString(), sta));
+    return false;
+}
+
+void ResrvList::connectActions()
+{
+    roomActions->bindToSelection(freeRoomNumbersGrid, "resrv_arrange");
     // Removes a typed room number that wasn't saved.
     connect(roomActions, &ActionList::actionFailed, this, &ResrvList::mergeReservationRoomsIntoGrid);
     // The user already gets a message about the failure, so the one about unassigned rooms isn't shown.
     connect(roomActions, &ActionList::finishedWithUnknownOutcome, this, [this] { pendingRoomAssignment = {}; });
     for (auto *list : {roomActions, wholeReservationActions})
-        connect(list, &ActionList::actionFinished, this, [this](const QString &caption) {
-            if (caption == u"resrv_arrange_all") {
-                const auto selected = selectedRooms();
-                const auto roomsWithoutNumber =
-                    selected.roomsWithStayStatus(StaySta::RESERVED).size() - selected.reservedRoomsWithNumber().size();
-                pendingRoomAssignment = {int(roomsWithoutNumber), countUncancelledRooms(reservationRooms).withNumber};
-            }
-            // After the user has typed a number, the next line is already selected. It must stay as it is.
-            if (caption.startsWith(u"resrv_arrange") && lastCellFilledByUser.line == NoLine &&
-                allBtnBar->selectedIndex() == Rooms)
-                for (const auto &line : dgDetail->selectionModel()->selectedRows()) {
-                    dgDetail->model()->setValue(line.row(), "isNumberPending", true);
-                    if (caption == u"resrv_arrange")
-                        dgDetail->model()->setValue(line.row(), "assignedNumbers", selectedRooms().numbersToAssign);
-                }
-            // The button of the action may be disabled now. Qt would then move the focus out of this step.
-            focusSelectedView();
-            Q_EMIT reservationChanged();
-        });
+        connect(list, &ActionList::actionFinished, this, &ResrvList::handleActionFinished);
+}
+
+void ResrvList::handleActionFinished(const QString &caption)
+{
+    const bool wereNumbersSelectedByUser = caption == u"resrv_arrange";
+    const bool wereNumbersSelectedByServer = caption == u"resrv_arrange_all";
+    // The list still contains the rooms as they were before the action.
+    if (wereNumbersSelectedByServer) {
+        const auto selected = selectedRooms();
+        const auto roomsWithoutNumber =
+            selected.roomsWithStayStatus(StaySta::RESERVED).size() - selected.reservedRoomsWithNumber().size();
+        pendingRoomAssignment = {int(roomsWithoutNumber), countUncancelledRooms(reservationRooms).withNumber};
+    }
+    // After the user has typed a number, the next line is already selected. It must stay as it is.
+    const bool areRoomsStillSelected = lastCellFilledByUser.line == NoLine && allBtnBar->selectedIndex() == Rooms;
+    if ((wereNumbersSelectedByUser || wereNumbersSelectedByServer) && areRoomsStillSelected)
+        for (const auto &line : dgDetail->selectionModel()->selectedRows()) {
+            dgDetail->model()->setValue(line.row(), "isNumberPending", true);
+            if (wereNumbersSelectedByUser)
+                dgDetail->model()->setValue(line.row(), "assignedNumbers", selectedRooms().numbersToAssign);
+        }
+    // The button of the action may be disabled now. Qt would then move the focus out of this step.
+    focusSelectedView();
+    Q_EMIT reservationChanged();
 }
 
 void ResrvList::opened()
@@ -251,25 +405,27 @@ void ResrvList::reloadBlocksAndRooms()
                                                : FMasterFacadeService::listDetailResrvListDtoByAccnt;
     fetchBlocks(id, {contextWhileOpen(),
                      latestBlocksRequest([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
+    const auto showRooms = latestRoomsRequest([this](const QList<ResrvListDto> &rows) { showReloadedRooms(rows); });
     // If the rooms can't be loaded, shows the previous ones again. This removes typed values that weren't saved.
-    const Callback<Fault> failed{contextWhileOpen(), [this](const Fault &fault) {
-                                     MivoUtil::showFaultMessage(fault);
-                                     mergeReservationRoomsIntoGrid();
-                                 }};
-    fetchRooms(id,
-               {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
-                    reservationRooms = rows;
-                    freeRoomsQueryKey.clear();
-                    const auto [totalRooms, assignedRooms] = countUncancelledRooms(reservationRooms);
-                    const auto [requested, assignedBefore] = std::exchange(pendingRoomAssignment, {});
-                    const int newlyAssigned = assignedRooms - assignedBefore;
-                    if (newlyAssigned < requested)
-                        TheAlert::show(Language::text("resrv_rooms_arranged", requested, std::max(0, newlyAssigned)));
-                    roomCountLabel->setText(Language::text("resrv_rooms_arranged", totalRooms, assignedRooms));
-                    mergeReservationRoomsIntoGrid();
-                    handleRoomSelectionChanged();
-                })},
-               failed);
+    const auto showPreviousRooms = [this](const Fault &fault) {
+        MivoUtil::showFaultMessage(fault);
+        mergeReservationRoomsIntoGrid();
+    };
+    fetchRooms(id, {contextWhileOpen(), showRooms}, {contextWhileOpen(), showPreviousRooms});
+}
+
+void ResrvList::showReloadedRooms(const QList<ResrvListDto> &rooms)
+{
+    reservationRooms = rooms;
+    freeRoomsQueryKey.clear(); // the free rooms may have changed, too, so they are fetched again
+    const auto [totalRooms, assignedRooms] = countUncancelledRooms(reservationRooms);
+    const auto [requested, assignedBefore] = std::exchange(pendingRoomAssignment, {});
+    const int newlyAssigned = assignedRooms - assignedBefore;
+    if (newlyAssigned < requested)
+        TheAlert::show(Language::text("resrv_rooms_arranged", requested, std::max(0, newlyAssigned)));
+    roomCountLabel->setText(Language::text("resrv_rooms_arranged", totalRooms, assignedRooms));
+    mergeReservationRoomsIntoGrid();
+    handleRoomSelectionChanged();
 }
 
 // Selects the first empty cell, unless the user has selected a row or is already in an empty cell.
@@ -281,34 +437,41 @@ void ResrvList::selectFirstEmptyCell()
     }
     if (!dgDetail->isCurrentRowSelectedByUser() && !dgDetail->isCellForUserToFill(dgDetail->cellReceivingTypedText()))
         dgDetail->selectCellToFill();
-    dgDetail->setCurrentRowSelectedByUser(reservationRooms.size() == 1);
+    const bool isOnlyRoom = reservationRooms.size() == 1; // the user can't mean another one
+    dgDetail->setCurrentRowSelectedByUser(isOnlyRoom);
 }
 
 void ResrvList::mergeReservationRoomsIntoGrid()
 {
     const auto *model = dgDetail->model();
-    const auto cell = dgDetail->cellReceivingTypedText();
-    const bool hasCell = cell.isValid(), wasCellToFill = hasCell && dgDetail->isCellForUserToFill(cell);
-    const int editedLine = hasCell ? value(model->row(cell.row()), "line").toInt() : NoLine;
+    const auto typingCell = dgDetail->cellReceivingTypedText();
+    const bool hasTypingCell = typingCell.isValid();
+    const bool wasCellToFill = hasTypingCell && dgDetail->isCellForUserToFill(typingCell);
+    const int typingLine = hasTypingCell ? value(model->row(typingCell.row()), "line").toInt() : NoLine;
     dgDetail->setRows(mergeServerRoomsIntoLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
-    const auto lastTypedCell = std::exchange(lastCellFilledByUser, {});
-    if (!hasCell)
+    const auto lastFilledCell = std::exchange(lastCellFilledByUser, {});
+    if (!hasTypingCell)
         return selectFirstEmptyCell();
+
     const auto indexOfCell = [model](int line, int column) {
         return model->index(model->findRowByKey(QString::number(line)), column);
     };
-    if (const auto refusedCell = indexOfCell(lastTypedCell.line, lastTypedCell.column);
-        refusedCell.isValid() && dgDetail->isCellForUserToFill(refusedCell)) {
-        dgDetail->setCurrentIndex(refusedCell);
-        return dgDetail->setCurrentRowSelectedByUser(false);
-    }
-    const auto currentCell = indexOfCell(editedLine, cell.column());
-    if (lastTypedCell.line == NoLine || !wasCellToFill || dgDetail->isCellForUserToFill(currentCell))
+    const auto filledCell = indexOfCell(lastFilledCell.line, lastFilledCell.column);
+    const bool wasValueRefused = filledCell.isValid() && dgDetail->isCellForUserToFill(filledCell);
+    if (wasValueRefused) {
+        dgDetail->setCurrentIndex(filledCell);
+        dgDetail->setCurrentRowSelectedByUser(false);
         return;
-    // A colleague has filled the cell in which the user may be typing. The rest of the text must not get into the next
-    // cell. If this step has just opened and the user isn't typing yet, they may have filled the cell themselves, on
-    // another screen.
-    if (lastTypedCell.line != StepJustOpened || TypeAhead::isInputQueued())
+    }
+
+    const auto currentCell = indexOfCell(typingLine, typingCell.column());
+    const bool wasFilledByColleague = wasCellToFill && !dgDetail->isCellForUserToFill(currentCell);
+    if (lastFilledCell.line == NoLine || !wasFilledByColleague)
+        return;
+    // The user may be typing in this cell. The rest of the text must not get into the next one. If this step has just
+    // opened and the user isn't typing yet, they may have filled the cell themselves, on another screen.
+    const bool isUserTyping = lastFilledCell.line != StepJustOpened || TypeAhead::isInputQueued();
+    if (isUserTyping)
         TypeAhead::ignoreKeysUntilPause(
             roomChangedMeanwhileMessage(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
     dgDetail->selectCellToFill();
@@ -323,7 +486,7 @@ void ResrvList::showSelectedView()
     dgSumery->setVisible(view == Blocks);
     dgDetail->setVisible(view == Rooms);
     gridsContainer->setVisible(view != ReservationActions);
-    reservationActionBoard->parentWidget()->parentWidget()->setVisible(view == ReservationActions); // its scroll area
+    reservationActionArea->setVisible(view == ReservationActions);
     handleRoomSelectionChanged();
 }
 
@@ -398,8 +561,8 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
         if (line.name == previousLine.name)
             return;
     }
-    // Stops sorting, because a sorted list would move the edited row.
-    dgDetail->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
+    constexpr int noColumn = -1; // a sorted list would move the edited row
+    dgDetail->horizontalHeader()->setSortIndicator(noColumn, Qt::AscendingOrder);
     const bool wasCellEmpty = isName ? !line.isNamed : previousLine.rmno.isEmpty();
     if (wasCellEmpty)
         lastCellFilledByUser = {line.line, isName ? guestNameColumn : roomNumberColumn};
@@ -412,113 +575,73 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     } else if (isName) {
         saveGuestName(line, previousLine.name);
     } else {
-        dgDetail->selectionModel()->select(model->index(row, 0),
-                                           QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-        // Restores the previous number, because the action asks the user before it replaces a number.
-        model->setValue(row, "rmno", previousLine.rmno);
-        roomNumberToAssign = line.rmno;
-        roomActions->run(line.rmno.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
-        roomNumberToAssign.reset();
-        roomActions->refresh();
-        if (previousLine.rmno.isEmpty())
-            model->setValue(row, "rmno", line.rmno);
+        assignTypedRoomNumber(row, line.rmno, previousLine.rmno);
     }
+}
+
+void ResrvList::assignTypedRoomNumber(int row, const QString &number, const QString &previousNumber)
+{
+    auto *model = dgDetail->model();
+    dgDetail->selectionModel()->select(model->index(row, 0),
+                                       QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    // Restores the previous number, because the action asks the user before it replaces a number.
+    model->setValue(row, "rmno", previousNumber);
+    roomNumberToAssign = number;
+    roomActions->run(number.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
+    roomNumberToAssign.reset();
+    roomActions->refresh();
+    if (previousNumber.isEmpty())
+        model->setValue(row, "rmno", number);
 }
 
 void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
 {
-    // The steps are in reverse order: the first one is at the end, and each one calls the step above it.
-    auto *login = UserManager::sessionContext();
-    const QPointer openStep(contextWhileOpen()); // null after the step was closed
-    const auto reloadRooms = [=, this] {
-        if (openStep)
-            reloadBlocksAndRooms();
-    };
-    // Tells the user that the text in the column for names is a room number.
-    const auto rejectNumber = [=] {
-        if (openStep)
-            TypeAhead::ignoreKeysUntilPause(Language::text("simple_r_guestNotNull") + u'\n' + room.name);
-        reloadRooms();
-    };
-    const auto hasCharacter = [&room](auto isKind) { return std::ranges::any_of(room.name, isKind); };
-    const bool hasDigits = hasCharacter([](QChar c) { return c.isDigit(); });
-    if (hasDigits && !hasCharacter([](QChar c) { return c.isLetter(); }))
+    // The user may leave this step before the name is saved. Callbacks with this owner aren't called then.
+    auto *openStep = contextWhileOpen();
+    const Callback<> reloadRooms{openStep, [this] { reloadBlocksAndRooms(); }};
+    const Callback<> rejectNumber{openStep, [this, name = room.name] {
+                                      TypeAhead::ignoreKeysUntilPause(Language::text("simple_r_guestNotNull") + u'\n' +
+                                                                      name);
+                                      reloadBlocksAndRooms();
+                                  }};
+    const bool isNumber = hasDigit(room.name) && !hasLetter(room.name);
+    if (isNumber)
         return rejectNumber();
-    const Callback<Fault> failed{login, [=](const Fault &fault) {
+
+    // The reservation itself may show the guest's name, too.
+    const Callback<> updateReservation{openStep, [this] { stay.fetchAndMerge(); }};
+    const Callback<Fault> failed{UserManager::sessionContext(), [reloadRooms](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
                                      reloadRooms();
                                  }};
-    const auto saveGuest = [=, this](const FMasterDto &guest, const FMasterDto &formerGuest) {
-        const auto saved = [this, openStep](const FMasterDto &) {
-            if (openStep)
-                stay.fetchAndMerge(); // the reservation itself may show the guest's name, too
-        };
-        const auto send = [=](const FMasterDto &merged, const FMasterDto &, const Callback<Fault> &sendFailed) {
-            StayDesk::saveGuestsWithoutCheckIn(room.masterRsvSrcId, merged, {login, saved}, sendFailed);
-        };
-        // A colleague may have assigned a room while the program asked about the name.
-        if (guest.isNew())
-            send(guest, {}, failed);
-        else
-            mergeAndSendEdits(guest, formerGuest, {login, send}, failed, failed);
-    };
-    const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](
-                                         const FMasterDto &guest, const FMasterDto &formerGuest) {
-        const auto save = releaseAfter(Service::createWindowBlockingToken(),
-                                       releaseAfter(inputPause, [saveGuest, guest, formerGuest](const QString &latin) {
-                                           auto guestWithLatinName = guest;
-                                           guestWithLatinName.masterGuest.name2 = latin;
-                                           saveGuest(guestWithLatinName, formerGuest);
-                                       }));
-        NameSplitUtil::fetchLatinName(guest.masterGuest.name, {login, save});
-    };
-    const auto checkNameAndSave = [=](const FMasterDto &guest, const FMasterDto &formerGuest) {
-        if (!hasDigits)
-            return addLatinNameAndSave(guest, formerGuest);
-        // The check runs in the background. The token keeps the user from logging out before the name is saved.
-        SuggestLists::fetchWhetherRoomExists(
-            room.name, {login, releaseAfter(Service::createWindowBlockingToken(), [=](bool isRoom) {
-                            if (isRoom)
-                                rejectNumber();
-                            else
-                                addLatinNameAndSave(guest, formerGuest);
-                        })});
-    };
-    // The names of people who have booked several rooms. Such a person stays in one of them at most, so a new name in a
-    // room means another guest. Only the correction of a typing error still means the same person.
+    const GuestNameSave save{.room = room,
+                             .previousName = previousName,
+                             .bookersOfSeveralRooms = bookersOfSeveralRooms(room),
+                             .reloadRooms = reloadRooms,
+                             .rejectNumber = rejectNumber,
+                             .updateReservation = updateReservation,
+                             .failed = failed,
+                             .inputPause = TypeAhead::pauseInput(this)};
+    const bool hasStay = room.id > 0;
+    if (hasStay) {
+        const auto rename = [save](const std::optional<FMasterDto> &current) { save.renameIfUnchanged(current); };
+        StayDesk::load(room.id, {UserManager::sessionContext(), rename}, failed);
+        return;
+    }
+    // The server creates a stay from the block of the room.
+    for (int i = 0; i < stay->rsvSrcList.size(); ++i)
+        if (stay->rsvSrcList[i].id.toString() == room.masterRsvSrcId)
+            save.renameGuest(createRoomStay(*stay, i));
+}
+
+QStringList ResrvList::bookersOfSeveralRooms(const RoomLine &room)
+{
     const auto &booker = stay->masterGuest.name;
     const bool hasStay = room.id > 0;
     const bool isTypo = hasStay && GuestMatching::differsByOneTypo(room.name, booker);
     auto bookers = guestNamesWithSeveralRooms(reservationRooms, isTypo ? QString() : booker);
-    if (!room.isNamed && !isTypo && countUncancelledRooms(reservationRooms).uncancelledRooms > 1)
+    const bool hasSeveralRooms = countUncancelledRooms(reservationRooms).uncancelledRooms > 1;
+    if (hasSeveralRooms && !room.isNamed && !isTypo)
         bookers << booker;
-    const auto renameGuest = [=](const FMasterDto &formerGuest) {
-        auto renamedGuest = formerGuest;
-        renamedGuest.masterGuest.name = room.name;
-        if (bookers.contains(formerGuest.masterGuest.name)) {
-            GuestMatching::clearReplacedGuestAndSetDefaults(renamedGuest, formerGuest);
-            return checkNameAndSave(renamedGuest, formerGuest);
-        }
-        const auto save = [=](const FMasterDto &guest) { checkNameAndSave(guest, formerGuest); };
-        BookerAndGuestNameFields::askIfGuestWasReplaced(renamedGuest, formerGuest, {login, save}, {login, reloadRooms});
-    };
-    if (hasStay) {
-        const auto renameIfUnchanged = [=](const std::optional<FMasterDto> &known) {
-            const auto currentName = known ? known->masterGuest.name : QString();
-            if (!known || known->masterBase.sta != StaySta::RESERVED) {
-                TheAlert::show(known ? FrontDesk::noLongerExpectedMessage(currentName, known->masterBase.sta)
-                                     : Language::text("stay_gone"));
-                return reloadRooms();
-            }
-            if (currentName == previousName || currentName == room.name)
-                return renameGuest(*known);
-            confirmOverwritingServerChanges(u'\n' + currentName, {login, [=] { renameGuest(*known); }},
-                                            {login, reloadRooms});
-        };
-        StayDesk::load(room.id, {login, renameIfUnchanged}, failed);
-        return;
-    }
-    for (int i = 0; i < stay->rsvSrcList.size(); ++i)
-        if (stay->rsvSrcList[i].id.toString() == room.masterRsvSrcId)
-            renameGuest(createRoomStay(*stay, i));
+    return bookers;
 }

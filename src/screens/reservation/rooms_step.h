@@ -8,6 +8,7 @@ class ActionList;
 class SingleChoiceButtonBar;
 class Grid;
 class QLabel;
+class QScrollArea;
 
 // The step that lists the rooms of a reservation, with buttons for actions. The user types the room numbers and the
 // guests' names into the list. A second list shows the free rooms of the selected room's type.
@@ -31,7 +32,14 @@ Q_SIGNALS:
 
 private:
     enum View { Blocks, Rooms, ReservationActions };
+    void createLayout();
+    void connectRoomsGrid();
+    void connectActions();
+    void selectView(int view);
+    bool canEditRoom(const QVariant &room);
+    void handleActionFinished(const QString &caption);
     void reloadBlocksAndRooms();
+    void showReloadedRooms(const QList<ResrvListDto> &rooms);
     void mergeReservationRoomsIntoGrid();
     void selectFirstEmptyCell();
     // Called before the list is hidden. If it has just rejected a room number, the user can still read the reason.
@@ -42,9 +50,13 @@ private:
     void fetchFreeRooms();
     // Called when the user has edited the room number or the name in a row.
     void saveEditedRoomField(int row, const QByteArray &field);
+    void assignTypedRoomNumber(int row, const QString &number, const QString &previousNumber);
     // Saves the name that the user has typed for a room. Continues even if the user has left this step. `previousName`
     // is the name that the list showed before.
     void saveGuestName(const RoomLine &room, const QString &previousName);
+    // Returns the names of people who have booked several rooms. Such a person stays in one of them at most, so a new
+    // name in `room` means another guest. Only the correction of a typing error still means the same person.
+    QStringList bookersOfSeveralRooms(const RoomLine &room);
     SelectedRooms selectedRooms() const;
 
     SingleChoiceButtonBar *allBtnBar; // selects the view
@@ -53,6 +65,7 @@ private:
     QLabel *roomCountLabel;
     ActionList *roomActions, *wholeReservationActions;
     ActionBoard *reservationActionBoard;
+    QScrollArea *reservationActionArea; // contains the board
     QWidget *gridsContainer;
     QList<ResrvListDto> reservationRooms;
     // Set while the server is assigning room numbers. After the reply, the program tells the user if some rooms still

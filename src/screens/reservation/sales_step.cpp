@@ -14,7 +14,8 @@ SalesStep::SalesStep(ShownStay &stay, RateFields *fields)
     : StayScreenStep(stay)
     , fields(fields)
 {
-    auto form = fields->salesFields->form(2);
+    constexpr int fieldsPerRow = 2;
+    auto form = fields->salesFields->form(fieldsPerRow);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
 }
@@ -32,10 +33,11 @@ bool SalesStep::validate()
 {
     const auto &base = stay->masterBase;
     const auto markets = MivoUtil::filterMarketCode(base.ratecodeCategory);
-    // Reservations from the booking centre may have market codes that the hotel doesn't offer for this rate.
-    const bool isMarketValid =
-        base.market.isEmpty() || !base.crsNo.isEmpty() ||
+    const bool isMarketOfferedForRate =
         std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });
+    // Reservations from the booking centre may have market codes that the hotel doesn't offer for this rate.
+    const bool isFromBookingCentre = !base.crsNo.isEmpty();
+    const bool isMarketValid = base.market.isEmpty() || isFromBookingCentre || isMarketOfferedForRate;
     return validateForms({fields->salesFields}) &&
            validateFields({{fields->codeInput("market"), isMarketValid, "market_input_illeg"}});
 }
@@ -47,40 +49,47 @@ bool SalesStep::validateBeforeLeaving()
     getPageValues();
     if (!validate())
         return false;
-    Q_EMIT completed();
+    Q_EMIT completed(); // the screen then saves the new reservation
     return true;
 }
 
 void SalesStep::runSaveChecks(const Callback<> &allowed)
 {
-    if (stay->masterBase.mktactCode.isEmpty())
-        return allowed();
-    checkPromotionFromBlockOnwards(0, allowed);
+    const bool hasPromotion = !stay->masterBase.mktactCode.isEmpty();
+    if (hasPromotion)
+        checkPromotionFromBlockOnwards(0, allowed);
+    else
+        allowed();
 }
 
 void SalesStep::checkPromotionFromBlockOnwards(int index, const Callback<> &allowed)
 {
-    while (index < stay->rsvSrcList.size() && !isBlockEditable(*stay, stay->rsvSrcList[index]))
+    const auto &blocks = stay->rsvSrcList;
+    while (index < blocks.size() && !isBlockEditable(*stay, blocks[index]))
         ++index;
-    if (index >= stay->rsvSrcList.size())
+    if (index >= blocks.size())
         return allowed();
+
+    const auto checkNextBlock = [this, index, allowed] { checkPromotionFromBlockOnwards(index + 1, allowed); };
+    const auto handleReply = [this, index, checkNextBlock](bool isEligible) {
+        if (isEligible)
+            return checkNextBlock();
+        showThisStep();
+        rejectField(fields->codeInput("mktactCode"), Language::text("resrv_activity_refused", index + 1));
+    };
+    const auto askWhetherToIgnoreFailure = [this, checkNextBlock](const Fault &) {
+        TheAlert::confirm(Language::text("resrv_activity_unknown"), {this, checkNextBlock});
+    };
     const auto &base = stay->masterBase;
-    const auto &block = stay->rsvSrcList[index];
+    const auto &block = blocks[index];
+    const auto bookingTime = stay->isNew() ? DateUtils::serverTime() : stay->masterStalog.rsvDatetime;
     const auto idText = [](Num id) { return id.orZero() > 0 ? id.toString() : QString("0"); };
+    const QString reservationChannel("RSV"), noRoomNumber(""), noIdNumber("");
     MarketActivityFacadeService::checkMarketActivityEffect(
-        "RSV", base.mktactCode, block.rsvArrDate, block.rsvDepDate,
-        stay->isNew() ? DateUtils::serverTime() : stay->masterStalog.rsvDatetime, block.ratecode, block.rmtype, "",
-        QString::number(block.rmnum), base.memberNo, idText(base.companyId), idText(base.agentId),
-        idText(base.sourceId), "",
-        {this,
-         [=, this](bool isEligible) {
-             if (isEligible)
-                 return checkPromotionFromBlockOnwards(index + 1, allowed);
-             Q_EMIT stay.stepRequested(stepName);
-             rejectField(fields->codeInput("mktactCode"), Language::text("resrv_activity_refused", index + 1));
-         }},
-        {this, [=, this](const Fault &) {
-             TheAlert::confirm(Language::text("resrv_activity_unknown"),
-                               {this, [=, this] { checkPromotionFromBlockOnwards(index + 1, allowed); }});
-         }});
+        reservationChannel, base.mktactCode, block.rsvArrDate, block.rsvDepDate, bookingTime, block.ratecode,
+        block.rmtype, noRoomNumber, QString::number(block.rmnum), base.memberNo, idText(base.companyId),
+        idText(base.agentId), idText(base.sourceId), noIdNumber, {this, handleReply},
+        {this, askWhetherToIgnoreFailure});
 }
+
+void SalesStep::showThisStep() { Q_EMIT stay.stepRequested(stepName); }

@@ -26,6 +26,7 @@ Q_SIGNALS:
 
 private:
     void checkPromotionFromBlockOnwards(int index, const Callback<> &allowed);
+    void showThisStep();
 
     RateFields *const fields;
 };

@@ -24,10 +24,11 @@ QString formatDateTime(const QDateTime &date) { return DateUtils::format(date, D
 QString roomCountByTypeText(const FMasterDto &stay)
 {
     QStringList rooms;
-    for (const auto &block : stay.rsvSrcList)
-        if (const int count = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
-            count > 0 && !block.rmtype.isEmpty())
+    for (const auto &block : stay.rsvSrcList) {
+        const int count = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
+        if (count > 0 && !block.rmtype.isEmpty())
             rooms.append(QString::number(count) + QStringLiteral(" × ") + block.rmtype);
+    }
     return rooms.join(QStringLiteral(", "));
 }
 

@@ -40,7 +40,7 @@ QString SimpleResrvClient::requiredSavePermission() const
 
 void SimpleResrvClient::checkPricesBeforeSave(const Callback<> &allowed) { page->runSaveChecks(allowed); }
 
-void SimpleResrvClient::handleSaved(const FMasterDto &answer, bool)
+void SimpleResrvClient::handleSaved(const FMasterDto &answer, SaveTrigger)
 {
     showRecord(answer);
     Views::openClient(CLIENT_RESRV, QVariant::fromValue(answer));

@@ -20,7 +20,7 @@ protected:
     // is enough.
     QString requiredSavePermission() const override;
     void checkPricesBeforeSave(const Callback<> &allowed) override;
-    void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
+    void handleSaved(const FMasterDto &answer, SaveTrigger trigger) override;
 
 private:
     ReservationPage *page;

@@ -58,6 +58,9 @@ protected:
     // Call once, in the constructor of the screen.
     void setPages(const QList<StepPageDefinition> &pages, const QList<QPushButton *> &buttons);
 
+    // The program itself saves a new record when the user has completed the last required step.
+    enum SaveTrigger { SaveRequestedByUser, RequiredStepsCompleted };
+
     virtual FMasterDto createDefaultRecord() = 0;
     virtual void save() = 0;
     // Returns the step on which a record opens if no other one is requested.
