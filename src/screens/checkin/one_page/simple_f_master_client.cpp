@@ -20,21 +20,24 @@ SimpleFMasterClient::SimpleFMasterClient()
     , page(new StayPage(stay, pricing))
 {
     guestEditor = page->guests;
-    // Removes the default name, because the user would have to delete it first.
-    connect(&stay, &ShownStay::recordReplaced, this, [this] {
-        if (stay->isNew() && stay->masterGuest.name == optionValue("walkin", DEFAULT_NAME))
-            stay.applyServerChange([](FMasterDto &record) { record.masterGuest.name = ""; });
-    });
+    connect(&stay, &ShownStay::recordReplaced, this, &SimpleFMasterClient::removeDefaultGuestName);
     auto *detail = new QPushButton;
     setText(detail, "detail");
     connect(detail, &QPushButton::clicked, this, [this] {
-        Views::openClient(CLIENT_MASTER, dataForOtherScreen(stay->isNew() ? MASTER_STEP1 : MASTER_STEP5));
+        Views::openClient(CLIENT_MASTER, dataForOtherScreen(stay->isNew() ? roomStepName : actionsStepName));
     });
     setPages({{CLIENT_SIMPLE_MASTER, "simple_m_masterInfo", '1', page}},
              {policeCheckin, detail, printBtn, closeBtn, saveBtn});
     // Tab skips these buttons, and moves from the last field to Save.
     for (auto *button : {policeCheckin, detail, printBtn, closeBtn})
         button->setFocusPolicy(Qt::ClickFocus);
+}
+
+// The user would have to delete the default name before they enter the guest's name.
+void SimpleFMasterClient::removeDefaultGuestName()
+{
+    if (stay->isNew() && stay->masterGuest.name == optionValue("walkin", DEFAULT_NAME))
+        stay.applyServerChange([](FMasterDto &record) { record.masterGuest.name = ""; });
 }
 
 QString SimpleFMasterClient::initialStepName() const { return CLIENT_SIMPLE_MASTER; }
@@ -49,30 +52,33 @@ void SimpleFMasterClient::validateAndConfirmDeposit(const Callback<> &proceed)
 
 void SimpleFMasterClient::focusRoomSelection() { page->focusRoomField(); }
 
-// Takes the deposit after the check-in. If this fails, the guest is still checked in, and the deposit step opens for
-// another attempt.
-void SimpleFMasterClient::handleSaved(const FMasterDto &answer, bool)
+void SimpleFMasterClient::handleSaved(const FMasterDto &answer, SaveTrigger)
 {
-    const auto openNextStep = [this](const QString &step, const QVariant &failedPayment = {}) {
-        auto record = dataForOtherScreen(step);
-        setValue(record, "value", failedPayment);
-        Views::openClient(CLIENT_MASTER, record);
-    };
     const bool wasNew = stay->isNew();
     page->guests->focusMainGuestName(); // the deposit fields are about to disappear
     showRecord(answer);
     if (!wasNew)
-        return openNextStep(MASTER_STEP6);
-    const auto submitDeposit = releaseAfter(TypeAhead::pauseInput(this), [this, answer, openNextStep] {
-        page->payment->submitCheckInDeposit(
-            answer, {contextWhileOpen(), [this, openNextStep](bool isTaken, const QList<Num> &) {
-                         if (isTaken)
-                             openNextStep(MASTER_STEP6);
-                         else
-                             openNextStep(MASTER_STEP4, page->payment->failedPaymentFieldValues());
-                     }});
-    });
+        return openStepByStepScreen(folioStepName);
     // Requests that are sent while a save is being completed run in the background, and don't hold back keys. So the
     // deposit is sent afterwards.
-    QMetaObject::invokeMethod(this, submitDeposit, Qt::QueuedConnection);
+    const auto takeDepositLater = releaseAfter(TypeAhead::pauseInput(this), [this, answer] { takeDeposit(answer); });
+    QMetaObject::invokeMethod(this, takeDepositLater, Qt::QueuedConnection);
+}
+
+void SimpleFMasterClient::takeDeposit(const FMasterDto &checkedInStay)
+{
+    const auto openNextStep = [this](bool isTaken, const QList<Num> &) {
+        if (isTaken)
+            openStepByStepScreen(folioStepName);
+        else
+            openStepByStepScreen(depositStepName, page->payment->failedPaymentFieldValues());
+    };
+    page->payment->submitCheckInDeposit(checkedInStay, {contextWhileOpen(), openNextStep});
+}
+
+void SimpleFMasterClient::openStepByStepScreen(const QString &step, const QVariant &failedPayment)
+{
+    auto record = dataForOtherScreen(step);
+    setValue(record, "value", failedPayment);
+    Views::openClient(CLIENT_MASTER, record);
 }

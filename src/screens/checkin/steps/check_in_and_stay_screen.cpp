@@ -26,24 +26,26 @@ CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pric
     , pricing([this]() -> FMasterDto & { return *stay; }, inputMode)
     , printBtn(createPushButton("settings_scene_stay", this, [this] { printRegistration(); }))
     , policeCheckin(createPushButton("board_police_check_in", this, [this] {
-        FieldTable::submit(
-            this,
-            {contextWhileOpen(), [this] { // the user may have just typed the room
-                 getStepValues();
-                 (new MasterCheckInByPolice(MasterCheckInByPolice::OpenedFromStay, stay->masterBase.rmno))->open();
-             }});
+        // Waits for the consequences of the last edit, because the user may have just typed the room.
+        FieldTable::submit(this, {contextWhileOpen(), [this] { openPoliceCheckIn(); }});
     }))
 {
     showShortcutInToolTip(printBtn, Qt::ALT | Qt::Key_P);
     bindShortcut(this, Qt::ALT | Qt::Key_P,
                  [this] { printBtn->click(); }); // shows a message if there is nothing to print yet
+    connectToStay();
+}
+
+void CheckInAndStayScreen::connectToStay()
+{
     // Pricing has to load the record before the form shows it.
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         pricing.resetForLoadedStay(stay.loadedRecord());
         quotedDatesAndPrice.reset();
     });
     connect(&stay, &ShownStay::roomNumberEdited, this, [this] { isNewStayAutoSaveEnabled = true; });
-    connect(&stay, &ShownStay::saveRequested, this, [this](const Callback<> &then) { save(false, then); });
+    connect(&stay, &ShownStay::saveRequested, this,
+            [this](const Callback<> &then) { save(SaveRequestedByUser, then); });
     connect(&pricing, &Pricing::higherMemberPriceFound, this, &CheckInAndStayScreen::offerMemberRateAboveAgreedPrice);
     // An accompanying guest's card doesn't change the rate.
     connect(&stay, &ShownStay::memberCardAssigned, this, [this](const VipGuestInfoDto &member, bool isSelf) {
@@ -57,6 +59,12 @@ CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pric
     });
 }
 
+void CheckInAndStayScreen::openPoliceCheckIn()
+{
+    getStepValues();
+    (new MasterCheckInByPolice(MasterCheckInByPolice::OpenedFromStay, stay->masterBase.rmno))->open();
+}
+
 void CheckInAndStayScreen::setPageStatus()
 {
     StayScreen::setPageStatus();
@@ -67,12 +75,7 @@ void CheckInAndStayScreen::setPageStatus()
 void CheckInAndStayScreen::opened()
 {
     EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, contextWhileOpen(),
-                         [this](const QString &isLateDeparture) {
-                             if (stay->isDayuse() || !stay->masterBase.dep.isValid())
-                                 return;
-                             pricing.applyAllowedDepartureTime(
-                                 isLateDeparture == u"T" ? QTime(14, 0) : MivoUtil::defaultDepartureTime({12, 0}));
-                         });
+                         [this](const QString &isLateDeparture) { setLateDepartureAllowed(isLateDeparture == u"T"); });
     isNewStayAutoSaveEnabled = true;
     if (stay->isTray && stay->isNew()) {
         if (!quotedDatesAndPrice) // keeps the first quote, even if the form was left and restored several times
@@ -83,21 +86,29 @@ void CheckInAndStayScreen::opened()
     showAlerts();
 }
 
+// Some companies have agreed with the hotel that their guests may leave later.
+void CheckInAndStayScreen::setLateDepartureAllowed(bool isAllowed)
+{
+    if (stay->isDayuse() || !stay->masterBase.dep.isValid())
+        return;
+    const QTime lateDeparture(14, 0), usualDeparture(12, 0);
+    pricing.applyAllowedDepartureTime(isAllowed ? lateDeparture : MivoUtil::defaultDepartureTime(usualDeparture));
+}
+
 // Shows the remarks about a booking that was made on the web.
 void CheckInAndStayScreen::showAlerts()
 {
     const auto &order = stay->masterSub;
     if (order.webClass.isEmpty())
         return;
-    AlertsFacadeService::showAlerts(
-        "MASTER", order.id.toString(), "MOP",
-        {contextWhileOpen(), [guestName = stay->roomAndGuestName()](const QList<Alerts> &alerts) {
-             QStringList remarks;
-             for (const auto &alert : alerts)
-                 remarks.append(alert.remark);
-             if (!remarks.isEmpty())
-                 NoticeBar::showNotice("order" + guestName, guestName + u'\n' + remarks.join(u'\n'));
-         }});
+    const auto showRemarks = [guestName = stay->roomAndGuestName()](const QList<Alerts> &alerts) {
+        QStringList remarks;
+        for (const auto &alert : alerts)
+            remarks.append(alert.remark);
+        if (!remarks.isEmpty())
+            NoticeBar::showNotice("order" + guestName, guestName + u'\n' + remarks.join(u'\n'));
+    };
+    AlertsFacadeService::showAlerts("MASTER", order.id.toString(), "MOP", {contextWhileOpen(), showRemarks});
 }
 
 void CheckInAndStayScreen::printRegistration()
@@ -115,26 +126,27 @@ FMasterDto CheckInAndStayScreen::createDefaultRecord() { return DataUtil::genera
 void CheckInAndStayScreen::offerMemberRateAboveAgreedPrice(const VipGuestInfoDto &member, bool isSelf, Money price)
 {
     const auto guestName = stay->roomAndGuestName();
-    const Callback<> applyMemberRate{this, [=, this, serial = stay->serialVersionUID] {
-                                         if (stay->serialVersionUID != serial)
-                                             return;
-                                         getStepValues();
-                                         constexpr bool atAnyPrice = true;
-                                         pricing.applyMember(member, isSelf, atAnyPrice);
-                                     }};
+    const auto applyMemberRate = [this, member, isSelf, serial = stay->serialVersionUID] {
+        const bool isSameStay = stay->serialVersionUID == serial;
+        if (!isSameStay)
+            return;
+        getStepValues();
+        constexpr bool atAnyPrice = true;
+        pricing.applyMember(member, isSelf, atAnyPrice);
+    };
     NoticeBar::showNotice("memberRate" + guestName,
                           guestName + u'\n' + Language::text("member_rate_dearer", price, stay->masterBase.realRate),
-                          {{"member_rate_take", applyMemberRate}, {"member_rate_keep"}});
+                          {{"member_rate_take", {this, applyMemberRate}}, {"member_rate_keep"}});
 }
 
-void CheckInAndStayScreen::save(bool isAutomatic, const Callback<> &then)
+void CheckInAndStayScreen::save(SaveTrigger trigger, const Callback<> &then)
 {
     if (isQuestionOpen())
         return;
     afterSave = then;
-    const auto startChecks = [this, isAutomatic] {
+    const auto startChecks = [this, trigger] {
         getStepValues();
-        isAutoSave = isAutomatic;
+        saveTrigger = trigger;
         delete pendingSaveChecksOwner;
         pendingSaveChecksOwner = new QObject(contextWhileOpen());
         runSaveChecksFrom(0);
@@ -166,7 +178,8 @@ void CheckInAndStayScreen::continueSaveIfValidAndEdited(const Callback<> &procee
     if (!stepContainer->validateAll())
         return;
     // A stay that was restored from the tray may be unchanged since. If it is new, it still has to be saved.
-    if (isAutoSave || stay.hasUnsavedEdits() || (stay->isTray && stay->isNew())) {
+    const bool isNewStayFromTray = stay->isTray && stay->isNew();
+    if (saveTrigger == RequiredStepsCompleted || stay.hasUnsavedEdits() || isNewStayFromTray) {
         proceed();
     } else if (afterSave) { // nothing has to be saved before this action
         const auto then = std::exchange(afterSave, {});
@@ -184,10 +197,11 @@ void CheckInAndStayScreen::confirmPriceIfChanged(const Callback<> &proceed)
         quotedDatesAndPrice.reset();
         confirmChangedPriceOrDates(previousQuote, stay->masterBase, proceed);
     };
-    pricing.checkPricePermission({pendingSaveChecksOwner, [this, confirmQuote] {
-                                      if (stepContainer->validateAll()) // values may have arrived meanwhile
-                                          pricing.checkRatecodeIsOffered({pendingSaveChecksOwner, confirmQuote});
-                                  }});
+    const auto checkRatecode = [this, confirmQuote] {
+        if (stepContainer->validateAll()) // values may have arrived meanwhile
+            pricing.checkRatecodeIsOffered({pendingSaveChecksOwner, confirmQuote});
+    };
+    pricing.checkPricePermission({pendingSaveChecksOwner, checkRatecode});
 }
 
 void CheckInAndStayScreen::confirmWalkInWithReservation(const Callback<> &proceed)
@@ -205,34 +219,37 @@ void CheckInAndStayScreen::confirmAddedNights(const Callback<> &proceed)
     stay->stayRsvRate.clear(); // removes the added nights of an earlier save that was rejected
     const auto &loadedStay = stay.loadedRecord();
     const auto &base = stay->masterBase;
-    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT ||
-        base.dep.date() <= loadedStay.masterBase.dep.date())
+    const bool hasAddedNights = base.dep.date() > loadedStay.masterBase.dep.date();
+    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || !hasAddedNights)
         return proceed();
+    const auto showFault = createFaultMessageCallback(contextWhileOpen());
+    const auto checkOtherGuests = [this, proceed, showFault](const FMasterDto &editedStay, const FMasterDto &current) {
+        const auto askUser = [this, editedStay, current, proceed](const FMasterDto &mainGuestStay) {
+            askForExtension(editedStay, current, mainGuestStay, proceed);
+        };
+        StayDesk::fetchMainGuestStay(current, {pendingSaveChecksOwner, askUser}, showFault);
+    };
+    // Another user may have changed the rate or added these nights meanwhile.
+    StayDesk::fetchAndMergeStay(*stay, loadedStay, {pendingSaveChecksOwner, checkOtherGuests}, showFault);
+}
+
+void CheckInAndStayScreen::askForExtension(const FMasterDto &editedStay, const FMasterDto &current,
+                                           const FMasterDto &mainGuestStay, const Callback<> &proceed)
+{
+    // Another guest may stay in this room for longer. The room is already sold for these nights, so they aren't
+    // added again.
+    const auto occupiedUntil = StayDesk::roomOccupancyPeriod(mainGuestStay).dep;
+    if (editedStay.masterBase.dep.date() <= occupiedUntil.date())
+        return proceed();
+    auto extendedStay = editedStay;
+    if (current.isSharer())
+        extendedStay.masterBase.realRate = mainGuestStay.masterBase.realRate;
     const auto applyExtension = [this, proceed](const StayExtension &extension) {
         stay->masterBase.dep = extension.newDeparture;
         stay->stayRsvRate = extension.addedNightRates;
         proceed();
     };
-    // Another user may have changed the rate or added these nights meanwhile.
-    const auto confirmExtension = [this, applyExtension, proceed](const FMasterDto &editedStay,
-                                                                  const FMasterDto &current) {
-        // Another guest may stay in this room for longer. The room is already sold for these nights, so they aren't
-        // added again.
-        const auto askUser = [=, this](const FMasterDto &room) {
-            const auto occupiedUntil = StayDesk::roomOccupancyPeriod(room).dep;
-            if (editedStay.masterBase.dep.date() <= occupiedUntil.date())
-                return proceed();
-            auto extendedStay = editedStay;
-            if (current.isSharer())
-                extendedStay.masterBase.realRate = room.masterBase.realRate;
-            (new StayLiveView(current, extendedStay, occupiedUntil))
-                ->open(nullptr, {pendingSaveChecksOwner, applyExtension});
-        };
-        StayDesk::fetchMainGuestStay(current, {pendingSaveChecksOwner, askUser},
-                                     createFaultMessageCallback(contextWhileOpen()));
-    };
-    StayDesk::fetchAndMergeStay(*stay, loadedStay, {pendingSaveChecksOwner, confirmExtension},
-                                createFaultMessageCallback(contextWhileOpen()));
+    (new StayLiveView(current, extendedStay, occupiedUntil))->open(nullptr, {pendingSaveChecksOwner, applyExtension});
 }
 
 void CheckInAndStayScreen::sendStay()
@@ -240,48 +257,71 @@ void CheckInAndStayScreen::sendStay()
     if (stay->isNew()) {
         stay->masterBase.isSecret = "0";
         isNewStayAutoSaveEnabled = false;
-        if (isAutoSave)
+        if (saveTrigger == RequiredStepsCompleted)
             showStatusMessage(Language::text("system_auto_save"));
     }
 
     setSaveButtonDisabled(true);
     auto *save = new StaySave(*stay, stay.loadedRecord());
-    save->followUp.omitsMinorNotices = isAutoSave;
+    save->followUp.omitsMinorNotices = saveTrigger == RequiredStepsCompleted;
     save->followUp.scannedGuestsByIdNo = guestEditor->scannedGuestsByIdNo();
+    save->followUp.applyGuestChangeToForm = {
+        this, [this](Num guest, const auto &change) { stay.applyServerChange(guest, change); }};
+    connectSave(save);
+    save->start();
+}
+
+void CheckInAndStayScreen::connectSave(StaySave *save)
+{
     const auto isShown = stay.makeStillShownCheck(this);
-    const auto handleNotSaved = [this, isShown](bool needsRoom) {
+    connect(save, &StaySave::dirtyRoomDeclined, this, [this, isShown] {
         if (!isShown())
             return;
-        showStatusMessage({});
-        setSaveButtonDisabled(false);
-        if (needsRoom)
-            focusRoomSelection();
-    };
-    connect(save, &StaySave::dirtyRoomDeclined, this, [handleNotSaved] { handleNotSaved(true); });
-    connect(save, &StaySave::failed, this,
-            [this, isShown, handleNotSaved, isAutomatic = isAutoSave](const Fault &fault) {
-                const bool isRefused = fault.kind == Fault::Business;
-                handleNotSaved(isAutomatic && isRefused);
-                if (isShown())
-                    reloadAfterFailedSave(fault);
-                if (fault.extendedData.value("field") == "dep" && isShown())
-                    Q_EMIT stay.departureCorrectionRequested();
-                if (isRefused && !fault.isUserInformed && !isAutomatic && isShown())
-                    Q_EMIT stay.saveRejectedByServer();
-            });
-    connect(save, &StaySave::saved, this, [this, save, isShown, isAutomatic = isAutoSave](const FMasterDto &answer) {
+        handleNotSaved();
+        focusRoomSelection();
+    });
+    connect(save, &StaySave::failed, this, [this, isShown, trigger = saveTrigger](const Fault &fault) {
+        if (isShown())
+            handleSaveFailed(fault, trigger, isShown);
+    });
+    connect(save, &StaySave::saved, this, [this, save, isShown, trigger = saveTrigger](const FMasterDto &answer) {
         guestEditor->handleSaved(answer);
         if (!isShown())
             return;
         setSaveButtonDisabled(false);
-        handleSaved(answer, isAutomatic);
+        handleSaved(answer, trigger);
         if (afterSave)
-            connect(save, &StaySave::finished, this, [this, then = std::exchange(afterSave, {})] {
-                guestEditor->assignScannedDocuments(); // before `then` checks in the guests
-                then();
-            });
+            runAfterSaveWhenFinished(save);
     });
-    save->followUp.applyGuestChangeToForm = {
-        this, [this](Num guest, const auto &change) { stay.applyServerChange(guest, change); }};
-    save->start();
+}
+
+void CheckInAndStayScreen::handleNotSaved()
+{
+    showStatusMessage({});
+    setSaveButtonDisabled(false);
+}
+
+// Checks `isShown` again after each step, because a step may have replaced the shown stay.
+void CheckInAndStayScreen::handleSaveFailed(const Fault &fault, SaveTrigger trigger,
+                                            const std::function<bool()> &isShown)
+{
+    const bool isRefused = fault.kind == Fault::Business;
+    handleNotSaved();
+    if (isRefused && trigger == RequiredStepsCompleted)
+        focusRoomSelection();
+    if (isShown())
+        reloadAfterFailedSave(fault);
+    const bool isDepartureWrong = fault.extendedData.value("field") == "dep";
+    if (isDepartureWrong && isShown())
+        Q_EMIT stay.departureCorrectionRequested();
+    if (isRefused && !fault.isUserInformed && trigger == SaveRequestedByUser && isShown())
+        Q_EMIT stay.saveRejectedByServer();
+}
+
+void CheckInAndStayScreen::runAfterSaveWhenFinished(StaySave *save)
+{
+    connect(save, &StaySave::finished, this, [this, then = std::exchange(afterSave, {})] {
+        guestEditor->assignScannedDocuments(); // before `then` checks in the guests
+        then();
+    });
 }

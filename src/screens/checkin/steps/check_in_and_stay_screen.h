@@ -1,9 +1,12 @@
 #pragma once
 
 #include "hotel/rate/pricing.h"
+#include "hotel/shared/constants.h"
 #include "screens/stay/record/stay_screen.h"
 
 class GuestEditorInterface;
+class StaySave;
+struct StayExtension;
 
 // Base class of the screens that check in guests and edit current stays. They only differ in the layout of the form.
 class CheckInAndStayScreen : public StayScreen
@@ -14,19 +17,23 @@ public:
     void opened() override;
 
 protected:
+    // The steps of FMasterClient, which other screens can open.
+    static constexpr auto roomStepName = StaticConst::MASTER_STEP1, guestStepName = StaticConst::MASTER_STEP2,
+                          rateStepName = StaticConst::MASTER_STEP3, depositStepName = StaticConst::MASTER_STEP4,
+                          actionsStepName = StaticConst::MASTER_STEP5, folioStepName = StaticConst::MASTER_STEP6;
+
     explicit CheckInAndStayScreen(const ScreenConfiguration &kind,
                                   Pricing::RateSelectionCriterion inputMode = Pricing::SelectRateCategory);
 
     FMasterDto createDefaultRecord() override;
     void setPageStatus() override;
-    void save() override { save(false); }
-    // `isAutomatic` is true if the program saves a completed new stay, without a click on Save.
-    void save(bool isAutomatic, const Callback<> &then = {});
+    void save() override { save(SaveRequestedByUser); }
+    void save(SaveTrigger trigger, const Callback<> &then = {});
 
     virtual void validateAndConfirmDeposit(const Callback<> &proceed) { proceed(); }
     // Called if the room isn't clean or is occupied. Lets the user choose another one.
     virtual void focusRoomSelection() = 0;
-    virtual void handleSaved(const FMasterDto &answer, bool isAutomatic) = 0;
+    virtual void handleSaved(const FMasterDto &answer, SaveTrigger trigger) = 0;
 
     GuestEditorInterface *guestEditor = nullptr;
     Pricing pricing;
@@ -36,20 +43,30 @@ protected:
     bool isNewStayAutoSaveEnabled = true;
 
 private:
+    void connectToStay();
+    void openPoliceCheckIn();
+    void setLateDepartureAllowed(bool isAllowed);
     void runSaveChecksFrom(size_t index);
     void runGuestSaveChecks(const Callback<> &proceed);
     void continueSaveIfValidAndEdited(const Callback<> &proceed);
     void confirmPriceIfChanged(const Callback<> &proceed);
     void confirmWalkInWithReservation(const Callback<> &proceed);
     void confirmAddedNights(const Callback<> &proceed);
+    // `mainGuestStay` contains the stays of all guests in the room.
+    void askForExtension(const FMasterDto &editedStay, const FMasterDto &current, const FMasterDto &mainGuestStay,
+                         const Callback<> &proceed);
     void sendStay();
+    void connectSave(StaySave *save);
+    void handleNotSaved();
+    void handleSaveFailed(const Fault &fault, SaveTrigger trigger, const std::function<bool()> &isShown);
+    void runAfterSaveWhenFinished(StaySave *save);
     void printRegistration();
     void showAlerts();
     void offerMemberRateAboveAgreedPrice(const VipGuestInfoDto &member, bool isSelf, Money price);
 
-    bool isAutoSave = false;                  // the program has started the current save, not the user
-    QPointer<QObject> pendingSaveChecksOwner; // owns pending replies; a second save cancels them
-    Callback<> afterSave;
+    SaveTrigger saveTrigger = SaveRequestedByUser; // of the current save
+    QPointer<QObject> pendingSaveChecksOwner;      // owns pending replies; a second save cancels them
+    Callback<> afterSave;                          // runs when the current save has succeeded
     // The dates and the price that the guest was told. Set if the form was restored from the tray, because they
     // may have changed since. The next save then asks for confirmation.
     std::optional<MasterBase> quotedDatesAndPrice;

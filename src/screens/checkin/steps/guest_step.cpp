@@ -47,35 +47,56 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     options.writeInputToGuestsCallback = [this] { getPageValues(); };
     options.getEditedGuestIndex = [this] { return shownGuestIndex; };
     guests = new RoomGuests(this, stay, warnBtn, options);
+    createLayout();
+    connectButtons();
+    connectGuestForm();
+    connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::offerScannedGuests);
+    connectMemberCardReader();
+    connectGuests();
+    callNowAndOnLanguageChange(this, [this] { guestForm->clearErrorsFromSaving(); });
+}
+
+void MasterStepContainer2::createLayout()
+{
     nameinput->showWhenFocusIn = false;
     setPlaceholder(nameinput->textInput, "guest_unnamed");
     setText(addBtn, "add_one_house");
     showShortcutInToolTip(addBtn, Qt::ALT | Qt::Key_A);
     setTip(subBtn, "delete_label");
     setTip(btn_guest_file, "guest_file_model");
-    connect(guestForm, &GuestForm::edited, this, [this] { // also updates the summary beside the form
-        getPageValues();
-        this->stay.notifyRecordChanged();
-    });
+    Column{Row{btnbar, addBtn, subBtn, stretch, guestForm->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn},
+           guestForm, stretch}
+        .attachTo(this);
+    btn_addvip->setHidden(!isVipSystemAvailable());
+}
+
+void MasterStepContainer2::connectButtons()
+{
+    connect(btnbar, &SingleChoiceButtonBar::changedByUser, this, &MasterStepContainer2::selectGuestIfCurrentIsValid);
+    connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::validateAndAddAnotherGuest);
+    connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeShownGuest);
     // Applies the entered data first, because it may identify the guest as a member.
     connect(btn_addvip, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { showOrCreateMemberCard(); }});
     });
     connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
-    Column{Row{btnbar, addBtn, subBtn, stretch, guestForm->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn},
-           guestForm, stretch}
-        .attachTo(this);
-    btn_addvip->setHidden(!isVipSystemAvailable());
+}
 
-    connect(btnbar, &SingleChoiceButtonBar::changedByUser, this, [this](int index) {
-        btnbar->setSelectedIndex(shownGuestIndex);
-        FieldTable::submit(this, {contextWhileOpen(), [this, index] {
-                                      getPageValues();
-                                      showGuestOrBlockAtIndex(index);
-                                  }});
+void MasterStepContainer2::selectGuestIfCurrentIsValid(int index)
+{
+    btnbar->setSelectedIndex(shownGuestIndex); // until the current guest is validated
+    FieldTable::submit(this, {contextWhileOpen(), [this, index] {
+                                  getPageValues();
+                                  showGuestOrBlockAtIndex(index);
+                              }});
+}
+
+void MasterStepContainer2::connectGuestForm()
+{
+    connect(guestForm, &GuestForm::edited, this, [this] { // also updates the summary beside the form
+        getPageValues();
+        stay.notifyRecordChanged();
     });
-    connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::validateAndAddAnotherGuest);
-    connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeShownGuest);
     connect(nameinput, &DropField::changedByUser, this, &MasterStepContainer2::handleNameEdited);
     guests->connectIdNoAndCardFields(
         static_cast<QLineEdit *>(guestForm->inputOfField("idNo")),
@@ -83,8 +104,10 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
         [this] { return shownGuestIndex; });
     connect(static_cast<DropField *>(guestForm->inputOfField("nation")), &DropField::changedByUser, this,
             [this] { guests->handleCountryEdited(shownGuestIndex); });
+}
 
-    connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::offerScannedGuests);
+void MasterStepContainer2::connectMemberCardReader()
+{
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
         guestDuringMemberCardRead = shownGuest();
@@ -92,14 +115,16 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     });
     connect(memReadCard, &MemberCardReaderButton::cardRead, this,
             [this](const MemberWithCardDto &card) { guests->assignMemberCard(guestDuringMemberCardRead, card); });
+}
 
+void MasterStepContainer2::connectGuests()
+{
     connect(guests, &RoomGuests::guestChanged, this, [this](int index) {
         if (index == shownGuestIndex)
             refreshGuestForm();
     });
     connect(guests, &RoomGuests::requestedDocumentAssigned, this, &MasterStepContainer2::showGuestOrBlockAtIndex);
     connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::showGuestAfterAddOrRemove);
-    callNowAndOnLanguageChange(this, [this] { guestForm->clearErrorsFromSaving(); });
 }
 
 void MasterStepContainer2::setPageValues()
@@ -158,12 +183,12 @@ void MasterStepContainer2::showGuestOrBlockAtIndex(int index)
 void MasterStepContainer2::refreshGuestForm()
 {
     guestForm->show(shownGuest());
-    btn_guest_file->setVisible(shownGuest().masterGuest.profileId.orZero() > 0 &&
-                               Views::hasScreen(StaticConst::CLIENT_GUEST_DETAIL));
+    const bool hasProfile = shownGuest().masterGuest.profileId.orZero() > 0;
+    btn_guest_file->setVisible(hasProfile && Views::hasScreen(StaticConst::CLIENT_GUEST_DETAIL));
     const bool isMember = !shownGuest().masterBase.memberNo.isEmpty();
+    const bool canSaveNewCard = !StayFieldLocks(*stay).areAllFieldsLocked;
     setTip(btn_addvip, isMember ? "look_vip_msg" : "dev_vip");
-    btn_addvip->setEnabled(isMember ||
-                           !StayFieldLocks(*stay).areAllFieldsLocked); // a new card would have to be saved in the stay
+    btn_addvip->setEnabled(isMember || canSaveNewCard);
 }
 
 void MasterStepContainer2::getPageValues() { guestForm->writeEditsTo(shownGuest()); }
@@ -213,7 +238,7 @@ void MasterStepContainer2::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     guestForm->updateFieldLocks(locks);
-    for (QPushButton *button : {addBtn, subBtn, static_cast<QPushButton *>(warnBtn)})
+    for (auto *button : QList<QPushButton *>{addBtn, subBtn, warnBtn})
         button->setEnabled(!locks.areAllFieldsLocked);
     memReadCard->setEnabled(!locks.areAllFieldsLocked && !locks.isMemberCardLocked);
 }
@@ -238,9 +263,11 @@ void MasterStepContainer2::validateAndAddAnotherGuest()
 
 void MasterStepContainer2::removeShownGuest()
 {
-    if (guests->count() > 1 && shownGuest().isMainGuest())
+    if (guests->count() == 1)
+        return;
+    if (shownGuest().isMainGuest())
         TheAlert::show(Language::text("main_guest_not_delete"));
-    else if (guests->count() > 1)
+    else
         guests->remove(shownGuestIndex);
 }
 
@@ -324,17 +351,17 @@ void MasterStepContainer2::showOrCreateMemberCard()
     const bool hasOtherMemberSystem = memberSystem == u"SHVQ" || memberSystem == u"SIEBEL";
     if (hasOtherMemberSystem)
         return applyForNewMemberCard();
-    const auto snapshot = shownGuest();
-    if (!snapshot.masterBase.memberNo.isEmpty()) {
-        ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list");
+    const auto guest = shownGuest();
+    const auto &existingCardNo = guest.masterBase.memberNo;
+    if (!existingCardNo.isEmpty()) {
+        ListMemberQueryWnd::open(existingCardNo, {}, "list");
         return;
     }
-    openMemberRegistration(snapshot.masterGuest, snapshot.masterBase.salesman,
-                           {this,
-                            [this, snapshot](const QString &cardNo) {
-                                guests->assignMemberCard(snapshot, ListMemberQueryWnd::guestIsHolder, cardNo);
-                            }},
-                           warnBtn);
+    // Late replies are assigned to the guest who was shown at the time of the request.
+    const auto assignNewCard = [this, guest](const QString &cardNo) {
+        guests->assignMemberCard(guest, ListMemberQueryWnd::guestIsHolder, cardNo);
+    };
+    openMemberRegistration(guest.masterGuest, guest.masterBase.salesman, {this, assignNewCard}, warnBtn);
 }
 
 void MasterStepContainer2::applyForNewMemberCard()
@@ -348,20 +375,18 @@ void MasterStepContainer2::applyForNewMemberCard()
         rejectField(guestForm->inputOfField("idNo"), "vqcard_member_idno");
         return;
     }
-    TheAlert::confirmDefaultNo(Language::text("vqcard_member_message", person.name, person.mobile),
-                               {this, [this, person] {
-                                    CardFacadeService::vqApplySliverCard(
-                                        person,
-                                        {this, [] { TheAlert::show(Language::text("vqcard_member_success")); }});
-                                }});
+    const auto showSuccess = [] { TheAlert::show(Language::text("vqcard_member_success")); };
+    const auto apply = [this, person, showSuccess] {
+        CardFacadeService::vqApplySliverCard(person, {this, showSuccess});
+    };
+    TheAlert::confirmDefaultNo(Language::text("vqcard_member_message", person.name, person.mobile), {this, apply});
 }
 
 void MasterStepContainer2::openProfile()
 {
-    GuestInfoFacadeService::findDtoById(shownGuest().masterGuest.profileId,
-                                        {contextWhileOpen(), [](const std::optional<GuestInfoDto> &profile) {
-                                             if (profile)
-                                                 Views::openClient(StaticConst::CLIENT_GUEST_DETAIL,
-                                                                   QVariant::fromValue(*profile));
-                                         }});
+    const auto open = [](const std::optional<GuestInfoDto> &profile) {
+        if (profile)
+            Views::openClient(StaticConst::CLIENT_GUEST_DETAIL, QVariant::fromValue(*profile));
+    };
+    GuestInfoFacadeService::findDtoById(shownGuest().masterGuest.profileId, {contextWhileOpen(), open});
 }

@@ -63,6 +63,12 @@ protected:
     int shownGuestIndex = 0;
 
 private:
+    void createLayout();
+    void connectButtons();
+    void connectGuestForm();
+    void connectMemberCardReader();
+    void connectGuests();
+    void selectGuestIfCurrentIsValid(int index);
     void showGuestAt(int index);
     void refreshGuestForm();
     void rebuildGuestSelectionButtons();

@@ -26,59 +26,72 @@ FMasterClient::FMasterClient()
     , rateStep(new MasterStepContainer3(stay, pricing))
 {
     guestEditor = guestStep;
-    auto *depositSummaryPanel = new StepReciveMoney(stay);
-    auto *stayDetailsButton = createPushButton("detail", this, [this, depositSummaryPanel] {
-        getStepValues();
-        if (const auto page = Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER);
-            page != StaticConst::CLIENT_MASTER)
-            Views::openClient(page, dataForOtherScreen());
-        else
-            Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
-                              QVariant::fromValue(StayWithFolioTotals{*stay, depositSummaryPanel->singleAccount,
-                                                                      depositSummaryPanel->linkPreAccount}));
-    });
     connect(stepContainer, &StepContainer::currentStepChanged, policeCheckin,
-            [this](const QString &step) { policeCheckin->setVisible(step == StaticConst::MASTER_STEP2); });
-    auto *folioStep = new CheckinInfo(stay);
-    auto *stayActionsStep = new MasterStepContainer5(stay);
-    setPages({{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay, pricing),
-               createRoomSummary(stay)},
-              {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, createGuestSummary(stay)},
-              {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, createRateSummary(stay)},
-              {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummaryPanel},
-              {StaticConst::MASTER_STEP5, "stay_actions_5", '5', stayActionsStep, createActionsStepSummary(stay)},
-              {StaticConst::MASTER_STEP6, "account_info_6", '6', folioStep}},
+            [this](const QString &step) { policeCheckin->setVisible(step == guestStepName); });
+    createSteps();
+    connect(rateStep, &MasterStepContainer3::stepCompleted, this, &FMasterClient::saveCompletedNewStay);
+    connect(&stay, &ShownStay::roomLinkingRequested, this, [this] { runStayAction("join_house"); });
+    addShortcuts();
+}
+
+void FMasterClient::createSteps()
+{
+    depositSummaryPanel = new StepReciveMoney(stay);
+    auto *stayDetailsButton = createPushButton("detail", this, [this] { openOtherView(); });
+    folioStep = new CheckinInfo(stay);
+    stayActionsStep = new MasterStepContainer5(stay);
+    setPages({{roomStepName, "live_info_1", '1', new MasterStepContainer1(stay, pricing), createRoomSummary(stay)},
+              {guestStepName, "live_user_info_2", '2', guestStep, createGuestSummary(stay)},
+              {rateStepName, "market_sale_3", '3', rateStep, createRateSummary(stay)},
+              {depositStepName, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummaryPanel},
+              {actionsStepName, "stay_actions_5", '5', stayActionsStep, createActionsStepSummary(stay)},
+              {folioStepName, "account_info_6", '6', folioStep}},
              {policeCheckin, stayDetailsButton, printBtn, closeBtn, saveBtn});
-    connect(rateStep, &MasterStepContainer3::stepCompleted, this, [this] {
-        if (!stay->isNew())
-            return;
-        if (isNewStayAutoSaveEnabled)
-            save(true);
-        else
-            saveBtn->setFocus(Qt::TabFocusReason);
-    });
+}
+
+// showStepAndRun() tells the user if a shortcut isn't available yet, for example for a new stay.
+void FMasterClient::addShortcuts()
+{
     bindShortcut(this, Qt::ALT | Qt::Key_A, [this] {
-        stepContainer->showStepAndRun(StaticConst::MASTER_STEP2, [this] {
-            guestStep->validateAndAddAnotherGuest();
-        }); // unavailable for a new stay until its room is selected
+        stepContainer->showStepAndRun(guestStepName, [this] { guestStep->validateAndAddAnotherGuest(); });
     });
-    bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { stepContainer->showStepAndRun(StaticConst::MASTER_STEP6); });
-    const auto runStayAction = [this, stayActionsStep](const char *action) {
-        // Unavailable for a new stay, which has no actions yet.
-        stepContainer->showStepAndRun(StaticConst::MASTER_STEP5,
-                                      [=] { stayActionsStep->stayActionList->run(QString::fromLatin1(action)); });
-    };
+    bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { stepContainer->showStepAndRun(folioStepName); });
     for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
                                       {Qt::Key_L, "join_house"},
                                       {Qt::Key_C, "remark"},
                                       {Qt::Key_F2, "log"},
                                       {Qt::Key_F12, "door_card"}})
-        bindShortcut(this, Qt::ALT | key, [runStayAction, action = action] { runStayAction(action); });
-    connect(&stay, &ShownStay::roomLinkingRequested, this, [runStayAction] { runStayAction("join_house"); });
-    bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folioStep] {
-        stepContainer->showStepAndRun(StaticConst::MASTER_STEP6,
-                                      [folioStep] { folioStep->openChargeForm(); }); // unavailable for a new stay
-    });
+        bindShortcut(this, Qt::ALT | key, [this, action = action] { runStayAction(action); });
+    bindShortcut(this, Qt::ALT | Qt::Key_E,
+                 [this] { stepContainer->showStepAndRun(folioStepName, [this] { folioStep->openChargeForm(); }); });
+}
+
+void FMasterClient::openOtherView()
+{
+    getStepValues();
+    const auto page = Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER);
+    if (page != StaticConst::CLIENT_MASTER)
+        Views::openClient(page, dataForOtherScreen());
+    else
+        Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
+                          QVariant::fromValue(StayWithFolioTotals{*stay, depositSummaryPanel->singleAccount,
+                                                                  depositSummaryPanel->linkPreAccount}));
+}
+
+void FMasterClient::saveCompletedNewStay()
+{
+    if (!stay->isNew())
+        return;
+    if (isNewStayAutoSaveEnabled)
+        save(RequiredStepsCompleted);
+    else
+        saveBtn->setFocus(Qt::TabFocusReason);
+}
+
+void FMasterClient::runStayAction(const char *action)
+{
+    stepContainer->showStepAndRun(
+        actionsStepName, [this, action] { stayActionsStep->stayActionList->run(QString::fromLatin1(action)); });
 }
 
 void FMasterClient::opened()
@@ -90,30 +103,30 @@ void FMasterClient::opened()
 QString FMasterClient::initialStepName() const
 {
     if (stay.editedRecord()->isNew())
-        return StaticConst::MASTER_STEP1;
+        return roomStepName;
     const bool isReserved = stay.editedRecord()->masterBase.sta == StaySta::RESERVED;
-    return isReserved ? StaticConst::MASTER_STEP5 : StaticConst::MASTER_STEP6; // the check-in or the folio
+    return isReserved ? actionsStepName : folioStepName; // the actions contain the check-in
 }
 
-void FMasterClient::focusRoomSelection() { stepContainer->setSelected(StaticConst::MASTER_STEP1); }
+void FMasterClient::focusRoomSelection() { stepContainer->setSelected(roomStepName); }
 
-void FMasterClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
+void FMasterClient::handleSaved(const FMasterDto &answer, SaveTrigger trigger)
 {
     const bool wasNew = stay->isNew();
     const bool isDepositNewlyRequired = StayMark::requiresDeposit(answer.masterBase.extraFlag) &&
                                         !StayMark::requiresDeposit(stay.loadedRecord().masterBase.extraFlag);
-    QStringList newcomers;
+    QStringList newcomers; // the guests that the save has checked in
     auto editedStay = *stay, loadedStay = stay.loadedRecord();
     StayDesk::prepareReplacedGuestsForMerge(editedStay, loadedStay, answer);
     if (wasNew)
         newcomers << answer.roomAndGuestName();
-    else if (answer.masterBase.sta == StaySta::IN_HOUSE) // the save has checked in all added guests
+    else if (answer.masterBase.sta == StaySta::IN_HOUSE)
         for (const auto &sharer : std::as_const(editedStay.masterLiveList))
             if (sharer.isNew())
                 newcomers << sharer.roomAndGuestName();
     auto record = answer;
-    if (wasNew || isAutomatic || isDepositNewlyRequired)
-        record.selectedStepName = StaticConst::MASTER_STEP4;
+    if (wasNew || trigger == RequiredStepsCompleted || isDepositNewlyRequired)
+        record.selectedStepName = depositStepName;
     else if (record.selectedStepName.isEmpty())
         record.selectedStepName = stepContainer->selectedStepName();
     showRecord(record);

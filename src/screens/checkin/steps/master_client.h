@@ -2,8 +2,11 @@
 
 #include "screens/checkin/steps/check_in_and_stay_screen.h"
 
+class CheckinInfo;
 class MasterStepContainer2;
 class MasterStepContainer3;
+class MasterStepContainer5;
+class StepReciveMoney;
 
 // Checks in guests and edits current stays, step by step.
 class FMasterClient : public CheckInAndStayScreen
@@ -18,9 +21,19 @@ public:
 protected:
     QString initialStepName() const override;
     void focusRoomSelection() override;
-    void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
+    void handleSaved(const FMasterDto &answer, SaveTrigger trigger) override;
 
 private:
+    void createSteps();
+    void addShortcuts();
+    void openOtherView();
+    void saveCompletedNewStay();
+    // Runs an action of the actions step, such as "log". Unavailable for a new stay, which has no actions yet.
+    void runStayAction(const char *action);
+
     MasterStepContainer2 *guestStep;
     MasterStepContainer3 *rateStep;
+    MasterStepContainer5 *stayActionsStep;
+    CheckinInfo *folioStep;
+    StepReciveMoney *depositSummaryPanel;
 };

@@ -11,9 +11,11 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     , pricing(pricing)
     , fields(new RateFields(this, stay, pricing, "recept!chgrate"))
 {
-    auto form = fields->rateFieldTable->form(2);
-    fields->salesFields->addFieldsToLayout(form.operator->(), 2);
-    form->measures.maxHeaderWidth = 140;
+    constexpr int fieldsPerRow = 2;
+    auto form = fields->rateFieldTable->form(fieldsPerRow);
+    FormLayout *formLayout = form.operator->();
+    fields->salesFields->addFieldsToLayout(formLayout, fieldsPerRow);
+    formLayout->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
     connect(fields, &RateFields::nightPricesSaved, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, stepName); });

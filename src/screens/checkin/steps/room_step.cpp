@@ -11,9 +11,11 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     : StayScreenStep(stay)
     , fields(new RoomFields(this, stay, pricing))
 {
+    constexpr int fieldsPerRow = 2;
     auto form = fields->dateFields->form();
-    fields->roomFields->addFieldsToLayout(form.operator->(), 2);
-    fields->upgradeAndChangeReasonFields->addFieldsToLayout(form.operator->(), 2);
+    FormLayout *formLayout = form.operator->();
+    fields->roomFields->addFieldsToLayout(formLayout, fieldsPerRow);
+    fields->upgradeAndChangeReasonFields->addFieldsToLayout(formLayout, fieldsPerRow);
     Column{fields->rbgRsvClass, form, stretch}.attachTo(this);
 }
 
@@ -36,8 +38,8 @@ bool MasterStepContainer1::validate() { return fields->validateDates() && valida
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isEnter && fields->livedayNum->hasFocus() && errorAfterLeavingField(fields->livedayNum).isEmpty() &&
-        fields->areFieldsValid())
+    const bool areNightsValid = errorAfterLeavingField(fields->livedayNum).isEmpty();
+    if (isEnter && fields->livedayNum->hasFocus() && areNightsValid && fields->areFieldsValid())
         StepContainer::findContaining(this)->goToNextStep();
     else
         StayScreenStep::keyPressEvent(event);

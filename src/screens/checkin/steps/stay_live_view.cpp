@@ -108,21 +108,22 @@ bool StayLiveView::usesRateCodeForAddedNights() const
 
 QList<RsvRate> StayLiveView::addedNightsWithPrices() const
 {
+    QList<CodeRatecodeDetail> rateCodePrices;
+    if (usesRateCodeForAddedNights() && rateCodePricesOfAddedNights)
+        rateCodePrices = *rateCodePricesOfAddedNights;
     return createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
-                                     usesRateCodeForAddedNights()
-                                         ? rateCodePricesOfAddedNights.value_or(QList<CodeRatecodeDetail>())
-                                         : QList<CodeRatecodeDetail>());
+                                     rateCodePrices);
 }
 
 void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed)
 {
     if (rateCodePricesOfAddedNights)
         return proceed();
-    fetchPricesOfAddedNights(editedStay, firstAddedNight.date(), newDep->selectedDate().date(),
-                             {this, latestPriceRequest([this, proceed](const QList<CodeRatecodeDetail> &found) {
-                                  rateCodePricesOfAddedNights = found;
-                                  proceed();
-                              })});
+    const auto storePrices = latestPriceRequest([this, proceed](const QList<CodeRatecodeDetail> &prices) {
+        rateCodePricesOfAddedNights = prices;
+        proceed();
+    });
+    fetchPricesOfAddedNights(editedStay, firstAddedNight.date(), newDep->selectedDate().date(), {this, storePrices});
 }
 
 void StayLiveView::updateExtensionPrice()
@@ -146,60 +147,69 @@ void StayLiveView::showAddedNightPrices()
     if (!newDep->selectedDate().isValid())
         return;
     runWhenPricesLoaded([this] {
-        auto nights = createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
-                                                *rateCodePricesOfAddedNights);
+        QList<RsvRate> nights; // stays empty if the rate code has no prices
+        if (!rateCodePricesOfAddedNights->isEmpty())
+            nights = createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
+                                               *rateCodePricesOfAddedNights);
         for (auto &night : nights)
-            night.type = MarketActivityConstant::DIS_RMFEE;
+            night.type = MarketActivityConstant::DIS_RMFEE; // a price without a discount
         constexpr bool isEditable = false;
-        (new ResrvEditRsvRateCalloutPanel(
-             storedStay, rateCodePricesOfAddedNights->isEmpty() ? QList<RsvRate>() : nights, isEditable))
-            ->openModal();
+        (new ResrvEditRsvRateCalloutPanel(storedStay, nights, isEditable))->openModal();
     });
 }
 
 void StayLiveView::acceptExtensionIfValid()
 {
-    const auto day = newDep->selectedDate().date();
-    if (!day.isValid() || day <= firstAddedNight.date())
-        return newDep->setFocus();
-    const auto finishExtension = [this, day] {
-        closeWithResult({dateTimeAt(day, editedStay.masterBase.dep.time()), addedNightsWithPrices()});
-    };
-    const auto checkEnteredRate = [this, finishExtension] {
-        if (pricePerNightInput->text().trimmed().isEmpty()) {
-            rejectField(pricePerNightInput, "houseprice_input_illeg");
-            return;
-        }
-        checkPricePermission(finishExtension);
-    };
-    if (!usesRateCodeForAddedNights())
-        return checkEnteredRate();
-    // If the rate code has no price for a night, that night costs the rate that the user has entered. The rate is
-    // then checked.
-    runWhenPricesLoaded([this, day, finishExtension, checkEnteredRate] {
-        for (auto night = firstAddedNight.date(); night < day; night = night.addDays(1))
-            if (std::none_of(rateCodePricesOfAddedNights->begin(), rateCodePricesOfAddedNights->end(),
-                             [night](const CodeRatecodeDetail &price) { return price.date.date() == night; }))
-                return checkEnteredRate();
-        finishExtension();
-    });
+    const auto departure = newDep->selectedDate().date();
+    if (!departure.isValid() || departure <= firstAddedNight.date())
+        newDep->setFocus();
+    else if (usesRateCodeForAddedNights())
+        runWhenPricesLoaded([this, departure] { checkRateCodePrices(departure); });
+    else
+        checkEnteredRate(departure);
 }
 
-void StayLiveView::checkPricePermission(const std::function<void()> &allowed)
+// If the rate code has no price for a night, that night costs the rate that the user has entered. The rate is then
+// checked.
+void StayLiveView::checkRateCodePrices(QDate departure)
 {
-    if (storedStay.isDayuse() || editedStay.masterBase.ratecode.isEmpty())
-        return allowed();
-    runWhenPricesLoaded([this, allowed] {
-        const auto night = mostExpensiveNightToApprove(pricePerNightInput->value(), editedStay.masterBase.realRate,
-                                                       *rateCodePricesOfAddedNights);
-        if (!night)
-            return allowed();
-        UserRatePrivilegeFacadeService::discounted(paidRmtype(editedStay), editedStay.masterBase.ratecode, night->date,
-                                                   pricePerNightInput->value(),
-                                                   {this, [this, allowed](bool isAllowed) {
-                                                        if (isAllowed)
-                                                            return allowed();
-                                                        rejectField(pricePerNightInput, "price_not_allow_beyond");
-                                                    }});
-    });
+    const auto hasPrice = [this](QDate night) {
+        return std::ranges::any_of(*rateCodePricesOfAddedNights,
+                                   [night](const CodeRatecodeDetail &price) { return price.date.date() == night; });
+    };
+    for (auto night = firstAddedNight.date(); night < departure; night = night.addDays(1))
+        if (!hasPrice(night))
+            return checkEnteredRate(departure);
+    finishExtension(departure);
+}
+
+void StayLiveView::checkEnteredRate(QDate departure)
+{
+    if (pricePerNightInput->text().trimmed().isEmpty())
+        rejectField(pricePerNightInput, "houseprice_input_illeg");
+    else if (storedStay.isDayuse() || editedStay.masterBase.ratecode.isEmpty())
+        finishExtension(departure); // without a rate code for nights, there is no price to compare with
+    else
+        runWhenPricesLoaded([this, departure] { checkPricePermission(departure); });
+}
+
+void StayLiveView::checkPricePermission(QDate departure)
+{
+    const auto night = mostExpensiveNightToApprove(pricePerNightInput->value(), editedStay.masterBase.realRate,
+                                                   *rateCodePricesOfAddedNights);
+    if (!night)
+        return finishExtension(departure);
+    const auto handleReply = [this, departure](bool isAllowed) {
+        if (isAllowed)
+            finishExtension(departure);
+        else
+            rejectField(pricePerNightInput, "price_not_allow_beyond");
+    };
+    UserRatePrivilegeFacadeService::discounted(paidRmtype(editedStay), editedStay.masterBase.ratecode, night->date,
+                                               pricePerNightInput->value(), {this, handleReply});
+}
+
+void StayLiveView::finishExtension(QDate departure)
+{
+    closeWithResult({dateTimeAt(departure, editedStay.masterBase.dep.time()), addedNightsWithPrices()});
 }

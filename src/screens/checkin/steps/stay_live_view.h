@@ -39,8 +39,13 @@ private:
     void runWhenPricesLoaded(const std::function<void()> &proceed);
     void updateExtensionPrice();
     void showAddedNightPrices();
+    // The steps of accepting the extension, in this order. `departure` is the one that the user has confirmed. If the
+    // rate code has a price for each night, the rate that the user has entered isn't needed, and isn't checked.
     void acceptExtensionIfValid();
-    void checkPricePermission(const std::function<void()> &allowed);
+    void checkRateCodePrices(QDate departure);
+    void checkEnteredRate(QDate departure);
+    void checkPricePermission(QDate departure);
+    void finishExtension(QDate departure);
 
     const FMasterDto storedStay, editedStay;
     // The first added night; this is the new arrival if a reserved stay was moved to later dates.
