@@ -27,6 +27,13 @@ constexpr struct
                {"cellphone", 12}, {"vip_no", 11},       {"card_level_gridColumn", 8}, {"check_in_times", 5},
                {nullptr, 3}};
 
+void keepSpaceWhenHidden(QWidget *widget)
+{
+    auto policy = widget->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    widget->setSizePolicy(policy);
+}
+
 void layOutWidgetsInRow(QWidget *line, const QList<QWidget *> &widgets)
 {
     Row row{noMargin};
@@ -76,9 +83,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
         person.idCode = tile.text("masterGuest.idCode");
         return !person.idCode.isEmpty() && !IdentityCheck::hasNationalIdType(person);
     };
-    auto policy = guestFields.nation.control->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);
-    guestFields.nation.control->setSizePolicy(policy);
+    keepSpaceWhenHidden(guestFields.nation.control);
     fields = new FieldTable(this, {guestFields.name, guestFields.idCode, guestFields.idNo, guestFields.nation,
                                    guestFields.mobile, guestFields.memberNo});
     const QList<QWidget *> widgetsInColumnOrder{nameTi,
@@ -91,27 +96,34 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
                                                 timesIn,
                                                 closeButton};
     layOutWidgetsInRow(this, widgetsInColumnOrder);
-    for (int i = 0; columns[i].caption; ++i)
-        callNowAndOnLanguageChange(widgetsInColumnOrder[i],
-                                   [widget = widgetsInColumnOrder[i], caption = columns[i].caption] {
-                                       widget->setAccessibleName(captionWithoutColon(caption));
-                                   });
+    for (int i = 0; columns[i].caption; ++i) {
+        const auto setAccessibleName = [widget = widgetsInColumnOrder[i], caption = columns[i].caption] {
+            widget->setAccessibleName(captionWithoutColon(caption));
+        };
+        callNowAndOnLanguageChange(widgetsInColumnOrder[i], setAccessibleName);
+    }
     setStyleClass(this, "card");
     setTip(closeButton, "delete_label");
     closeButton->setFocusPolicy(Qt::NoFocus);
     bindShortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);
+    connectFields(guestFields);
+}
 
+void MasterLiveItem::connectFields(const CommonGuestFormFields &guestFields)
+{
     connect(closeButton, &QPushButton::clicked, this, &MasterLiveItem::deleted);
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *focused) {
         if (focused && isAncestorOf(focused))
             Q_EMIT selected();
     });
-    connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->handleNameEdited(this->index); });
+    connect(static_cast<QLineEdit *>(guestFields.name.control), &QLineEdit::editingFinished, this,
+            [this] { guests->handleNameEdited(index); });
     connect(static_cast<DropField *>(guestFields.nation.control), &DropField::changedByUser, this,
-            [=, this] { guests->handleCountryEdited(this->index); });
+            [this] { guests->handleCountryEdited(index); });
+    constexpr int noGuest = -1; // a hidden row still shows a deleted guest
     guests->connectIdNoAndCardFields(static_cast<QLineEdit *>(guestFields.idNo.control),
                                      static_cast<MemberCardNumberInput *>(guestFields.memberNo.control),
-                                     [this] { return isVisible() ? this->index : -1; });
+                                     [this] { return isVisible() ? index : noGuest; });
 }
 
 void MasterLiveItem::showGuest(const FMasterDto &guest)
@@ -128,9 +140,7 @@ void MasterLiveItem::setSelected(bool isOn) { ::setSelected(this, isOn); }
 
 void MasterLiveItem::setDeleteButtonVisible(bool isOn)
 {
-    auto policy = closeButton->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);
-    closeButton->setSizePolicy(policy);
+    keepSpaceWhenHidden(closeButton);
     closeButton->setVisible(isOn);
 }
 
@@ -143,11 +153,13 @@ void MasterLiveItem::setEditable(bool isOn)
 bool MasterLiveItem::validateDto()
 {
     fields->clearErrors();
-    const auto fault = guests->findGuestFieldError(index);
-    if (!fault.field)
+    const auto error = guests->findGuestFieldError(index);
+    if (!error.field)
         return true;
-    const auto prefix = QByteArrayView(fault.field).startsWith("masterBase.") ? "" : "masterGuest.";
-    return rejectField(fields->control(QByteArray(prefix) + fault.field), fault.text);
+    // Fields of the guest are reported without the name of their record.
+    const QByteArray fieldName(error.field);
+    const bool isGuestField = !fieldName.startsWith("masterBase.");
+    return rejectField(fields->control(isGuestField ? "masterGuest." + fieldName : fieldName), error.text);
 }
 
 void MasterLiveItem::focusNameField() { fields->control("masterGuest.name")->setFocus(Qt::TabFocusReason); }

@@ -8,6 +8,7 @@ class ElidedLabel;
 class FieldTable;
 class QPushButton;
 class RoomGuests;
+struct CommonGuestFormFields;
 
 // One guest of a room in a single row. RoomGuests holds the data and handles edits.
 class MasterLiveItem : public QFrame
@@ -39,6 +40,8 @@ protected:
     void mousePressEvent(QMouseEvent *event) override;
 
 private:
+    void connectFields(const CommonGuestFormFields &guestFields);
+
     RoomGuests *const guests;
     FieldTable *fields;
     ElidedLabel *cardLevel, *timesIn;

@@ -22,12 +22,35 @@
 #include <QScrollArea>
 #include <QScrollBar>
 
+namespace {
+
+// Lock reasons of the fields that a marketplace order fixes.
+QList<QByteArray> fixedFieldLockReasons() { return {"market", "all"}; }
+
+FullWidthForm withNarrowGaps(const FullWidthForm &form)
+{
+    form->measures.paddingTop = 0;
+    form->measures.maxHeaderWidth = 140;
+    form->measures.horizontalGap = form->measures.verticalGap = 8;
+    return form;
+}
+
+Row createFormWithWidgetBeside(const FullWidthForm &form, QWidget *beside)
+{
+    Row row{noMargin, {form, 1}, beside};
+    beside->setFixedHeight(Theme::size(Theme::ControlHeight));
+    row->setAlignment(beside, Qt::AlignTop);
+    return row;
+}
+
+} // namespace
+
 ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *booker)
     : StayScreenStep(stay)
     , bookerAndGuestNameFields(booker)
     , guestGroup(new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes()
                                            << GuestTypeDefinition::forType(GuestTypeDefinition::Group).caption))
-    , documentScanner(new DocumentScanner(10, false))
+    , documentScanner(new DocumentScanner(DocumentScanner::defaultNumber, DocumentScanner::NoPhotos))
     , addRsvSrc(new QPushButton(icon("add"), {}))
     , rsvNo(new QLabel)
     , rsvSrcGroup(new QVBoxLayout)
@@ -35,41 +58,81 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *book
     rsvSrcGroup->addWidget(createBlockRow());
     rateCategoryFields = new RateCategoryFields(stay, blockRows.first()->pricing);
     rateCategoryFields->setParent(this);
+    createBookerAndGuestFields();
+    createPayerFields();
+    createReservationDetailFields();
+    for (auto *button : QList<QPushButton *>{addRsvSrc, documentScanner})
+        button->setFocusPolicy(Qt::ClickFocus);
+    setText(addRsvSrc, "simple_r_addRsvSrc");
+    bindShortcut(addRsvSrc, Qt::ALT | Qt::Key_A);
+    setStyleClass(rsvNo, "muted");
+    createLayout();
+
+    connectDocumentScanner();
+    connect(guestGroup, &SingleChoiceButtonBar::changedByUser, this,
+            [this](int type) { applySelectedGuestType(GuestTypeDefinition::Type(type)); });
+    connect(guestGroup, &SingleChoiceButtonBar::selectionFinished, rateCategoryFields,
+            &RateCategoryFields::focusPartnerField);
+    connect(addRsvSrc, &QPushButton::clicked, this, [this] {
+        FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
+    });
+    connectPayerToOtherBlocks();
+    connect(&stay, &ShownStay::recordChanged, this, [this] {
+        for (auto *table : {bookerAndGuestFields, reservationDetailFields})
+            table->showChangesMadeOutsideForm(*this->stay);
+        rateCategoryFields->showRecord();
+        payerFields->updateVisibility();
+    });
+}
+
+void ReservationPage::createBookerAndGuestFields()
+{
     auto *mobile = makeMobileNumberLineEdit(), *guestMobile = makeMobileNumberLineEdit();
     const auto copyMobileToGuest = [=, this] {
         bookerAndGuestNameFields->prefillGuestFieldFromBooker(mobile, guestMobile);
     };
-    const FieldRules commonLockRules{.possibleLockReasons = {"market", "all"}};
-    bookerAndGuestFields = new FieldTable(
-        this, {{"masterBase.rsvMan",
-                "res_p_colon",
-                bookerAndGuestNameFields->resrvName,
-                {.check = required("simple_r_rsvManNotNull"),
-                 .possibleLockReasons = commonLockRules.possibleLockReasons,
-                 .onEdited = [this] { bookerAndGuestNameFields->handleBookerNameEdited(); }}},
-               {"masterBase.mobile",
-                "cellphone_colon",
-                mobile,
-                {.possibleLockReasons = commonLockRules.possibleLockReasons, .onEdited = copyMobileToGuest}},
-               {"masterGuest.name",
-                "cms_guest_label",
-                bookerAndGuestNameFields->guestName,
-                {.check = required("simple_r_guestNotNull"),
-                 .possibleLockReasons = commonLockRules.possibleLockReasons,
-                 .onEdited = [this] { bookerAndGuestNameFields->fetchLatinGuestName(); }}},
-               {"masterGuest.mobile",
-                "cellphone_colon",
-                guestMobile,
-                {.check = BookerAndGuestNameFields::guestMobileNumberError,
-                 .possibleLockReasons = commonLockRules.possibleLockReasons}}});
+    bookerAndGuestFields =
+        new FieldTable(this, {{"masterBase.rsvMan",
+                               "res_p_colon",
+                               bookerAndGuestNameFields->resrvName,
+                               {.check = required("simple_r_rsvManNotNull"),
+                                .possibleLockReasons = fixedFieldLockReasons(),
+                                .onEdited = [this] { bookerAndGuestNameFields->handleBookerNameEdited(); }}},
+                              {"masterBase.mobile",
+                               "cellphone_colon",
+                               mobile,
+                               {.possibleLockReasons = fixedFieldLockReasons(), .onEdited = copyMobileToGuest}},
+                              {"masterGuest.name",
+                               "cms_guest_label",
+                               bookerAndGuestNameFields->guestName,
+                               {.check = required("simple_r_guestNotNull"),
+                                .possibleLockReasons = fixedFieldLockReasons(),
+                                .onEdited = [this] { bookerAndGuestNameFields->fetchLatinGuestName(); }}},
+                              {"masterGuest.mobile",
+                               "cellphone_colon",
+                               guestMobile,
+                               {.check = BookerAndGuestNameFields::guestMobileNumberError,
+                                .possibleLockReasons = fixedFieldLockReasons()}}});
+}
+
+void ReservationPage::createPayerFields()
+{
     auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + rateCategoryFields->fields();
-    payerFormFields.last().rules.takesWholeRow = false; // the member's name appears beside the card number
-    payerFormFields.last().rules.isBesidePreviousField = true;
+    auto &memberNameRules = payerFormFields.last().rules;
+    memberNameRules.takesWholeRow = false;
+    memberNameRules.isBesidePreviousField = true; // beside the card number
     payerFields = new FieldTable(this, payerFormFields);
+}
+
+void ReservationPage::createReservationDetailFields()
+{
     auto *remark = new TextAreaCanEnter;
     remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
     reservationDetailFields = new FieldTable(
-        this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, commonLockRules},
+        this, {{"masterBase.cutoffDate",
+                "resrv_hold_until_colon",
+                new TimeField,
+                {.possibleLockReasons = fixedFieldLockReasons()}},
                {"masterBase.rsvType",
                 "res_type_colon",
                 new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", "1=1")),
@@ -79,27 +142,24 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *book
                 new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
                 {.possibleLockReasons = {"all"}}},
                {"masterBase.remark", "remark", remark, {.possibleLockReasons = {"all"}, .takesWholeRow = true}}});
-    for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(documentScanner)})
-        button->setFocusPolicy(Qt::ClickFocus);
-    setText(addRsvSrc, "simple_r_addRsvSrc");
-    bindShortcut(addRsvSrc, Qt::ALT | Qt::Key_A);
-    setStyleClass(rsvNo, "muted");
+}
 
-    const auto applyMeasures = [](const FullWidthForm &form) {
-        form->measures.paddingTop = 0;
-        form->measures.maxHeaderWidth = 140;
-        form->measures.horizontalGap = form->measures.verticalGap = 8;
-        return form;
-    };
-    auto payerForm = applyMeasures(payerFields->form(2));
+void ReservationPage::createLayout()
+{
+    constexpr int guestFieldsPerRow = 4, payerFieldsPerRow = 2, detailFieldsPerRow = 3;
+    auto payerForm = withNarrowGaps(payerFields->form(payerFieldsPerRow));
     payerForm->measures.paddingRight.reset(); // the fields keep their natural width
     rateCategoryFields->companyInput->setMinimumWidth(Theme::size(240));
-    const auto createFormRow = [](const FullWidthForm &form, QWidget *beside) {
-        Row row{noMargin, {form, 1}, beside};
-        beside->setFixedHeight(Theme::size(Theme::ControlHeight));
-        row->setAlignment(beside, Qt::AlignTop);
-        return row;
-    };
+    Column{noMargin,
+           createFormWithWidgetBeside(withNarrowGaps(bookerAndGuestFields->form(guestFieldsPerRow)), documentScanner),
+           createFormWithWidgetBeside(payerForm, rsvNo),
+           {createBlockRowsArea(), 1},
+           withNarrowGaps(reservationDetailFields->form(detailFieldsPerRow))}
+        .attachTo(this);
+}
+
+QScrollArea *ReservationPage::createBlockRowsArea()
+{
     auto *blockRowsWidget = new QWidget;
     auto *blockRowsScrollArea = makeScrollArea(blockRowsWidget);
     // When a row was added, scrolls to its focused field as soon as the layout is updated.
@@ -109,42 +169,44 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *book
     });
     rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
     Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(blockRowsWidget);
-    Column{noMargin,
-           createFormRow(applyMeasures(bookerAndGuestFields->form(4)), documentScanner),
-           createFormRow(payerForm, rsvNo),
-           {blockRowsScrollArea, 1},
-           applyMeasures(reservationDetailFields->form(3))}
-        .attachTo(this);
+    return blockRowsScrollArea;
+}
 
+void ReservationPage::connectDocumentScanner()
+{
     connect(documentScanner, &QPushButton::clicked, this, [this] { isScanStartedByUser = true; });
-    connect(documentScanner, &DocumentScanner::documentsFound, this,
-            [this](const QList<ScannedGuest> &documents) { isScanStartedByUser &= !documents.isEmpty(); });
-    connect(documentScanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
-        if (isLocked(bookerAndGuestNameFields->guestName))
-            return;
-        const auto applyDocument = [this, name = document.name.trimmed()] {
-            removeGuestReplacementQuestion();
-            for (auto *field : {bookerAndGuestNameFields->resrvName, bookerAndGuestNameFields->guestName})
-                field->setText(name);
-            bookerAndGuestNameFields->fetchLatinGuestName();
-        };
-        const auto enteredName = bookerAndGuestNameFields->guestName->text();
-        if (std::exchange(isScanStartedByUser, false) || enteredName.isEmpty() || enteredName == StaticConst::NoName)
-            applyDocument();
-        else if (enteredName != document.name.trimmed())
-            askToReplaceGuest(document.name, enteredName, {.yes = {contextWhileOpen(), applyDocument}});
+    connect(documentScanner, &DocumentScanner::documentsFound, this, [this](const QList<ScannedGuest> &documents) {
+        if (documents.isEmpty())
+            isScanStartedByUser = false;
     });
+    connect(documentScanner, &DocumentScanner::documentScanned, this, &ReservationPage::handleScannedDocument);
+    // The question about a scanned document was about the previous record or name.
     connect(&stay, &ShownStay::recordReplaced, this, removeGuestReplacementQuestion);
-    // Removes the notice about a scanned document, because it was about the previous name.
     connect(bookerAndGuestNameFields->guestName, &QLineEdit::textChanged, this, removeGuestReplacementQuestion);
-    connect(guestGroup, &SingleChoiceButtonBar::changedByUser, this,
-            [this](int type) { applySelectedGuestType(GuestTypeDefinition::Type(type)); });
-    connect(guestGroup, &SingleChoiceButtonBar::selectionFinished, rateCategoryFields,
-            &RateCategoryFields::focusPartnerField);
-    connect(addRsvSrc, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
-    });
-    // Passes the company or card on to the other blocks, because all blocks have the same payer.
+}
+
+void ReservationPage::handleScannedDocument(const ScannedGuest &document)
+{
+    auto *guestName = bookerAndGuestNameFields->guestName;
+    if (isLocked(guestName))
+        return;
+    const auto scannedName = document.name.trimmed(), enteredName = guestName->text();
+    const auto applyScannedName = [this, scannedName] {
+        removeGuestReplacementQuestion();
+        for (auto *field : {bookerAndGuestNameFields->resrvName, bookerAndGuestNameFields->guestName})
+            field->setText(scannedName);
+        bookerAndGuestNameFields->fetchLatinGuestName();
+    };
+    const bool isRequestedByUser = std::exchange(isScanStartedByUser, false);
+    const bool isGuestUnnamed = enteredName.isEmpty() || enteredName == StaticConst::NoName;
+    if (isRequestedByUser || isGuestUnnamed)
+        applyScannedName();
+    else if (enteredName != scannedName)
+        askToReplaceGuest(document.name, enteredName, {.yes = {contextWhileOpen(), applyScannedName}});
+}
+
+void ReservationPage::connectPayerToOtherBlocks()
+{
     connect(rateCategoryFields->companyInput, &DropField::changedByUser, this, [this] {
         for (auto *block : blockRows.mid(1))
             block->pricing.applySelectedCompany(rateCategoryFields->companyInput->selectedCompany());
@@ -157,12 +219,6 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *book
         for (auto *block : blockRows.mid(1))
             block->pricing.applySelectedRatecode(code);
     });
-    connect(&stay, &ShownStay::recordChanged, this, [this] {
-        for (auto *table : {bookerAndGuestFields, reservationDetailFields})
-            table->showChangesMadeOutsideForm(*this->stay);
-        rateCategoryFields->showRecord();
-        payerFields->updateVisibility();
-    });
 }
 
 RsvSrcItem *ReservationPage::createBlockRow()
@@ -172,12 +228,13 @@ RsvSrcItem *ReservationPage::createBlockRow()
     connect(&block->pricing, &Pricing::rateFieldsRecalculated, this, &ReservationPage::blockPriceChanged);
     connect(block, &RsvSrcItem::blockRemovalRequested, this, [this, index = int(blockRows.size()) - 1] {
         getPageValues();
-        confirmAndDeleteBlock(stay, index, {contextWhileOpen(), [this, index] {
-                                                updateReservationFromBlocks(*stay);
-                                                updateBlockRows(index);
-                                                addRsvSrc->setFocus(); // the focus may have been in the deleted row
-                                                stay.notifyRecordChanged();
-                                            }});
+        const auto updateAfterRemoval = [this, index] {
+            updateReservationFromBlocks(*stay);
+            updateBlockRows(index);
+            addRsvSrc->setFocus(); // the focus may have been in the deleted row
+            stay.notifyRecordChanged();
+        };
+        confirmAndDeleteBlock(stay, index, {contextWhileOpen(), updateAfterRemoval});
     });
     return block;
 }
@@ -215,8 +272,8 @@ void ReservationPage::addBlock()
 void ReservationPage::applySelectedGuestType(GuestTypeDefinition::Type type)
 {
     auto &rsvClass = stay->masterBase.rsvClass;
-    const auto previousClass =
-        std::exchange(rsvClass, type == GuestTypeDefinition::Group ? StayClass::GROUP : StayClass::ORDINARY);
+    const auto previousClass = rsvClass;
+    rsvClass = type == GuestTypeDefinition::Group ? StayClass::GROUP : StayClass::ORDINARY;
     for (auto *block : std::as_const(blockRows)) {
         // Clears the rate code, because groups and individuals have different ones.
         if (previousClass != rsvClass)
@@ -295,24 +352,24 @@ void ReservationPage::getPageValues()
 bool ReservationPage::validate()
 {
     const auto &base = stay->masterBase;
-    const bool isHeldAfterArrival = base.cutoffDate.isValid() && base.arr <= base.cutoffDate;
-    return validateForms({payerFields, bookerAndGuestFields, reservationDetailFields}) &&
-           (stay->isTaobaoface() || validateFields({{reservationDetailFields->control("masterBase.cutoffDate"),
-                                                     isHeldAfterArrival, "arrKeepError"}})) &&
-           std::ranges::all_of(blockRows, [](RsvSrcItem *block) {
-               return block->validate() && validateForms(block->formsToValidate());
-           });
+    const bool isHeldUntilArrival = base.cutoffDate.isValid() && base.arr <= base.cutoffDate;
+    if (!validateForms({payerFields, bookerAndGuestFields, reservationDetailFields}))
+        return false;
+    auto *heldUntilField = reservationDetailFields->control("masterBase.cutoffDate");
+    const bool canEditHeldUntil = !stay->isTaobaoface(); // fixed in an order from an online marketplace
+    if (canEditHeldUntil && !validateFields({{heldUntilField, isHeldUntilArrival, "arrKeepError"}}))
+        return false;
+    return std::ranges::all_of(
+        blockRows, [](RsvSrcItem *block) { return block->validate() && validateForms(block->formsToValidate()); });
 }
 
-void ReservationPage::runSaveChecks(const Callback<> &allowed)
+void ReservationPage::runSaveChecks(const Callback<> &allowed) { checkPricesFromBlockOnwards(0, allowed); }
+
+void ReservationPage::checkPricesFromBlockOnwards(int index, const Callback<> &allowed)
 {
-    // Checks one block after the other, and then the whole form. The chain of callbacks is built from its end.
-    Callback<> next{this, [this, allowed] {
-                        if (validate())
-                            allowed();
-                    }};
-    std::for_each(blockRows.rbegin(), blockRows.rend(), [&](RsvSrcItem *block) {
-        next = {this, [block, next] { block->confirmUpgradeAndValidatePrice(next); }};
-    });
-    next();
+    if (index < blockRows.size())
+        blockRows[index]->confirmUpgradeAndValidatePrice(
+            {this, [this, index, allowed] { checkPricesFromBlockOnwards(index + 1, allowed); }});
+    else if (validate())
+        allowed();
 }

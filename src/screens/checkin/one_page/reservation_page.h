@@ -10,8 +10,10 @@ class FieldTable;
 class RateCategoryFields;
 class QLabel;
 class QPushButton;
+class QScrollArea;
 class QVBoxLayout;
 class RsvSrcItem;
+struct ScannedGuest;
 
 // All fields of a reservation on one page. There is a row for each block, which is a number of rooms with the same
 // type, dates and price.
@@ -35,6 +37,17 @@ Q_SIGNALS:
     void blockPriceChanged();
 
 private:
+    void createBookerAndGuestFields();
+    void createPayerFields();
+    void createReservationDetailFields();
+    void createLayout();
+    QScrollArea *createBlockRowsArea();
+    void connectDocumentScanner();
+    void handleScannedDocument(const ScannedGuest &document);
+    // Passes the company, card or rate code on to the other blocks, because all blocks have the same payer.
+    void connectPayerToOtherBlocks();
+    void checkPricesFromBlockOnwards(int index, const Callback<> &allowed);
+
     void updateBlockRows(int from = 0);
     void addBlock();
     RsvSrcItem *createBlockRow();

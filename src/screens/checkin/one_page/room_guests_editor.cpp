@@ -30,7 +30,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     bindShortcut(addPeople, Qt::ALT | Qt::Key_A);
     connect(addPeople, &QPushButton::clicked, this, &RoomGuestsEditor::addGuest);
     // Tab skips these buttons and moves on to the guest's name.
-    for (QPushButton *button : {addPeople, static_cast<QPushButton *>(warnBtn)})
+    for (auto *button : QList<QPushButton *>{addPeople, warnBtn})
         button->setFocusPolicy(Qt::ClickFocus);
     liveMasterG->setSpacing(Theme::size(2));
     liveMasterG->addWidget(MasterLiveItem::createGuestColumnCaptions());
@@ -56,9 +56,10 @@ void RoomGuestsEditor::addGuestTile()
     tile->setEditable(isEditable);
     tile->setDeleteButtonVisible(index > 0);
     connect(tile, &MasterLiveItem::selected, this, [this, index] { select(index); });
-    // Unsaved guests are deleted without a question.
-    connect(tile, &MasterLiveItem::deleted, this,
-            [this, index] { guests->remove(index, guests->at(index).isNew() ? nullptr : "ok_delete_one_house_msg"); });
+    connect(tile, &MasterLiveItem::deleted, this, [this, index] {
+        constexpr const char *noQuestion = nullptr;
+        guests->remove(index, guests->at(index).isNew() ? noQuestion : "ok_delete_one_house_msg");
+    });
     liveMasterG->addWidget(tile);
     guestTiles.append(tile);
 }
@@ -73,8 +74,9 @@ void RoomGuestsEditor::setPageValues()
         setTabOrderByLayout(this); // otherwise, Tab would reach the new tiles last
     }
     for (int i = 0; i < guestTiles.size(); ++i) {
-        guestTiles[i]->setVisible(i < guests->count());
-        if (i < guests->count())
+        const bool isUsed = i < guests->count();
+        guestTiles[i]->setVisible(isUsed);
+        if (isUsed)
             guestTiles[i]->showGuest(guests->at(i));
     }
     select(0);
@@ -99,7 +101,7 @@ void RoomGuestsEditor::setEditable(bool isOn)
     isEditable = isOn;
     for (auto *tile : guestTiles)
         tile->setEditable(isOn);
-    for (QPushButton *button : {addPeople, static_cast<QPushButton *>(warnBtn)})
+    for (auto *button : QList<QPushButton *>{addPeople, warnBtn})
         button->setEnabled(isOn);
 }
 

@@ -31,13 +31,14 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     auto policy = closeButton->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // keeps the rows aligned
     closeButton->setSizePolicy(policy);
-    auto days = blockForm->fieldTable->form(3), rateForm = rateFields->form();
-    for (auto *form : {days.operator->(), rateForm.operator->()}) {
+    constexpr int blockFieldsPerRow = 3;
+    const auto blockFormLayout = blockForm->fieldTable->form(blockFieldsPerRow), rateFormLayout = rateFields->form();
+    for (const auto &form : {blockFormLayout, rateFormLayout}) {
         form->measures.paddingLeft = form->measures.paddingTop = 0;
         form->measures.horizontalGap = form->measures.verticalGap = 8;
     }
-    days->measures.paddingRight.reset();
-    Row rowLayout{days, {rateForm, 1}, closeButton};
+    blockFormLayout->measures.paddingRight.reset(); // the fields keep their natural width
+    Row rowLayout{blockFormLayout, {rateFormLayout, 1}, closeButton};
     rowLayout->setContentsMargins(Theme::size(12), Theme::size(12), Theme::size(4), Theme::size(4));
     rowLayout.attachTo(this);
 
@@ -79,10 +80,12 @@ void RsvSrcItem::getPageValue() { blockForm->getPageValues(); }
 bool RsvSrcItem::validate()
 {
     pricing.retryPriceQuery(); // a save waits for the reply
-    const auto fault = validateBlock(*stay, pricing.blockIndex(), stay.loadedRecord());
-    if (auto *input = fault.field ? blockForm->findInputByFieldName(fault.field) : nullptr)
-        return rejectField(input, fault.text);
-    return true;
+    const auto error = validateBlock(*stay, pricing.blockIndex(), stay.loadedRecord());
+    if (!error.field)
+        return true;
+    // The price fields have no input there. They are validated together with the forms.
+    auto *input = blockForm->findInputByFieldName(error.field);
+    return !input || rejectField(input, error.text);
 }
 
 QList<FieldTable *> RsvSrcItem::formsToValidate() const

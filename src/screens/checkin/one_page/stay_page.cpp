@@ -24,11 +24,14 @@ constexpr int defaultMaxNights = 90;
 constexpr FormLayout::Measures stayFormMeasures{
     .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 4, .headerWidth = 114};
 
-const std::pair<const char *, Money (*)(const MasterBase &)> folioBarTotals[] = {
-    {"simple_m_charge", [](const MasterBase &base) { return base.charge; }},
-    {"simple_m_pay", [](const MasterBase &base) { return base.pay; }},
-    {"simple_m_credit", [](const MasterBase &base) { return base.credit; }},
-    {"simple_m_balance", [](const MasterBase &base) { return base.charge - base.pay; }}};
+const struct
+{
+    const char *caption;
+    Money (*total)(const MasterBase &base);
+} folioBarTotals[] = {{"simple_m_charge", [](const MasterBase &base) { return base.charge; }},
+                      {"simple_m_pay", [](const MasterBase &base) { return base.pay; }},
+                      {"simple_m_credit", [](const MasterBase &base) { return base.credit; }},
+                      {"simple_m_balance", [](const MasterBase &base) { return base.charge - base.pay; }}};
 
 } // namespace
 
@@ -47,12 +50,25 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     remarkSizePolicy.setHorizontalStretch(1);
     remark->setSizePolicy(remarkSizePolicy);
     remarkFields = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
+    createLayout();
+    connect(rateFields->guestGroup, &SingleChoiceButtonBar::selectionFinished, this, [this](int type) {
+        if (type == GuestTypeDefinition::Member)
+            guests->memberNo()->setFocus(Qt::TabFocusReason);
+    });
+    connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.fetchAndMerge(); });
+}
 
-    auto roomForm = roomFields->dateFields->form(3), salesForm = rateFields->salesFields->form(3);
-    roomFields->roomFields->addFieldsToLayout(roomForm.operator->(), 3, false);
-    rateFields->rateFieldTable->addFieldsToLayout(roomForm.operator->(), 3);
-    roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(roomForm.operator->(), 3, false);
-    rateFields->tonightPriceFields->addFieldsToLayout(roomForm.operator->(), 3);
+void StayPage::createLayout()
+{
+    constexpr int fieldsPerRow = 3;
+    constexpr bool endsRow = false; // the next fields continue the last row
+    auto roomForm = roomFields->dateFields->form(fieldsPerRow);
+    FormLayout *roomLayout = roomForm.operator->();
+    roomFields->roomFields->addFieldsToLayout(roomLayout, fieldsPerRow, endsRow);
+    rateFields->rateFieldTable->addFieldsToLayout(roomLayout, fieldsPerRow);
+    roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(roomLayout, fieldsPerRow, endsRow);
+    rateFields->tonightPriceFields->addFieldsToLayout(roomLayout, fieldsPerRow);
+    auto salesForm = rateFields->salesFields->form(fieldsPerRow);
     remarkFields->addFieldsToLayout(salesForm.operator->());
     const auto payerForm = rateFields->payerFields->form();
     roomForm->measures = salesForm->measures = stayFormMeasures;
@@ -63,12 +79,6 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
                       salesForm, stretch};
     pageLayout->setSpacing(Theme::size(2)); // leaves enough space for four guests
     pageLayout.attachTo(this);
-
-    connect(rateFields->guestGroup, &SingleChoiceButtonBar::selectionFinished, this, [this](int type) {
-        if (type == GuestTypeDefinition::Member)
-            guests->memberNo()->setFocus(Qt::TabFocusReason);
-    });
-    connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.fetchAndMerge(); });
 }
 
 QWidget *StayPage::createFolioTotalsBar()
@@ -76,7 +86,7 @@ QWidget *StayPage::createFolioTotalsBar()
     auto *account = new QFrame;
     setStyleClass(account, "card");
     Row row{};
-    for (const auto &[caption, sum] : folioBarTotals) {
+    for (const auto &[caption, total] : folioBarTotals) {
         auto *label = new QLabel;
         setStyleClass(label, "muted");
         setText(label, caption);
@@ -96,7 +106,7 @@ void StayPage::updateFolioTotalsBar()
 {
     const auto &base = stay->masterBase;
     for (int i = 0; i < folioAmountLabels.size(); ++i)
-        folioAmountLabels[i]->setText(folioBarTotals[i].second(base).toString());
+        folioAmountLabels[i]->setText(folioBarTotals[i].total(base).toString());
     QStringList numbers{base.rsvNo, base.crsNo}; // the reservation numbers of the hotel and of the booking centre
     numbers.removeAll(QString());
     rsvNoLink->setText(Language::text("res") + u' ' + numbers.join(" / "));
@@ -158,9 +168,10 @@ QString StayPage::enteredDepositNotTakenWarning() const
 
 bool StayPage::validate()
 {
-    const bool lacksCard =
+    const bool isMemberWithoutCard =
         pricing.guestType()->type == GuestTypeDefinition::Member && stay->masterBase.memberNo.isEmpty();
     return validateForms({rateFields->payerFields}) && guests->validate() &&
-           validateFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && roomFields->validateDates() &&
+           validateFields({{guests->memberNo(), !isMemberWithoutCard, "member_no_empty"}}) &&
+           roomFields->validateDates() &&
            validateForms(roomFields->fieldTables() << rateFields->rateFieldTable << rateFields->salesFields);
 }

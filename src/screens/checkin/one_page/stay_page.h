@@ -29,6 +29,7 @@ public:
     void focusRoomField();
 
 private:
+    void createLayout();
     QWidget *createFolioTotalsBar();
     void updateFolioTotalsBar();
     void openReservationOfStay();

@@ -72,7 +72,8 @@ void fetchMobileFromProfile(const MasterGuest &guest, const Callback<QString> &d
 {
     if (guest.idNo.isEmpty())
         return done({});
-    const auto doneOrTimeout = callbackWithDefaultOnTimeout(4000, done);
+    constexpr int timeoutMilliseconds = 4000;
+    const auto doneOrTimeout = callbackWithDefaultOnTimeout(timeoutMilliseconds, done);
     const auto returnMobile = [=](const QVariantMap &reply) {
         const auto profile = GuestMatching::guestFromSource(GuestDataSource::Profile, reply["gstDto"]);
         // The ID number may have been saved in another person's profile by mistake.
@@ -90,21 +91,25 @@ void addMissingGuestData(const FMasterDto &enteredStay, const Callback<FMasterDt
     QList<MasterGuest *> guests{&stay->masterGuest};
     for (auto &sharer : stay->masterLiveList)
         guests << &sharer.masterGuest;
-    const auto missingReplies = std::make_shared<qsizetype>(2 * guests.size());
+    constexpr int requestsPerGuest = 2;
+    const auto missingReplies = std::make_shared<qsizetype>(requestsPerGuest * guests.size());
     const auto countReply = [=] {
-        if (--*missingReplies == 0)
+        --*missingReplies;
+        if (*missingReplies == 0)
             dataAdded(*stay);
     };
     for (auto *guest : std::as_const(guests)) {
-        NameSplitUtil::fetchLatinName(guest->name, {dataAdded, [=](const QString &latin) {
-                                                        guest->name2 = latin;
-                                                        countReply();
-                                                    }});
-        fetchMobileFromProfile(*guest, {dataAdded, [=](const QString &mobile) {
-                                            if (guest->mobile.isEmpty())
-                                                guest->mobile = mobile;
-                                            countReply();
-                                        }});
+        const auto addLatinName = [=](const QString &latin) {
+            guest->name2 = latin;
+            countReply();
+        };
+        const auto addMobile = [=](const QString &mobile) {
+            if (guest->mobile.isEmpty())
+                guest->mobile = mobile;
+            countReply();
+        };
+        NameSplitUtil::fetchLatinName(guest->name, {dataAdded, addLatinName});
+        fetchMobileFromProfile(*guest, {dataAdded, addMobile});
     }
 }
 
@@ -133,6 +138,27 @@ void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMaste
     RegisteredGuests::saveGuestData(checkedInStay, enteredStay, booker, saved, {login, offerRetry});
 }
 
+QString memberMark(const QVariant &guest)
+{
+    return value(guest, "cardNo").toString().isEmpty() ? QString() : QStringLiteral("VIP");
+}
+
+QVariant checkInStatusOrRemark(const QVariant &guest)
+{
+    return value(guest, "isDone") == "T" ? Language::text("police_done") : value(guest, "remark");
+}
+
+// Puts the rooms first whose booker may be the guest.
+QVariantList withRoomsOfGuestFirst(QVariantList reservedRooms, const MasterGuest &guest)
+{
+    std::stable_partition(reservedRooms.begin(), reservedRooms.end(), [&](const QVariant &room) {
+        MasterGuest booker;
+        booker.name = value(room, "name").toString();
+        return GuestMatching::isPartialNameOf(booker, guest);
+    });
+    return reservedRooms;
+}
+
 } // namespace
 
 MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QString &rmno)
@@ -147,19 +173,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                           {"name", "name", 150},
                           {"idNo", "id_card_no", 180},
                           {"rmtype", "room_type", 100},
-                          {.title = "mem_gridColumn",
-                           .width = 80,
-                           .text =
-                               [](const QVariant &row) {
-                                   return value(row, "cardNo").toString().isEmpty() ? QString() : QStringLiteral("VIP");
-                               }},
-                          {.title = "remark",
-                           .width = 240,
-                           .text =
-                               [](const QVariant &row) {
-                                   return value(row, "isDone") == "T" ? Language::text("police_done")
-                                                                      : value(row, "remark");
-                               }}}))
+                          {.title = "mem_gridColumn", .width = 80, .text = memberMark},
+                          {.title = "remark", .width = 240, .text = checkInStatusOrRemark}}))
     , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
     , depositForm(new PaymentForm(checkInFormMeasures, PaymentForm::SingleLine))
     , daysCaption(new ElidedLabel)
@@ -170,7 +185,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , okBtn(new QPushButton)
     , cancel(createPushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
-    createDetailsForm();
+    createGuestFields();
+    createDetailsLayout();
     setPlaceholder(filterRmno, "room_no");
     filterRmno->setFixedWidth(Theme::size(120));
     guestGrid->setFixedSize(Theme::size(listWidth), Theme::size(174)); // the height of five rows
@@ -181,6 +197,22 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
            Row{noMargin, stretch, okBtn, cancel}}
         .attachTo(content());
 
+    connectGuestList();
+    connectGuestFields();
+    trackEdits();
+    connect(&stay, &ShownStay::recordReplaced, this, [this] {
+        pricing.resetForLoadedStay(stay.loadedRecord());
+        guestFields->show(*stay);
+        rateFields->setPageValues();
+    });
+    connectPricing();
+    connect(okBtn, &QPushButton::clicked, this, [this] {
+        FieldTable::submit(this, {this, [this] { validateAndCheckIn(); }});
+    });
+}
+
+void MasterCheckInByPolice::connectGuestList()
+{
     // The room filter shows all guests who are registered for the room. It can't be combined with the filter for
     // finished check-ins.
     connect(filterRmno, &QLineEdit::textEdited, this, [this] {
@@ -199,6 +231,10 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         else
             okBtn->setFocus();
     });
+}
+
+void MasterCheckInByPolice::connectGuestFields()
+{
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
         setBookedByHour(byHour);
         updateEnabledFields();
@@ -206,6 +242,14 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     });
     connect(listResrv, &DropField::changedByUser, this, &MasterCheckInByPolice::applySelectedReservation);
     connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::handleFieldEdited);
+    connect(rateFields, &RateFields::cardHolderConfirmedAsGuest, this, [this](const QVariant &card) {
+        guestFields->writeEditsTo(*stay);
+        applyMemberCardIfSameGuest(value(card, "card_no").toString());
+    });
+}
+
+void MasterCheckInByPolice::trackEdits()
+{
     const auto markEdited = [this] { isEdited = true; };
     for (auto *fields : {guestFields, rateFields->rateFieldTable})
         connect(fields, &FieldTable::edited, this, markEdited);
@@ -213,66 +257,60 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     connect(listResrv, &DropField::changedByUser, this, markEdited);
     new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || depositForm->amount() != Money(0); },
                                     .discard = [this] { showGuest(shownGuest); }});
-    connect(&stay, &ShownStay::recordReplaced, this, [this] {
-        pricing.resetForLoadedStay(stay.loadedRecord());
-        guestFields->show(*stay);
-        rateFields->setPageValues();
-    });
-    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, [this] { handleFieldEdited({}); });
-    connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, [this](double least) {
+}
+
+void MasterCheckInByPolice::connectPricing()
+{
+    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, &MasterCheckInByPolice::applyChangedDates);
+    connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, [this](double minimumHours) {
         auto &base = stay->masterBase;
-        base.dep = std::max(base.dep, base.arr.addSecs(qRound64(least * 3600)));
-        handleFieldEdited({});
-    });
-    connect(rateFields, &RateFields::cardHolderConfirmedAsGuest, this, [this](const QVariant &card) {
-        guestFields->writeEditsTo(*stay);
-        applyMemberCardIfSameGuest(value(card, "card_no").toString());
-    });
-    connect(okBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {this, [this] { validateAndCheckIn(); }});
+        base.dep = std::max(base.dep, base.arr.addSecs(qRound64(minimumHours * 3600)));
+        applyChangedDates();
     });
 }
 
-void MasterCheckInByPolice::createDetailsForm()
+// Lists the rooms of the guest's type that are reserved for today.
+void MasterCheckInByPolice::fetchReservedRooms(const SuggestedRecordsCallback &answer)
 {
-    listResrv = new SuggestDataInput(reservedRoomListDefinition, [this](const SuggestedRecordsCallback &answer) {
-        const auto &guest = shownGuest;
-        const auto today = DateUtils::serverTime().date();
-        const auto putGuestFirst = [answer, enteredStay = *stay](const QVariantList &reserved) {
-            const auto sortByGuestName = [=](const FMasterDto &person) {
-                auto rows = reserved;
-                std::stable_partition(rows.begin(), rows.end(), [&](const QVariant &row) {
-                    MasterGuest bookedGuest;
-                    bookedGuest.name = value(row, "name").toString();
-                    return GuestMatching::isPartialNameOf(bookedGuest, person.masterGuest);
-                });
-                answer(rows);
-            };
-            addMissingGuestData(enteredStay, {answer.owner(), sortByGuestName});
+    const auto today = DateUtils::serverTime().date();
+    const QString condition =
+        shownGuest ? bindSqlValues(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
+                                   {shownGuest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
+                   : "1=1";
+    const auto showRooms = [answer, enteredStay = *stay](const QVariantList &rooms) {
+        const auto showSortedRooms = [answer, rooms](const FMasterDto &stayWithLatinName) {
+            answer(withRoomsOfGuestFirst(rooms, stayWithLatinName.masterGuest));
         };
-        FCommonFacadeService::listBySyslistMeta(
-            "list_resrv_not_checkIn",
-            guest ? bindSqlValues(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
-                                  {guest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
-                  : "1=1",
-            {answer.owner(), putGuestFirst});
-    });
+        addMissingGuestData(enteredStay, {answer.owner(), showSortedRooms});
+    };
+    FCommonFacadeService::listBySyslistMeta("list_resrv_not_checkIn", condition, {answer.owner(), showRooms});
+}
+
+QString MasterCheckInByPolice::arrivalError() const
+{
+    const auto days = pricing.pricedFields().stayPeriod();
+    const auto error = arrivalTooFarError(days.arr.date());
+    return error.isEmpty() ? pricing.dayUseOpeningHoursError(days) : error;
+}
+
+QString MasterCheckInByPolice::departureError() const
+{
+    const auto days = pricing.pricedFields().stayPeriod();
+    return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : tooManyNightsError(days);
+}
+
+void MasterCheckInByPolice::createGuestFields()
+{
+    listResrv = new SuggestDataInput(reservedRoomListDefinition,
+                                     [this](const SuggestedRecordsCallback &answer) { fetchReservedRooms(answer); });
     auto *roomNumberField = new QLineEdit;
     setLocked(roomNumberField, "police");
     const auto isByHour = [this] { return stay->isDayuse(); };
     const auto isByNight = [this] { return !stay->isDayuse(); };
-    const auto arrivalError = [this](const QVariant &) {
-        const auto days = pricing.pricedFields().stayPeriod();
-        const auto error = arrivalTooFarError(days.arr.date());
-        return error.isEmpty() ? pricing.dayUseOpeningHoursError(days) : error;
-    };
-    const auto departureError = [this](const QVariant &) {
-        const auto days = pricing.pricedFields().stayPeriod();
-        return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : tooManyNightsError(days);
-    };
     const auto durationError = [this](const QVariant &) {
         return pricing.dayUseDurationError(pricing.pricedFields().stayPeriod());
     };
+    // updateEnabledFields() sets the reasons for which fields are locked.
     guestFields = new FieldTable(
         this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
                {"masterGuest.idNo",
@@ -286,11 +324,12 @@ void MasterCheckInByPolice::createDetailsForm()
                {"masterBase.arr",
                 "arriving_colon",
                 new DateTimeField,
-                {.check = arrivalError, .possibleLockReasons = {"joins"}}},
+                {.check = [this](const QVariant &) { return arrivalError(); }, .possibleLockReasons = {"joins"}}},
                {"masterBase.dep",
                 "leaving_colon",
                 new DateTimeField,
-                {.check = departureError, .possibleLockReasons = {"joins", "line", "hour"}}},
+                {.check = [this](const QVariant &) { return departureError(); },
+                 .possibleLockReasons = {"joins", "line", "hour"}}},
                {"liveDayNum",
                 "",
                 new CusNumericStepper(0, 999),
@@ -301,7 +340,12 @@ void MasterCheckInByPolice::createDetailsForm()
                 {.check = durationError, .isShown = isByHour, .isBesidePreviousField = true}},
                {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"joins"}}},
                {"", "police_companions", liveG}});
-    const auto guestForm = guestFields->form(3), rateForm = rateFields->rateFieldTable->form(3);
+}
+
+void MasterCheckInByPolice::createDetailsLayout()
+{
+    constexpr int fieldsPerRow = 3;
+    const auto guestForm = guestFields->form(fieldsPerRow), rateForm = rateFields->rateFieldTable->form(fieldsPerRow);
     guestForm->measures = rateForm->measures = checkInFormMeasures;
     rateForm.attachTo(rateFieldsContainer);
     auto policy = rateFieldsContainer->sizePolicy();
@@ -339,7 +383,8 @@ void MasterCheckInByPolice::handlePoliceSystemReply(const DeviceReply &reply)
 {
     // The police system also confirms reports, with the same reply as for an empty list of guests. Such a confirmation
     // must not clear the list.
-    if (reply.isSuccess() && !reply.message().contains(QLatin1String("TEXT:")) && !policeSystemGuests.isEmpty())
+    const bool mayBeConfirmation = reply.isSuccess() && !reply.message().contains(QLatin1String("TEXT:"));
+    if (mayBeConfirmation && !policeSystemGuests.isEmpty())
         return;
     emptyListText = Language::text("list_nothing_found");
     if (!reply.isSuccess())
@@ -414,10 +459,11 @@ void MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest()
             return;
         selectGuestInList(shownGuest);
     }
-    UnsavedChanges::confirmLeave(detailStep, {this, [=, this] {
-                                                  selectGuestInList(selectedGuest);
-                                                  showGuest(selectedGuest);
-                                              }});
+    const auto showSelectedGuest = [this, selectedGuest] {
+        selectGuestInList(selectedGuest);
+        showGuest(selectedGuest);
+    };
+    UnsavedChanges::confirmLeave(detailStep, {this, showSelectedGuest});
 }
 
 void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest)
@@ -447,18 +493,18 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
 // Applies the card only if it belongs to the registered guest.
 void MasterCheckInByPolice::applyMemberCardIfSameGuest(const QString &cardNo)
 {
-    FMemberFacadeService::fetchCardHolder(
-        cardNo, {this, [this, stayAtRequest = *stay](const VipGuestInfoDto &member) {
-                     const auto memberData = QVariant::fromValue(member);
-                     const auto holder = GuestMatching::guestFromSource(GuestDataSource::Member, memberData);
-                     if (stayAtRequest.serialVersionUID != stay->serialVersionUID ||
-                         !GuestMatching::isSameGuest(stay->masterGuest, holder))
-                         return;
-                     constexpr bool isDocumentScanned = true;
-                     GuestMatching::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::Member, memberData,
-                                                        isDocumentScanned);
-                     guestFields->showChangesMadeOutsideForm(*stay);
-                 }});
+    const auto applyHolder = [this, stayAtRequest = *stay](const VipGuestInfoDto &member) {
+        const auto memberData = QVariant::fromValue(member);
+        const auto holder = GuestMatching::guestFromSource(GuestDataSource::Member, memberData);
+        const bool isStillShown = stayAtRequest.serialVersionUID == stay->serialVersionUID;
+        if (!isStillShown || !GuestMatching::isSameGuest(stay->masterGuest, holder))
+            return;
+        constexpr bool isDocumentScanned = true;
+        GuestMatching::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::Member, memberData,
+                                           isDocumentScanned);
+        guestFields->showChangesMadeOutsideForm(*stay);
+    };
+    FMemberFacadeService::fetchCardHolder(cardNo, {this, applyHolder});
 }
 
 void MasterCheckInByPolice::showCompanions(const RegisteredGuests::PoliceRecords &guests)
@@ -467,8 +513,9 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::PoliceRecords
     qDeleteAll(liveG->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
     companionCheckBoxes.clear();
     Row row{noMargin};
-    const int nameWidth =
-        Theme::size((2 * fieldWidth + captionWidth) / std::max(3., double(guests.size())) - 5 * fieldGap);
+    // The names share two columns of the form. Each takes a third of them at most.
+    constexpr double rowWidth = 2 * fieldWidth + captionWidth, checkBoxWidth = 5 * fieldGap;
+    const int nameWidth = Theme::size(rowWidth / std::max(3., double(guests.size())) - checkBoxWidth);
     for (const auto &guest : guests) {
         auto *checkBox = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, nameWidth));
         checkBox->setToolTip(guest.name);
@@ -485,18 +532,18 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::PoliceRecords
 
 RegisteredGuests::PoliceRecords MasterCheckInByPolice::selectedCompanions() const
 {
-    auto checkedCompanions = companions;
-    for (auto i = companionCheckBoxes.size(); i-- > 0;)
-        if (!companionCheckBoxes[i]->isChecked())
-            checkedCompanions.removeAt(i);
+    RegisteredGuests::PoliceRecords checkedCompanions;
+    for (qsizetype i = 0; i < companions.size(); ++i)
+        if (companionCheckBoxes[i]->isChecked())
+            checkedCompanions << companions[i];
     return checkedCompanions;
 }
 
 void MasterCheckInByPolice::updateEnabledFields()
 {
     const auto &guest = shownGuest;
-    const bool joinsOtherGuests = guest && RegisteredGuests::joinsOccupiedRoom(*guest),
-               hasReservation = listResrv->selectedItem().isValid();
+    const bool joinsOtherGuests = guest && RegisteredGuests::joinsOccupiedRoom(*guest);
+    const bool hasReservation = listResrv->selectedItem().isValid();
     const bool isCheckInFinished = is_done->isChecked() && (!guest || guest->isDone == u"T");
     detailStep->setEnabled(!isCheckInRunning && !isCheckInFinished);
     okBtn->setEnabled(!isCheckInFinished); // stays enabled during a save, in order to keep the focus
@@ -512,40 +559,53 @@ void MasterCheckInByPolice::updateEnabledFields()
     okBtn->setText(joinsOtherGuests ? Language::text("police_join", guest->rmno) : Language::text("police_confirm"));
 }
 
-// Updates the other dates and the length of stay, then the price. `name` is the field that the user has edited, or
-// empty if the program has changed the dates.
+// Updates the other dates and the length of stay, then the price.
 void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
 {
+    const bool isPartOfStay = !name.isEmpty(); // not the reserved room, for example
+    if (!isPartOfStay)
+        return applyChangedDates();
     auto &base = stay->masterBase;
     const StayPeriod previousTime{base.arr, base.dep};
-    if (!name.isEmpty())
-        guestFields->writeEditsTo(*stay, name);
-    isArrivalEdited |= name == "masterBase.arr";
+    guestFields->writeEditsTo(*stay, name);
     StayPeriod days{base.arr, base.dep};
     const auto defaultDepartureTime = stay.loadedRecord().masterBase.dep.time();
-    if (name.isEmpty() || name == "masterBase.dep")
-        selectedStayLength = {};
     if (name == "masterBase.arr") {
+        isArrivalEdited = true;
         selectedStayLength.setArrivalAndKeepLength(days, base.arr, DateUtils::serverTime(), defaultDepartureTime);
+        if (stay->isDayuse())
+            days.setHours(previousTime.exactHours());
+    } else if (name == "masterBase.dep") {
+        selectedStayLength = {};
     } else if (name == "liveDayNum") {
         selectedStayLength = {.nights = int(stay->liveDayNum.orZero())};
         days.setNights(selectedStayLength.nights, defaultDepartureTime);
-    }
-    if (stay->isDayuse() && name == "masterBase.arr")
-        days.setHours(previousTime.exactHours());
-    else if (name == "liveHour")
+    } else if (name == "liveHour") {
         days.setHours(stay->liveHour.orZero());
-    base.arr = days.arr;
-    base.dep = days.dep;
+    }
+    showDatesAndLength(days);
+    // If the user has typed an invalid time of departure, the previous call has skipped the field. Its date has to
+    // change nevertheless.
+    if (name != "masterBase.dep")
+        guestFields->set("masterBase.dep", base.dep);
+    pricing.handleEditedRateFields();
+}
+
+void MasterCheckInByPolice::applyChangedDates()
+{
+    selectedStayLength = {};
+    showDatesAndLength({stay->masterBase.arr, stay->masterBase.dep});
+    pricing.handleEditedRateFields();
+}
+
+void MasterCheckInByPolice::showDatesAndLength(const StayPeriod &days)
+{
+    stay->masterBase.arr = days.arr;
+    stay->masterBase.dep = days.dep;
     stay->liveDayNum = days.nights();
     if (stay->isDayuse())
         stay->liveHour = days.hoursRoundedUp();
     guestFields->showChangesMadeOutsideForm(*stay);
-    // If the user has typed an invalid time of departure, the previous call has skipped the field. Its date has to
-    // change nevertheless.
-    if (!name.isEmpty() && name != "masterBase.dep")
-        guestFields->set("masterBase.dep", base.dep);
-    pricing.handleEditedRateFields();
 }
 
 void MasterCheckInByPolice::setBookedByHour(bool byHour)
@@ -556,8 +616,9 @@ void MasterCheckInByPolice::setBookedByHour(bool byHour)
     pricing.applySelectedStayClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
     if (!byHour)
         return pricing.applySelectedRatecode(previousOvernightRatecode);
-    base.dep = base.arr.addSecs(2 * 3600);
-    handleFieldEdited({});
+    constexpr int defaultHours = 2;
+    base.dep = base.arr.addSecs(defaultHours * 3600);
+    applyChangedDates();
 }
 
 void MasterCheckInByPolice::applySelectedReservation()
@@ -572,11 +633,12 @@ void MasterCheckInByPolice::applySelectedReservation()
             daysBeforeReservation = {base.arr, base.dep};
         base.arr = dateTimeAt(value(line, "arr").toDateTime().date(), base.arr.time());
         base.dep = dateTimeAt(value(line, "dep").toDateTime().date(), base.dep.time());
-        handleFieldEdited({});
-    } else if (const auto previousDays = std::exchange(daysBeforeReservation, {})) {
-        base.arr = previousDays->arr;
-        base.dep = previousDays->dep;
-        handleFieldEdited({});
+        applyChangedDates();
+    } else if (daysBeforeReservation) {
+        base.arr = daysBeforeReservation->arr;
+        base.dep = daysBeforeReservation->dep;
+        daysBeforeReservation.reset();
+        applyChangedDates();
     }
     liveG->setVisible(!line.isValid() && !companions.isEmpty());
     updateEnabledFields();
@@ -587,14 +649,13 @@ void MasterCheckInByPolice::fillGuestFromDataInIdNo()
     guestFields->writeEditsTo(*stay, "masterGuest.idNo");
     if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
         return;
-    GuestInfoFacadeService::validateIdCardNo(stay->masterGuest.idNo,
-                                             {this, latestIdNoRequest([this, asked = *stay](const QVariantMap &holder) {
-                                                  if (asked.masterGuest.idNo != stay->masterGuest.idNo)
-                                                      return;
-                                                  GuestMatching::applyFoundGuestData(*stay, asked,
-                                                                                     GuestDataSource::IdNumber, holder);
-                                                  guestFields->showChangesMadeOutsideForm(*stay);
-                                              })});
+    const auto applyHolder = latestIdNoRequest([this, stayAtRequest = *stay](const QVariantMap &holder) {
+        if (stayAtRequest.masterGuest.idNo != stay->masterGuest.idNo)
+            return;
+        GuestMatching::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::IdNumber, holder);
+        guestFields->showChangesMadeOutsideForm(*stay);
+    });
+    GuestInfoFacadeService::validateIdCardNo(stay->masterGuest.idNo, {this, applyHolder});
 }
 
 void MasterCheckInByPolice::validateAndCheckIn()
@@ -603,7 +664,8 @@ void MasterCheckInByPolice::validateAndCheckIn()
         return;
     const auto guest = shownGuest;
     const bool hasReservation = listResrv->selectedItem().isValid();
-    if (const auto *errorKey = RegisteredGuests::checkInError(guest, hasReservation)) {
+    const auto *errorKey = RegisteredGuests::checkInError(guest, hasReservation);
+    if (errorKey) {
         TheAlert::show(Language::text(errorKey));
         return;
     }
@@ -620,39 +682,55 @@ void MasterCheckInByPolice::validateAndCheckIn()
         forms << rateFields->rateFieldTable;
     const auto inputPause = TypeAhead::pauseInput(this);
     runningChecks = inputPause;
-    // The following functions are the steps of the check-in, beginning with the last one.
-    const auto checkIn = [=, this] {
-        if (isRoomOccupied)
-            return joinOccupiedRoom(*guest);
-        const auto checkInUnoccupiedRoom = [=, this] {
-            if (hasReservation)
-                checkInToReservedRoom(*guest);
-            else
-                checkInWalkIn(*guest, inputPause);
-        };
-        const auto confirmPayment = [=, this] {
-            depositForm->validateAndConfirm(*stay, {this, checkInUnoccupiedRoom});
-        };
-        if (hasReservation)
-            return confirmPayment();
-        const auto confirmQuote = [=, this] {
-            confirmChangedPriceOrDates(quotedStay, stay->masterBase, {this, confirmPayment});
-        };
-        // Validates the form again, because prices may have arrived from the server meanwhile.
-        const auto validateAgain = [=, this] {
-            FieldTable::submit(forms, {this, [=, this] { pricing.checkRatecodeIsOffered({this, confirmQuote}); }});
-        };
-        pricing.checkPricePermission({this, validateAgain});
+    const CheckInRequest request{*guest, isRoomOccupied, hasReservation, quotedStay, forms, inputPause};
+    FieldTable::submit(forms, {this, [this, request] { checkGuests(request); }});
+}
+
+void MasterCheckInByPolice::checkGuests(const CheckInRequest &request)
+{
+    guestFields->writeEditsTo(*stay);
+    QStringList idNumbers{stay->masterGuest.idNo};
+    const bool areCompanionsIncluded = !request.isRoomOccupied && !request.hasReservation;
+    if (areCompanionsIncluded)
+        for (const auto &companion : selectedCompanions())
+            idNumbers << companion.idNo;
+    ensureGuestsNotInOtherRooms(idNumbers, {this, [this, request] { continueWithCheckedGuests(request); }});
+}
+
+void MasterCheckInByPolice::continueWithCheckedGuests(const CheckInRequest &request)
+{
+    if (request.isRoomOccupied)
+        joinOccupiedRoom(request.guest);
+    else if (request.hasReservation)
+        confirmPayment(request);
+    else
+        pricing.checkPricePermission({this, [this, request] { checkPrice(request); }});
+}
+
+void MasterCheckInByPolice::checkPrice(const CheckInRequest &request)
+{
+    const auto checkRatecode = [this, request] {
+        pricing.checkRatecodeIsOffered({this, [this, request] { confirmPrice(request); }});
     };
-    const auto checkGuests = [=, this] {
-        guestFields->writeEditsTo(*stay);
-        QStringList idNumbers{stay->masterGuest.idNo};
-        if (!isRoomOccupied && !hasReservation)
-            for (const auto &companion : selectedCompanions())
-                idNumbers << companion.idNo;
-        ensureGuestsNotInOtherRooms(idNumbers, {this, checkIn});
+    // Validates the form again, because prices may have arrived from the server meanwhile.
+    FieldTable::submit(request.forms, {this, checkRatecode});
+}
+
+void MasterCheckInByPolice::confirmPrice(const CheckInRequest &request)
+{
+    confirmChangedPriceOrDates(request.quotedStay, stay->masterBase,
+                               {this, [this, request] { confirmPayment(request); }});
+}
+
+void MasterCheckInByPolice::confirmPayment(const CheckInRequest &request)
+{
+    const auto checkIn = [this, request] {
+        if (request.hasReservation)
+            checkInToReservedRoom(request.guest);
+        else
+            checkInWalkIn(request.guest, request.inputPause);
     };
-    FieldTable::submit(forms, {this, checkGuests});
+    depositForm->validateAndConfirm(*stay, {this, checkIn});
 }
 
 // Rejects the check-in if one of the guests is already in another room, unless the hotel allows that.
@@ -661,14 +739,16 @@ void MasterCheckInByPolice::ensureGuestsNotInOtherRooms(const QStringList &idNum
     if (idNumbers.isEmpty() || optionValue("walkin", "allow_same_idno_f") != u"F")
         return proceed();
     const auto rejectIfInOtherRoom = [=, this](const QVariantList &stays) {
-        for (const auto &other : stays)
-            if (const auto room = value(other, "rmno").toString();
-                value(other, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno) {
+        for (const auto &other : stays) {
+            const auto room = value(other, "rmno").toString();
+            const bool isInOtherRoom = value(other, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno;
+            if (isInOtherRoom) {
                 TheAlert::show(TheAlert::formatQuestionWithNames(Language::text("no_one_ucard_to_more_house"),
                                                                  {room + u' ' + value(other, "name").toString()}));
                 return;
             }
-        ensureGuestsNotInOtherRooms(idNumbers.mid(1), proceed);
+        }
+        ensureGuestsNotInOtherRooms(idNumbers.mid(1), proceed); // checks the other guests
     };
     MasterIdNoLiving::fetchStaysAndReservationsByIdNo({}, idNumbers.first(), {this, rejectIfInOtherRoom});
 }
@@ -680,32 +760,38 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
                                      setCheckInRunning(false);
                                      MivoUtil::showFaultMessage(fault);
                                  }};
-    const auto saveInRoom = [this, guest, failed](const FMasterDto &enteredStay,
-                                                  const std::optional<FMasterDto> &current) {
-        if (!current || current->masterBase.sta != StaySta::IN_HOUSE) {
-            setCheckInRunning(false);
-            TheAlert::show(Language::text("police_stay_gone"));
-            return;
-        }
-        auto sharedStay = *current;
-        const auto joinedGuest = RegisteredGuests::addOrUpdateGuestInStay(sharedStay, guest, enteredStay).masterBase;
-        const auto save = [this, sharedStay, current = *current] {
-            auto *save = new StaySave(sharedStay, current);
-            save->keepsTrayItem = true;
-            startSave(save);
-        };
-        if (joinedGuest.sta != StaySta::RESERVED)
-            return save();
-        // If the guest is a co-guest who was expected in this room, checks the guest in before the save.
-        FMasterFacadeService::checkIn({}, {joinedGuest.id.toString()}, {this, [save](const auto &) { save(); }},
-                                      failed);
-    };
     // The guests in the room may be stored under their names in Latin letters.
     const auto loadRoomStay = releaseAfter(TypeAhead::pauseInput(this), [=, this](const FMasterDto &enteredStay) {
-        StayDesk::load(guest.hasMasterId.toDouble(),
-                       {this, [=](const auto &current) { saveInRoom(enteredStay, current); }}, failed);
+        const auto addGuest = [=, this](const std::optional<FMasterDto> &roomStay) {
+            addGuestToRoom(guest, enteredStay, roomStay, failed);
+        };
+        StayDesk::load(guest.hasMasterId.toDouble(), {this, addGuest}, failed);
     });
     addMissingGuestData(*stay, {this, loadRoomStay});
+}
+
+void MasterCheckInByPolice::addGuestToRoom(const PoliceGuestLog &guest, const FMasterDto &enteredStay,
+                                           const std::optional<FMasterDto> &roomStay, const Callback<Fault> &failed)
+{
+    if (!roomStay || roomStay->masterBase.sta != StaySta::IN_HOUSE) {
+        setCheckInRunning(false);
+        TheAlert::show(Language::text("police_stay_gone"));
+        return;
+    }
+    auto sharedStay = *roomStay;
+    const auto joinedGuest = RegisteredGuests::addOrUpdateGuestInStay(sharedStay, guest, enteredStay).masterBase;
+    const auto saveStay = [this, sharedStay, previousStay = *roomStay] {
+        auto *save = new StaySave(sharedStay, previousStay);
+        save->keepsTrayItem = true;
+        startSave(save);
+    };
+    // A co-guest who was expected in this room is checked in before the save.
+    const bool wasExpected = joinedGuest.sta == StaySta::RESERVED;
+    if (wasExpected)
+        FMasterFacadeService::checkIn({}, {joinedGuest.id.toString()}, {this, [saveStay](const auto &) { saveStay(); }},
+                                      failed);
+    else
+        saveStay();
 }
 
 // Checks the guest into a reserved room, which keeps the rate and the codes of the reservation.
@@ -734,18 +820,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
     if (pricing.rateKind().requiredPartner != RateKind::Member)
         walkInStay.masterBase.setMemberCard("");
     RegisteredGuests::addCompanionsAsSharers(walkInStay, guest, selectedCompanions());
-    const auto checkIn = releaseAfter(inputPause, [this](FMasterDto walkInStay) {
-        setCheckInRunning(true);
-        MasterUtil::prepareData(walkInStay);
-        auto *save = new StaySave(walkInStay, {});
-        save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-            const auto send = [=](const FMasterDto &stay, const FMasterDto &, const Callback<Fault> &sendFailed) {
-                StayDesk::quickCheckIn(stay, saved, sendFailed);
-            };
-            mergeAndSendEdits(walkInStay, {}, {UserManager::sessionContext(), send}, failed, failed);
-        };
-        startSave(save);
-    });
+    const auto checkIn = releaseAfter(inputPause, [this](const FMasterDto &walkIn) { saveWalkIn(walkIn); });
     // If the user opens the guest's reservation instead, this window closes, and the entered deposit isn't posted.
     // Tells the user so.
     const auto reportDepositNotTaken = [deposit = depositForm->amount()] {
@@ -759,17 +834,24 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
     addMissingGuestData(walkInStay, {this, confirmDespiteReservation});
 }
 
+void MasterCheckInByPolice::saveWalkIn(FMasterDto walkInStay)
+{
+    setCheckInRunning(true);
+    MasterUtil::prepareData(walkInStay);
+    auto *save = new StaySave(walkInStay, {});
+    save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+        const auto send = [=](const FMasterDto &stay, const FMasterDto &, const Callback<Fault> &sendFailed) {
+            StayDesk::quickCheckIn(stay, saved, sendFailed);
+        };
+        mergeAndSendEdits(walkInStay, {}, {UserManager::sessionContext(), send}, failed, failed);
+    };
+    startSave(save);
+}
+
 void MasterCheckInByPolice::startSave(StaySave *save)
 {
     save->followUp.isGuestDataFromPolice = true;
-    connect(save, &StaySave::finished, this, [this](const FMasterDto &answer) {
-        const auto handlePayment = [this, id = answer.masterBase.id](bool isPosted, const QList<Num> &lines) {
-            for (const auto line : lines)
-                AccountSubFacadeService::updateMasterPayway(id.toString(), line);
-            openStayAfterCheckIn(id, isPosted ? QVariant() : depositForm->failedPaymentFieldValues());
-        };
-        depositForm->submitCheckInDeposit(answer, {this, handlePayment});
-    });
+    connect(save, &StaySave::finished, this, &MasterCheckInByPolice::takeDeposit);
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         setCheckInRunning(false);
         if (fault.kind == Fault::Business) // another user may have checked the guest in
@@ -779,28 +861,38 @@ void MasterCheckInByPolice::startSave(StaySave *save)
     save->start();
 }
 
+void MasterCheckInByPolice::takeDeposit(const FMasterDto &checkedInStay)
+{
+    const auto handlePayment = [this, id = checkedInStay.masterBase.id](bool isPosted, const QList<Num> &lines) {
+        for (const auto line : lines)
+            AccountSubFacadeService::updateMasterPayway(id.toString(), line);
+        openStayAfterCheckIn(id, isPosted ? QVariant() : depositForm->failedPaymentFieldValues());
+    };
+    depositForm->submitCheckInDeposit(checkedInStay, {this, handlePayment});
+}
+
 void MasterCheckInByPolice::openStayAfterCheckIn(Num id, const QVariant &refusedPayment)
 {
     depositForm->resetForNewPayment(PaymentForm::Deposit);
     isEdited = false;
     setCheckInRunning(false);
-    const auto openCheckedInStay = [this, id, refusedPayment] {
+    constexpr auto depositStep = StaticConst::MASTER_STEP4, actionsStep = StaticConst::MASTER_STEP5;
+    const auto stepToOpen = refusedPayment.isValid() ? depositStep : actionsStep;
+    const auto openCheckedInStay = [this, id, refusedPayment, stepToOpen] {
         close();
-        openStay(id, StayScreenChoice::Automatic,
-                 refusedPayment.isValid() ? StaticConst::MASTER_STEP4 : StaticConst::MASTER_STEP5,
+        openStay(id, StayScreenChoice::Automatic, stepToOpen,
                  [refusedPayment](FMasterDto &stay) { stay.value = refusedPayment; });
     };
     if (orgPage == OpenedFromStay)
         return openCheckedInStay();
+    const auto openStayOrContinueWithList = [this, openCheckedInStay](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            openCheckedInStay();
+        else
+            fetchStaysOfRegisteredGuests();
+    };
     TheAlert::show(Language::text("police_checked_in"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {this,
-                    [this, openCheckedInStay](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            openCheckedInStay();
-                        else
-                            fetchStaysOfRegisteredGuests();
-                    }},
-                   {.defaultButtonFlag = TheAlert::YES});
+                   {this, openStayOrContinueWithList}, {.defaultButtonFlag = TheAlert::YES});
 }
 
 void MasterCheckInByPolice::setCheckInRunning(bool isBusy)

@@ -14,6 +14,7 @@ class QLineEdit;
 class RateFields;
 class StaySave;
 class SuggestDataInput;
+class SuggestedRecordsCallback;
 
 // Checks in guests who are already registered with the police. They get a free room together with their companions,
 // join an occupied room, or get the room that they have reserved.
@@ -28,7 +29,15 @@ public:
     MasterCheckInByPolice(const QString &orgPage, const QString &rmno);
 
 private:
-    void createDetailsForm();
+    void createGuestFields();
+    void createDetailsLayout();
+    void fetchReservedRooms(const SuggestedRecordsCallback &answer);
+    QString arrivalError() const;
+    QString departureError() const;
+    void connectGuestList();
+    void connectGuestFields();
+    void connectPricing();
+    void trackEdits();
     void opened() override;
     void handleCloseRequest() override;
     void handlePoliceSystemReply(const DeviceReply &reply);
@@ -44,17 +53,40 @@ private:
     void updateEnabledFields();
 
     void handleFieldEdited(const QByteArray &name);
+    // Call after the program has changed the dates of the stay. Updates the length of stay and the price.
+    void applyChangedDates();
+    void showDatesAndLength(const StayPeriod &days);
     void setBookedByHour(bool byHour);
     void applySelectedReservation();
     void fillGuestFromDataInIdNo();
 
+    // What the user has confirmed with a click on the button for the check-in.
+    struct CheckInRequest
+    {
+        PoliceGuestLog guest;
+        bool isRoomOccupied, hasReservation;
+        MasterBase quotedStay; // the dates and the price that were shown
+        QList<FieldTable *> forms;
+        std::shared_ptr<void> inputPause; // delays key presses until the check-in starts or the user declines it
+    };
+    // The steps of a check-in, in this order. A guest who joins others in an occupied room has no price and pays no
+    // deposit. A guest with a reservation only pays the deposit, because the price is already agreed.
     void validateAndCheckIn();
+    void checkGuests(const CheckInRequest &request);
     void ensureGuestsNotInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);
+    void continueWithCheckedGuests(const CheckInRequest &request);
+    void checkPrice(const CheckInRequest &request);
+    void confirmPrice(const CheckInRequest &request);
+    void confirmPayment(const CheckInRequest &request);
     void joinOccupiedRoom(const PoliceGuestLog &guest);
+    void addGuestToRoom(const PoliceGuestLog &guest, const FMasterDto &enteredStay,
+                        const std::optional<FMasterDto> &roomStay, const Callback<Fault> &failed);
     void checkInToReservedRoom(const PoliceGuestLog &guest);
     // `inputPause` queues key presses until the check-in starts or the user declines it.
     void checkInWalkIn(const PoliceGuestLog &guest, const std::shared_ptr<void> &inputPause);
+    void saveWalkIn(FMasterDto walkInStay);
     void startSave(StaySave *save);
+    void takeDeposit(const FMasterDto &checkedInStay);
     // `refusedPayment` contains the values of a deposit that couldn't be posted. The stay then opens with them.
     void openStayAfterCheckIn(Num id, const QVariant &refusedPayment);
     void setCheckInRunning(bool busy);

@@ -90,9 +90,11 @@ public:
     void setPageValues() override
     {
         QStringList lines{stay->masterBase.remark};
-        for (const auto &line : noticeSummaryLineDefinitions())
-            if (const auto text = line.text(*stay); !text.isEmpty())
+        for (const auto &line : noticeSummaryLineDefinitions()) {
+            const auto text = line.text(*stay);
+            if (!text.isEmpty())
                 lines << Language::text(line.caption) + u' ' + text;
+        }
         notesLabel->setText(lines.join(u'\n').trimmed());
     }
 
@@ -120,6 +122,8 @@ void mergeEditsAndCheckIn(const FMasterDto &stay, const FMasterDto &loaded, cons
     mergeAndSendEdits(stay, loaded, {UserManager::sessionContext(), send}, failed, failed);
 }
 
+constexpr bool hasStepTitles = false;
+
 } // namespace
 
 MasterQuickClient::MasterQuickClient()
@@ -133,7 +137,7 @@ MasterQuickClient::MasterQuickClient()
     , title(new QLabel)
     , noticeLabel(new QLabel)
     , stepSummaryBar(new QWidget)
-    , steps(new StepContainer(this, false))
+    , steps(new StepContainer(this, hasStepTitles))
     , guestStep(new MasterQuickClieckStepContainer2(shownRoomStay))
     , depositStep(new AdvanceReceipt(shownGuest))
     , preBtn(createButtonWithShortcut("back_one", Qt::ALT | Qt::Key_PageUp))
@@ -146,12 +150,7 @@ MasterQuickClient::MasterQuickClient()
     , closeBtn(createButtonWithShortcut("close_label", {}))
 {
     setRefreshButtonEnabled(true);
-    setStyleClass(title, "title");
-    setStyleClass(noticeLabel, "good");
-    preBtn->setIcon(icon("up"));
-    nextBtn->setIcon(icon("down"));
     setDefaultButton(okBtn);
-
     guestStep->stepName = GuestStepName;
     guestStep->createSwitchToRoomOfScannedGuest = [this](const auto &...document) {
         return createSwitchToRoomOfScannedGuest(document...);
@@ -159,18 +158,28 @@ MasterQuickClient::MasterQuickClient()
     guestStep->isSaving = [this] { return !activeSave.expired(); };
     depositStep->stepName = DepositStepName;
     steps->setSteps({guestStep, depositStep});
+    createStepSummaryPanels();
+    createLayout();
+    connectRoomList();
+    connectButtons();
+    connectSteps();
+    connectStays();
+    steps->setSelected(GuestStepName);
+    shownRoomStay.replaceRecord({});
+}
+
+void MasterQuickClient::createLayout()
+{
+    setStyleClass(title, "title");
+    setStyleClass(noticeLabel, "good");
+    preBtn->setIcon(icon("up"));
+    nextBtn->setIcon(icon("down"));
     for (const auto *step : steps->stepContent())
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
-    createStepSummaryPanels();
-
     // Right to left, so that Tab moves from the form to Save.
     Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, doorCardsButton, printBtn, stretch};
     buttons->setDirection(QBoxLayout::RightToLeft);
     Row navigationButtons{noMargin, preBtn, nextBtn, stretch, closeBtn}; // this row has enough space for Close
-    dgDetail->setRowColourFunction([](const QVariant &line, const QColor &plain) {
-        const bool isCheckedIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
-        return isCheckedIn ? Theme::colour(Theme::GreenPale) : plain;
-    });
     dgDetail->setFixedWidth(Theme::size(441));
     Column{
         {Row{noMargin,
@@ -181,13 +190,24 @@ MasterQuickClient::MasterQuickClient()
          1},
         stepSummaryBar}
         .attachTo(this);
+}
 
+void MasterQuickClient::connectRoomList()
+{
+    dgDetail->setRowColourFunction([](const QVariant &line, const QColor &plain) {
+        const bool isCheckedIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
+        return isCheckedIn ? Theme::colour(Theme::GreenPale) : plain;
+    });
     connect(dgDetail, &Grid::rowSelectionChanged, this, [this] {
         const auto row = dgDetail->selectedItem();
         if (row.isValid())
             saveOrDiscardEditsThenShowRoom(int(dgDetail->rows().indexOf(row)));
     });
     connect(dgDetail, &Grid::rowActivated, this, [this] { steps->restoreStepFocus(Qt::TabFocusReason); });
+}
+
+void MasterQuickClient::connectButtons()
+{
     allowRepeatedClicks(preBtn);
     allowRepeatedClicks(nextBtn);
     connect(preBtn, &QPushButton::clicked, this, [this] { saveOrDiscardEditsThenShowRoom(shownRoomIndex() - 1); });
@@ -206,69 +226,93 @@ MasterQuickClient::MasterQuickClient()
     connect(printBtn, &QPushButton::clicked, this, [this] {
         // Without a shown guest, there is nothing to print. printRegistrationForm() is then only called to report a
         // missing permission.
-        if (shownRoomIndex() >= 0 || !UserManager::hasRights("bill!fo"))
+        const bool hasShownGuest = shownRoomIndex() >= 0;
+        if (hasShownGuest || !UserManager::hasRights("bill!fo"))
             printRegistrationForm(*shownGuest, shownGuest.loadedRecord());
     });
     connect(closeBtn, &QPushButton::clicked, this, [this] {
         confirmLeave({contextWhileOpen(), [this] { container()->pop(); }});
     });
+}
+
+void MasterQuickClient::connectSteps()
+{
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStepName}, {Qt::Key_4, DepositStepName}})
         bindShortcut(this, Qt::ALT | key, [this, step = step] { steps->showAndFocusStep(step); });
     bindShortcut(this, Qt::ALT | Qt::Key_A,
                  [this] { steps->showStepAndRun(GuestStepName, [this] { guestStep->validateAndAddAnotherGuest(); }); });
-    connect(steps, &StepContainer::currentStepChanged, this, [this](const QString &name) {
-        for (auto *widget : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
-            widget->setVisible(name == GuestStepName);
-        setDefaultButton(name == GuestStepName ? okBtn : nullptr);
-        showTitle();
-        if (name == DepositStepName)
-            offerReservationDepositTransfer();
-    });
+    connect(steps, &StepContainer::currentStepChanged, this, &MasterQuickClient::handleStepChanged);
     // After a scan, focuses Save, so that Enter saves the guest. The next document can be scanned without a
     // focused field.
     connect(guestStep, &MasterQuickClieckStepContainer2::guestNameTakenFromDocument, okBtn,
             [this] { okBtn->setFocus(); });
+}
+
+void MasterQuickClient::handleStepChanged(const QString &stepName)
+{
+    const bool isGuestStep = stepName == GuestStepName;
+    for (auto *widget : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
+        widget->setVisible(isGuestStep);
+    setDefaultButton(isGuestStep ? okBtn : nullptr);
+    showTitle();
+    if (stepName == DepositStepName)
+        offerReservationDepositTransfer();
+}
+
+void MasterQuickClient::connectStays()
+{
     connect(&shownRoomStay, &ShownStay::mergeWithServerVersionRequested, this,
-            [this](const FMasterDto &current, const Fault &failedSave) {
-                const auto merged = StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(),
-                                                             mergePreferenceAfterFailedSave(failedSave));
-                const int guestIndex = guestStep->shownGuestOrBlockIndex(merged);
-                shownRoomStay.replaceRecord(merged, current);
-                guestStep->showGuestOrBlockAtIndex(guestIndex);
-            });
-    connect(&shownRoomStay, &ShownStay::recordReplaced, this, [this] {
-        // If the main guest was removed, the next guest has become the main guest, so the stay of this room
-        // has another id.
-        for (auto &line : resrvDetailList)
-            if (!line.rmno.isEmpty() && line.rmno == shownRoomStay->masterBase.rmno)
-                line.id = shownRoomStay->masterBase.id;
-        guestStep->setPageValues();
-        setText(okBtn, shownRoomStay->masterBase.sta == StaySta::RESERVED ? "check_in" : "save");
-        showGuestSummaryAndDeposit(guestStep->selectedGuest());
-        shownRoomStay.fetchNotes();
-    });
+            &MasterQuickClient::mergeWithServerVersion);
+    connect(&shownRoomStay, &ShownStay::recordReplaced, this, &MasterQuickClient::handleStayReplaced);
     connect(&shownGuest, &ShownStay::recordReplaced, depositStep, &AdvanceReceipt::setPageValues);
     connect(&shownGuest, &ShownStay::folioChanged, this, &MasterQuickClient::reloadRoomList);
     connect(&shownGuest, &ShownStay::statusMessageRequested, noticeLabel, &QLabel::setText);
-    steps->setSelected(GuestStepName);
-    shownRoomStay.replaceRecord({});
+}
+
+void MasterQuickClient::mergeWithServerVersion(const FMasterDto &current, const Fault &failedSave)
+{
+    const auto merged = StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(),
+                                                 mergePreferenceAfterFailedSave(failedSave));
+    const int guestIndex = guestStep->shownGuestOrBlockIndex(merged);
+    shownRoomStay.replaceRecord(merged, current);
+    guestStep->showGuestOrBlockAtIndex(guestIndex);
+}
+
+void MasterQuickClient::handleStayReplaced()
+{
+    // If the main guest was removed, the next guest has become the main guest, so the stay of this room has another id.
+    for (auto &line : resrvDetailList)
+        if (!line.rmno.isEmpty() && line.rmno == shownRoomStay->masterBase.rmno)
+            line.id = shownRoomStay->masterBase.id;
+    guestStep->setPageValues();
+    setText(okBtn, shownRoomStay->masterBase.sta == StaySta::RESERVED ? "check_in" : "save");
+    showGuestSummaryAndDeposit(guestStep->selectedGuest());
+    shownRoomStay.fetchNotes();
 }
 
 // Creates the bar at the bottom, which summarises the shown guest's stay in five short panels.
 void MasterQuickClient::createStepSummaryPanels()
 {
-    const std::tuple<QLatin1String, const char *, StepSummaryPanel *, int> stepSummaries[] = {
+    struct Summary
+    {
+        QLatin1String stepName;
+        const char *caption;
+        StepSummaryPanel *panel;
+        int stretchFactor;
+    };
+    constexpr bool showsTotalsSideBySide = true;
+    const Summary stepSummaries[] = {
         {QLatin1String("ms1"), "live_info_1", createRoomSummary(shownGuest, SummaryLength::Brief), 205},
         {GuestStepName, "live_user_info_2", new StayFieldSummary(shownGuest, guestSummaryLineDefinitions()), 223},
         {QLatin1String("ms3"), "market_sale_3", createRateSummary(shownGuest, SummaryLength::Brief), 175},
-        {DepositStepName, "advance_info_4", new StepReciveMoney(shownGuest, true), 220},
+        {DepositStepName, "advance_info_4", new StepReciveMoney(shownGuest, showsTotalsSideBySide), 220},
         {QLatin1String("ms5"), "other_info_5", new GuestNotes(shownGuest), 133}};
     Row overview{noMargin};
-    for (const auto &[name, caption, panel, share] : stepSummaries) {
+    for (const auto &[name, caption, panel, stretchFactor] : stepSummaries) {
         panel->stepName = name;
         panel->setTitleKey(caption);
         steps->addSummaryPanel(panel);
-        overview->addWidget(panel, share);
+        overview->addWidget(panel, stretchFactor);
         for (const auto signal : {&ShownStay::recordReplaced, &ShownStay::recordChanged})
             connect(&shownGuest, signal, panel, &StepSummaryPanel::setPageValues);
     }
@@ -281,8 +325,11 @@ void MasterQuickClient::dealWithData(const QVariant &data)
         return;
     // If the user comes back with the same rooms, the screen keeps its state. opened() then shows the next room to
     // check in.
-    const auto previousLines = std::exchange(resrvDetailList, data.value<QList<ResrvListDto>>());
-    if (std::ranges::equal(resrvDetailList, previousLines, {}, &ResrvListDto::id, &ResrvListDto::id))
+    const auto previousLines = resrvDetailList;
+    resrvDetailList = data.value<QList<ResrvListDto>>();
+    const bool areSameRooms =
+        std::ranges::equal(resrvDetailList, previousLines, {}, &ResrvListDto::id, &ResrvListDto::id);
+    if (areSameRooms)
         return;
     guestStep->bookersWithSeveralRooms = guestNamesWithSeveralRooms(resrvDetailList);
     stayIdShownBeforeScan = {};
@@ -304,7 +351,8 @@ void MasterQuickClient::opened()
     steps->setSelected(GuestStepName);
     showRoomList(resrvDetailList);
     const int shownIndex = std::max(0, shownRoomIndex()), nextIndex = nextRoomIndexToCheckIn(shownIndex);
-    loadRoom(nextIndex < resrvDetailList.size() ? nextIndex : shownIndex);
+    const bool areAllCheckedIn = nextIndex >= resrvDetailList.size();
+    loadRoom(areAllCheckedIn ? shownIndex : nextIndex);
     reloadRoomList();
 }
 
@@ -321,10 +369,9 @@ void MasterQuickClient::reloadRoomList()
     QStringList ids;
     for (const auto &line : std::as_const(resrvDetailList))
         ids << line.id.toString();
+    const auto showRooms = latestRoomListRequest([this](const QList<ResrvListDto> &lines) { showRoomList(lines); });
     const IgnoreFailuresScope backgroundCallScope;
-    FMasterFacadeService::listDetailResrvListDtoForMasterQuick(
-        ids,
-        {contextWhileOpen(), latestRoomListRequest([this](const QList<ResrvListDto> &lines) { showRoomList(lines); })});
+    FMasterFacadeService::listDetailResrvListDtoForMasterQuick(ids, {contextWhileOpen(), showRooms});
 }
 
 void MasterQuickClient::showRoomList(const QList<ResrvListDto> &lines)
@@ -364,17 +411,19 @@ void MasterQuickClient::saveOrDiscardEditsThenShowRoom(int roomIndex)
         TheAlert::show(Language::text(roomIndex < 0 ? "yet_is_first" : "yet_is_last"));
         return;
     }
-    confirmLeave({contextWhileOpen(), [this, roomIndex] {
-                      noticeLabel->clear(); // the notice was about the previous room
-                      stayIdShownBeforeScan = {};
-                      loadRoom(roomIndex);
-                  }});
+    const auto showOtherRoom = [this, roomIndex] {
+        noticeLabel->clear(); // the notice was about the previous room
+        stayIdShownBeforeScan = {};
+        loadRoom(roomIndex);
+    };
+    confirmLeave({contextWhileOpen(), showOtherRoom});
     showRoomList(resrvDetailList); // keeps the current room selected until another one is loaded
 }
 
-std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const ScannedGuest &document,
-                                                                          const QString &stayAtScan)
+std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedGuest &document,
+                                                                  const QString &stayAtScan) const
 {
+    const FMasterDto &shownStay = *shownRoomStay.editedRecord();
     using Guest = const MasterGuest &;
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
     const auto hasSameName = [&](Guest guest) { return GuestMatching::isSameGuest(guest, document); };
@@ -395,10 +444,10 @@ std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const 
         }
         return rooms;
     };
-    const bool isInShownRoom = hasGuestMatching(*shownRoomStay, hasSameName);
+    const bool isInShownRoom = hasGuestMatching(shownStay, hasSameName);
     const bool isAwaitingGuests =
         !shownRoomStay.hasUnsavedEdits() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
-    if (hasGuestMatching(*shownRoomStay, hasSameIdNo) || (isInShownRoom && !isAwaitingGuests))
+    if (hasGuestMatching(shownStay, hasSameIdNo) || (isInShownRoom && !isAwaitingGuests))
         return {};
     // First looks in the rooms that were already checked in. A guest's document may be scanned only after the save,
     // when the next room is already shown. That room may have a guest of the same name.
@@ -409,24 +458,39 @@ std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const 
         rooms = findRooms(StaySta::RESERVED, hasSameName);
     // Similar names only count if no guest has arrived in the shown room. Otherwise, the person may be sharing
     // this room.
-    if (rooms.isEmpty() && isAwaitingGuests && !hasGuestMatching(*shownRoomStay, hasSimilarName))
+    if (rooms.isEmpty() && isAwaitingGuests && !hasGuestMatching(shownStay, hasSimilarName))
         rooms = findRooms(StaySta::IN_HOUSE, hasSimilarName) + findRooms(StaySta::RESERVED, hasSimilarName);
     if (rooms.isEmpty() && !stayAtScan.isEmpty())
         rooms << stayAtScan.toDouble();
-    if (rooms.size() != 1 || rooms.first() == shownRoomStay->masterBase.id)
+    const bool isRoomUnique = rooms.size() == 1;
+    if (!isRoomUnique || rooms.first() == shownStay.masterBase.id)
         return {};
-    return [this, document, id = rooms.first()] {
-        // The callback below may be stored until a save has finished, with everything that it captures. But the token
-        // that delays key presses has to be released earlier. So the callback captures only a pointer to the token.
-        const auto inputPauseForSwitch = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
-        confirmLeave({contextWhileOpen(), [=, this] {
-                          if (!(stayIdShownBeforeScan > 0))
-                              stayIdShownBeforeScan = shownRoomStay->masterBase.id;
-                          inputPauseToken = std::exchange(*inputPauseForSwitch, nullptr);
-                          loadRoom(roomIndexOfStay(id),
-                                   {contextWhileOpen(), [this, document] { guestStep->assignDocument(document); }});
-                      }});
+    return rooms.first();
+}
+
+std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const ScannedGuest &document,
+                                                                          const QString &stayAtScan)
+{
+    const auto otherRoom = findOtherRoomOfScannedGuest(document, stayAtScan);
+    if (!otherRoom)
+        return {};
+    return [this, stay = *otherRoom, document] { switchToRoomAndAssignDocument(stay, document); };
+}
+
+void MasterQuickClient::switchToRoomAndAssignDocument(Num stay, const ScannedGuest &document)
+{
+    // The callback `showRoom` may be stored until a save has finished, with everything that it captures. But the token
+    // that delays key presses has to be released earlier. So the callback captures only a pointer to the token.
+    const auto inputPauseForSwitch = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
+    const auto showRoom = [this, stay, document, inputPauseForSwitch] {
+        const bool wasSwitchedByEarlierScan = stayIdShownBeforeScan > 0;
+        if (!wasSwitchedByEarlierScan)
+            stayIdShownBeforeScan = shownRoomStay->masterBase.id;
+        inputPauseToken = std::exchange(*inputPauseForSwitch, nullptr);
+        loadRoom(roomIndexOfStay(stay),
+                 {contextWhileOpen(), [this, document] { guestStep->assignDocument(document); }});
     };
+    confirmLeave({contextWhileOpen(), showRoom});
 }
 
 void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
@@ -434,21 +498,20 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
     const auto room = resrvDetailList.value(roomIndex);
     if (!(room.id > 0))
         return inputPauseToken.reset();
-    StayDesk::load(room.id,
-                   {contextWhileOpen(), latestRoomRequest([this, proceed](const std::optional<FMasterDto> &stay) {
-                        // Released when the room is shown.
-                        const auto inputPauseForLoad = std::exchange(inputPauseToken, nullptr);
-                        if (!stay) {
-                            TheAlert::show(Language::text("data_error"));
-                            return;
-                        }
-                        showStay(*stay);
-                        proceed();
-                    })},
-                   {contextWhileOpen(), [this](const Fault &fault) {
-                        inputPauseToken.reset();
-                        MivoUtil::showFaultMessage(fault);
-                    }});
+    const auto showRoom = latestRoomRequest([this, proceed](const std::optional<FMasterDto> &stay) {
+        const auto releasedAtEnd = std::exchange(inputPauseToken, nullptr); // when the room is shown
+        if (!stay) {
+            TheAlert::show(Language::text("data_error"));
+            return;
+        }
+        showStay(*stay);
+        proceed();
+    });
+    const auto showFault = [this](const Fault &fault) {
+        inputPauseToken.reset();
+        MivoUtil::showFaultMessage(fault);
+    };
+    StayDesk::load(room.id, {contextWhileOpen(), showRoom}, {contextWhileOpen(), showFault});
 }
 
 void MasterQuickClient::showStay(const FMasterDto &stay)
@@ -456,7 +519,8 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
     lastLoadedStayByRoom[shownRoomStay->masterBase.rmno] = shownRoomStay.loadedRecord();
     shownRoomStay.replaceRecord(stay);
     showRoomList(resrvDetailList);
-    if (!hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()))) // no guest has arrived who could pay
+    const bool hasGuestWhoCanPay = hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
+    if (!hasGuestWhoCanPay)
         steps->setSelected(GuestStepName);
     if (steps->selectedStepName() == GuestStepName) {
         guestStep->focusNameField();
@@ -488,15 +552,17 @@ void MasterQuickClient::showTitle()
 
 void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 {
-    const auto leaveRoom = [this, proceed] { // waits for documents that are still being read; they belong to this room
-        guestStep->runWhenScansDone({contextWhileOpen(), releaseAfter(TypeAhead::pauseInput(this), [this, proceed] {
-                                         askToSaveUnsavedGuests(proceed);
-                                     })});
+    const auto leaveRoom = [this, proceed] {
+        const auto askToSave =
+            releaseAfter(TypeAhead::pauseInput(this), [this, proceed] { askToSaveUnsavedGuests(proceed); });
+        // Documents that are still being read belong to this room.
+        guestStep->runWhenScansDone({contextWhileOpen(), askToSave});
     };
-    if (const auto warning = depositStep->enteredDepositNotTakenWarning(); !warning.isEmpty())
-        TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leaveRoom});
-    else
+    const auto depositWarning = depositStep->enteredDepositNotTakenWarning();
+    if (depositWarning.isEmpty())
         leaveRoom();
+    else
+        TheAlert::confirm(depositWarning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leaveRoom});
 }
 
 void MasterQuickClient::askToSaveUnsavedGuests(const Callback<> &proceed)
@@ -504,83 +570,100 @@ void MasterQuickClient::askToSaveUnsavedGuests(const Callback<> &proceed)
     guestStep->getPageValues();
     if (!shownRoomStay.hasUnsavedEdits())
         return proceed();
+    const auto saveThenProceed = [this, proceed] {
+        save([this, proceed] {
+            reloadRoomList(); // shows the names of the saved guests
+            proceed();
+        });
+    };
+    const auto handleAnswer = [saveThenProceed, proceed](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            saveThenProceed();
+        else if (pressed == TheAlert::NO)
+            proceed();
+    };
     TheAlert::show(Language::text("now_inlive_info_yet_modify_save"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {contextWhileOpen(),
-                    [this, proceed](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            save([this, proceed] {
-                                reloadRoomList(); // shows the names of the saved guests
-                                proceed();
-                            });
-                        else if (pressed == TheAlert::NO)
-                            proceed();
-                    }},
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {contextWhileOpen(), handleAnswer},
                    {.defaultButtonFlag = TheAlert::YES});
 }
 
-void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed)
+void MasterQuickClient::save(const std::function<void()> &then, MissingDocument missingDocument)
 {
     if (Popup::isCoveredByModalPopup(this)) // the last edit has opened a question
         return;
-    const auto inputPauseForSave = TypeAhead::pauseInput(this);
-    activeSave = inputPauseForSave;
-    guestStep->runSaveChecks(
-        {contextWhileOpen(), latestSaveCheck([this, then, isConfirmed, inputPauseForSave] {
-             guestStep->getPageValues();
-             if (!shownRoomStay.hasUnsavedEdits() && shownRoomStay->masterBase.sta != StaySta::RESERVED) {
-                 guestStep->focusNameField();
-                 const auto warning = depositStep->enteredDepositNotTakenWarning();
-                 return showToast(warning.isEmpty() ? Language::text("no_find_any_modify") : warning);
-             }
-             if (!guestStep->validate())
-                 return;
-             // If the form still contains the booker and no document was scanned, asks before the check-in.
-             // Otherwise, the booker could be checked in by mistake, for example because a document couldn't be read.
-             const bool isStillBooker =
-                 shownRoomStay->masterBase.sta == StaySta::RESERVED &&
-                 shownRoomStay->masterGuest.name == shownRoomStay.loadedRecord().masterGuest.name;
-             const bool lacksDocument = isStillBooker && (shownRoomStay->masterGuest.idNo.isEmpty() ||
-                                                          guestStep->canReplaceMainGuestWithoutAsking());
-             // Starts again, because another document may have been scanned.
-             const auto saveConfirmed = releaseAfter(inputPauseForSave, [this, then] {
-                 guestStep->disallowReplacingWithoutAsking();
-                 save(then, true);
-             });
-             if (lacksDocument && !isConfirmed) {
-                 TheAlert::confirmDefaultNo(Language::text("no_document_check_in", shownRoomStay->roomAndGuestName()),
-                                            {contextWhileOpen(), saveConfirmed});
-                 return;
-             }
-             inputPauseToken = inputPauseForSave;
-             confirmAndSaveGuests(then);
-         })});
+    const auto inputPause = TypeAhead::pauseInput(this);
+    activeSave = inputPause;
+    const auto validate = latestSaveCheck(
+        [this, then, missingDocument, inputPause] { validateGuests(then, missingDocument, inputPause); });
+    guestStep->runSaveChecks({contextWhileOpen(), validate});
+}
+
+void MasterQuickClient::validateGuests(const std::function<void()> &then, MissingDocument missingDocument,
+                                       const std::shared_ptr<void> &inputPause)
+{
+    guestStep->getPageValues();
+    const bool isCheckIn = shownRoomStay->masterBase.sta == StaySta::RESERVED;
+    if (!isCheckIn && !shownRoomStay.hasUnsavedEdits()) {
+        guestStep->focusNameField();
+        const auto warning = depositStep->enteredDepositNotTakenWarning();
+        showToast(warning.isEmpty() ? Language::text("no_find_any_modify") : warning);
+        return;
+    }
+    if (!guestStep->validate())
+        return;
+    // Otherwise, the booker could be checked in by mistake, for example because a document couldn't be read.
+    const bool mustAsk = missingDocument == AskIfMissing && isBookerWithoutDocument();
+    if (mustAsk) {
+        // Starts again, because another document may have been scanned.
+        const auto saveConfirmed = releaseAfter(inputPause, [this, then] {
+            guestStep->disallowReplacingWithoutAsking();
+            save(then, ConfirmedAsMissing);
+        });
+        TheAlert::confirmDefaultNo(Language::text("no_document_check_in", shownRoomStay->roomAndGuestName()),
+                                   {contextWhileOpen(), saveConfirmed});
+        return;
+    }
+    inputPauseToken = inputPause;
+    confirmAndSaveGuests(then);
+}
+
+// Whether the form still contains the booker of a reservation, and no document of this person was scanned.
+bool MasterQuickClient::isBookerWithoutDocument() const
+{
+    const FMasterDto &shownStay = *shownRoomStay.editedRecord();
+    const bool isStillBooker = shownStay.masterBase.sta == StaySta::RESERVED &&
+                               shownStay.masterGuest.name == shownRoomStay.loadedRecord().masterGuest.name;
+    return isStillBooker && (shownStay.masterGuest.idNo.isEmpty() || guestStep->canReplaceMainGuestWithoutAsking());
 }
 
 void MasterQuickClient::confirmAndSaveGuests(const std::function<void()> &then)
 {
-    const auto &base = shownRoomStay.loadedRecord().masterBase;
-    const auto inputPauseForSave = std::exchange(inputPauseToken, nullptr); // released if this room isn't saved
-    if (const auto refusalReason = earlyCheckInRefusalReason(shownRoomStay.loadedRecord()); !refusalReason.isEmpty()) {
+    const auto &loadedStay = shownRoomStay.loadedRecord();
+    const auto &base = loadedStay.masterBase;
+    const auto inputPause = std::exchange(inputPauseToken, nullptr); // released if this room isn't saved
+    const auto refusalReason = earlyCheckInRefusalReason(loadedStay);
+    if (!refusalReason.isEmpty()) {
         TheAlert::show(Language::text(refusalReason));
         return;
     }
-    const Callback<> proceed{contextWhileOpen(), latestSaveCheck([this, then, inputPauseForSave] {
-                                 inputPauseToken = inputPauseForSave;
-                                 saveConfirmedGuests(then);
-                             })};
+    const auto saveGuests = latestSaveCheck([this, then, inputPause] {
+        inputPauseToken = inputPause;
+        saveConfirmedGuests(then);
+    });
+    const Callback<> proceed{contextWhileOpen(), saveGuests};
     if (base.sta == StaySta::RESERVED)
         return confirmCheckInBeforeReservedDay(base.arr, proceed);
     // The room was given to a guest whose name wasn't entered then. This guest may have a reservation for another
     // room.
-    const bool isNamelessWalkIn = !(base.rsvId.orZero() > 0) && shownRoomStay.loadedRecord().masterGuest.name.isEmpty();
-    if (isNamelessWalkIn)
-        return confirmWalkInDespiteReservation(*shownRoomStay, proceed,
-                                               {contextWhileOpen(), [this] {
-                                                    shownRoomStay.replaceRecord(shownRoomStay.loadedRecord());
-                                                    NamelessRooms::showMissingGuestNameNotice(*shownRoomStay);
-                                                }});
-    proceed();
+    const bool hasReservation = base.rsvId.orZero() > 0;
+    const bool isNamelessWalkIn = !hasReservation && loadedStay.masterGuest.name.isEmpty();
+    if (!isNamelessWalkIn)
+        return proceed();
+    const auto restoreNamelessRoom = [this] {
+        shownRoomStay.replaceRecord(shownRoomStay.loadedRecord());
+        NamelessRooms::showMissingGuestNameNotice(*shownRoomStay);
+    };
+    confirmWalkInDespiteReservation(*shownRoomStay, proceed, {contextWhileOpen(), restoreNamelessRoom});
 }
 
 void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
@@ -604,6 +687,14 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
                             const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         mergeEditsAndCheckIn(stay, loaded, block, saved, failed);
     };
+    save->followUp.applyGuestChangeToForm = {
+        this, [this](Num id, const auto &change) { shownRoomStay.applyServerChange(id, change); }};
+    connectSave(save, then);
+    save->start();
+}
+
+void MasterQuickClient::connectSave(StaySave *save, const std::function<void()> &then)
+{
     const auto isShown = shownRoomStay.makeStillShownCheck(this);
     const auto handleNotSaved = [this] {
         setSaving(false);
@@ -616,27 +707,32 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
         if (fault.isUserInformed && isShown())
             shownRoomStay.fetchAndMerge({}, fault);
     });
-    connect(save, &StaySave::saved, this,
-            [this, id = shownRoomStay->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {
-                setSaving(false);
-                guestStep->handleSaved(answer);
-                if (!isShown())
-                    return;
-                // The list may have been reloaded meanwhile.
-                if (const int index = roomIndexOfStay(id); index >= 0) {
-                    resrvDetailList[index].id = answer.masterBase.id;
-                    resrvDetailList[index].sta = answer.masterBase.sta;
-                    resrvDetailList[index].name = answer.masterGuest.name;
-                }
-                if (isReserved)
-                    reservationIdWithDeposit = answer.masterBase.rsvId;
-                shownRoomStay.replaceRecord(answer);
-                noticeLabel->setText(Language::text("stay_checked_in", shownRoomStay->roomAndGuestName()));
-                then();
-            });
-    save->followUp.applyGuestChangeToForm = {
-        this, [this](Num id, const auto &change) { shownRoomStay.applyServerChange(id, change); }};
-    save->start();
+    const auto id = shownRoomStay->masterBase.id;
+    const bool wasReserved = shownRoomStay.loadedRecord().masterBase.sta == StaySta::RESERVED;
+    connect(save, &StaySave::saved, this, [this, id, wasReserved, then, isShown](const FMasterDto &answer) {
+        setSaving(false);
+        guestStep->handleSaved(answer);
+        if (!isShown())
+            return;
+        if (wasReserved)
+            reservationIdWithDeposit = answer.masterBase.rsvId;
+        showSavedStay(answer, id);
+        then();
+    });
+}
+
+void MasterQuickClient::showSavedStay(const FMasterDto &savedStay, Num previousId)
+{
+    const int index = roomIndexOfStay(previousId);
+    const bool isInList = index >= 0; // the list may have been reloaded meanwhile
+    if (isInList) {
+        auto &line = resrvDetailList[index];
+        line.id = savedStay.masterBase.id;
+        line.sta = savedStay.masterBase.sta;
+        line.name = savedStay.masterGuest.name;
+    }
+    shownRoomStay.replaceRecord(savedStay);
+    noticeLabel->setText(Language::text("stay_checked_in", shownRoomStay->roomAndGuestName()));
 }
 
 void MasterQuickClient::setSaving(bool isOn)
@@ -652,9 +748,11 @@ void MasterQuickClient::setSaving(bool isOn)
 
 void MasterQuickClient::showNextRoom()
 {
+    // If a scanned document has switched to this room, returns to the room that was shown before.
     const int roomIndexBeforeScan = roomIndexOfStay(stayIdShownBeforeScan);
     stayIdShownBeforeScan = {};
-    const int nextIndex = nextRoomIndexToCheckIn(roomIndexBeforeScan < 0 ? shownRoomIndex() + 1 : roomIndexBeforeScan);
+    const int firstIndex = roomIndexBeforeScan < 0 ? shownRoomIndex() + 1 : roomIndexBeforeScan;
+    const int nextIndex = nextRoomIndexToCheckIn(firstIndex);
     const bool areAllCheckedIn = nextIndex >= resrvDetailList.size();
     if (areAllCheckedIn)
         steps->setSelected(DepositStepName);
@@ -677,15 +775,12 @@ void MasterQuickClient::offerReservationDepositTransfer()
     const auto id = std::exchange(reservationIdWithDeposit, {}); // offers the transfer only once
     if (!(id > 0))
         return;
-    StayDesk::load(id,
-                   {contextWhileOpen(),
-                    [this](const std::optional<FMasterDto> &current) {
-                        if (current)
-                            transferDepositAfterCheckIn(
-                                *current, "vad_if_together",
-                                {contextWhileOpen(), [this] { Q_EMIT shownGuest.folioChanged(); }});
-                    }},
-                   createFaultMessageCallback(contextWhileOpen()));
+    const auto offerTransfer = [this](const std::optional<FMasterDto> &reservation) {
+        if (reservation)
+            transferDepositAfterCheckIn(*reservation, "vad_if_together",
+                                        {contextWhileOpen(), [this] { Q_EMIT shownGuest.folioChanged(); }});
+    };
+    StayDesk::load(id, {contextWhileOpen(), offerTransfer}, createFaultMessageCallback(contextWhileOpen()));
 }
 
 void MasterQuickClient::openShownStay()

@@ -8,6 +8,7 @@ class AdvanceReceipt;
 class Grid;
 class MasterQuickClieckStepContainer2;
 class QLabel;
+class StaySave;
 class StepContainer;
 struct ScannedGuest;
 
@@ -29,7 +30,15 @@ public:
     bool checksInvalidInputOnLeave() const override { return true; }
 
 private:
+    void createLayout();
     void createStepSummaryPanels();
+    void connectRoomList();
+    void connectButtons();
+    void connectSteps();
+    void connectStays();
+    void handleStepChanged(const QString &stepName);
+    void mergeWithServerVersion(const FMasterDto &current, const Fault &failedSave);
+    void handleStayReplaced();
     void reloadRoomList();
     void showRoomList(const QList<ResrvListDto> &lines);
     // Returns the index of the stay's room, or -1.
@@ -41,8 +50,11 @@ private:
     void saveOrDiscardEditsThenShowRoom(int roomIndex);
     // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds the
     // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
+    // Returns its stay, or nothing if the room is already shown.
+    std::optional<Num> findOtherRoomOfScannedGuest(const ScannedGuest &document, const QString &stayAtScan) const;
     // Returns a function that switches to this room, or null if it is already shown.
     std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document, const QString &stayAtScan);
+    void switchToRoomAndAssignDocument(Num stay, const ScannedGuest &document);
     void loadRoom(int roomIndex, const Callback<> &proceed = {});
     void showStay(const FMasterDto &stay);
     // Shows this guest in the summaries and the deposit step.
@@ -52,10 +64,18 @@ private:
     // If there are unsaved edits, asks whether to save them before running `proceed`.
     void askToSaveUnsavedGuests(const Callback<> &proceed);
     // Saves the guests of the shown room, then runs `then`. If no document was scanned for the booker, asks for
-    // confirmation first, unless `isConfirmed`.
-    void save(const std::function<void()> &then, bool isConfirmed = false);
+    // confirmation first, unless the user has already confirmed it.
+    enum MissingDocument { AskIfMissing, ConfirmedAsMissing };
+    void save(const std::function<void()> &then, MissingDocument missingDocument = AskIfMissing);
+    // The next steps of a save, in this order.
+    void validateGuests(const std::function<void()> &then, MissingDocument missingDocument,
+                        const std::shared_ptr<void> &inputPause);
     void confirmAndSaveGuests(const std::function<void()> &then);
     void saveConfirmedGuests(const std::function<void()> &then);
+    void connectSave(StaySave *save, const std::function<void()> &then);
+    // `previousId` is the id of the stay before the save.
+    void showSavedStay(const FMasterDto &savedStay, Num previousId);
+    bool isBookerWithoutDocument() const;
     void setSaving(bool isOn);
     void showNextRoom();
     // Discards unsaved edits.

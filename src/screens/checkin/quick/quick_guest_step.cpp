@@ -10,12 +10,15 @@
 #include "ui/forms/single_choice_button_bar.h"
 #include "ui/panels/the_alert.h"
 
+// Passed to the document scanner instead of its default number.
+static constexpr int quickCheckInScannerNumber = 20;
+
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
     : MasterStepContainer2(
           stay,
           {.createSwitchToRoomOfScannedGuest = [this](const ScannedGuest &document,
                                                       const QString &stayAtScan) -> std::function<void()> {
-               if (scanmodeBtnBar->selectedIndex() == SelectFromScannedGuests)
+               if (letsUserSelectGuest())
                    return [] {}; // does nothing, because the user selects the document from a list
                return createSwitchToRoomOfScannedGuest(document, stayAtScan);
            },
@@ -27,7 +30,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
            .checksInOnSave = true,
            .addsGuestPerScan = true,
            .isBookerOfSeveralRooms = [this](const QString &name) { return bookersWithSeveralRooms.contains(name); }},
-          new DocumentScanner(20, false))
+          new DocumentScanner(quickCheckInScannerNumber, DocumentScanner::NoPhotos))
     , scanmodeBtnBar(new SingleChoiceButtonBar({"linksweep_onehouse_arr"}, 130))
 {
     memReadCard->hide();
@@ -35,8 +38,16 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     guestForm->moreBtn->hide();
     guestForm->setFieldSpacing(
         {.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
+    scanmodeBtnBar->setSelectedIndex(AssignAutomatically);
     connect(&stay, &ShownStay::recordChanged, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, shownGuest()); });
+    connect(guests, &RoomGuests::requestedDocumentAssigned, this,
+            &MasterQuickClieckStepContainer2::guestNameTakenFromDocument);
+    connectFocusChanges();
+}
+
+void MasterQuickClieckStepContainer2::connectFocusChanges()
+{
     connect(scanmodeBtnBar, &SingleChoiceButtonBar::selectionFinished, this,
             &MasterQuickClieckStepContainer2::focusNameField);
     connect(btnbar, &SingleChoiceButtonBar::selectionFinished, this, [this](int index) {
@@ -44,14 +55,16 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
             focusNameField();
     });
     connect(warnBtn, &QPushButton::clicked, this, [this] {
-        if (scanmodeBtnBar->selectedIndex() == AssignAutomatically)
-            Q_EMIT guestNameTakenFromDocument();
-        else
+        if (letsUserSelectGuest())
             focusNameField(); // the drop-down list of this field offers the documents
+        else
+            Q_EMIT guestNameTakenFromDocument();
     });
-    scanmodeBtnBar->setSelectedIndex(AssignAutomatically);
-    connect(guests, &RoomGuests::requestedDocumentAssigned, this,
-            &MasterQuickClieckStepContainer2::guestNameTakenFromDocument);
+}
+
+bool MasterQuickClieckStepContainer2::letsUserSelectGuest() const
+{
+    return scanmodeBtnBar->selectedIndex() == SelectFromScannedGuests;
 }
 
 void MasterQuickClieckStepContainer2::opened()
@@ -76,16 +89,18 @@ bool MasterQuickClieckStepContainer2::canReplaceMainGuestWithoutAsking() const
 
 void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documents)
 {
-    const bool letsUserSelectGuest = scanmodeBtnBar->selectedIndex() == SelectFromScannedGuests;
     if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
         focusNameField(); // no document was found, so the user has to enter the name
+    const bool canSortNewGuestsFirst = letsUserSelectGuest() && scannedNamesAtOpening;
     MasterStepContainer2::offerScannedGuests(
-        letsUserSelectGuest && scannedNamesAtOpening
-            ? GuestMatching::sortNewGuestsFirst(documents, *stay, *scannedNamesAtOpening)
-            : documents);
-    if (letsUserSelectGuest && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
+        canSortNewGuestsFirst ? GuestMatching::sortNewGuestsFirst(documents, *stay, *scannedNamesAtOpening)
+                              : documents);
+    const bool isAwaitingName = nameinput->text().isEmpty() && nameinput->textInput->hasFocus();
+    if (letsUserSelectGuest() && !documents.isEmpty() && isAwaitingName)
         nameinput->openDropDown(); // lets the user select the guest with a single key
-    if (scannedNamesAtOpening && !documents.isEmpty())
+    // The first report contains the documents that were already on the scanner. An empty report clears their names.
+    const bool isFirstReport = !scannedNamesAtOpening;
+    if (!isFirstReport && !documents.isEmpty())
         return;
     scannedNamesAtOpening.emplace();
     for (const auto &document : documents)
@@ -103,8 +118,9 @@ void MasterQuickClieckStepContainer2::removeShownGuest()
     if (guests->count() == 1)
         return;
     const auto &sta = shownGuest().masterBase.sta;
+    const bool isExpectedOrInHouse = sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED;
     if (sta == StaySta::DELETED && !shownGuest().isNew())
         TheAlert::show(Language::text("yet_delete_sta"), TheAlert::noTitle);
-    else if (sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED || shownGuest().isNew())
+    else if (isExpectedOrInHouse || shownGuest().isNew())
         guests->remove(shownGuestIndex, "u_ok_delete_com_p");
 }

@@ -39,6 +39,8 @@ Q_SIGNALS:
 private:
     enum ScanToGuestAssignmentMode { SelectFromScannedGuests, AssignAutomatically };
 
+    void connectFocusChanges();
+    bool letsUserSelectGuest() const;
     void offerScannedGuests(const QList<ScannedGuest> &documents) override;
     void searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer) override;
     void removeShownGuest() override;

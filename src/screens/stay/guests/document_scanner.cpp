@@ -37,10 +37,10 @@ std::function<void()> hideGuestReplacementQuestion()
     return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotice(notice); };
 }
 
-DocumentScanner::DocumentScanner(int number, bool shouldFetchPhotos)
+DocumentScanner::DocumentScanner(int number, PhotoMode photoMode)
     : DeviceStatusButton("identity", "scan_document")
     , number(number)
-    , shouldFetchPhotos(shouldFetchPhotos)
+    , shouldFetchPhotos(photoMode == FetchPhotos)
 {
     connect(this, &QPushButton::clicked, this, [this] {
         // An empty scanner may not reply to the earlier request. So the next reply counts as the scan by the user.

@@ -31,8 +31,10 @@ class DocumentScanner : public DeviceStatusButton
     Q_OBJECT
 
 public:
+    enum PhotoMode { FetchPhotos, NoPhotos };
+    static constexpr int defaultNumber = 10;
     // `number` is passed to the device, which defines its meaning.
-    explicit DocumentScanner(int number = 10, bool shouldFetchPhotos = true);
+    explicit DocumentScanner(int number = defaultNumber, PhotoMode photoMode = FetchPhotos);
     // Connects to the scanner until `owner` is destroyed. Documents that are already on the scanner are reported
     // by documentsFound(), but not by documentScanned().
     void connectScanner(QObject *owner);
