@@ -122,7 +122,7 @@ void mergeEditsAndCheckIn(const FMasterDto &stay, const FMasterDto &loaded, cons
     mergeAndSendEdits(stay, loaded, {UserManager::sessionContext(), send}, failed, failed);
 }
 
-constexpr bool hasStepTitles = false;
+constexpr bool hasStepTitles = false; // the user clicks the summaries instead
 
 } // namespace
 
