@@ -26,6 +26,8 @@ struct BillPrintLog : OperationInfo
     FIELDS(QString, , billCode, billDataId, printCount)
 };
 
+inline constexpr QLatin1String chineseBillLanguage{"C"}; // a code of the table "language"
+
 // A bill to show, print or sign.
 struct BillView : Record
 {

@@ -172,7 +172,7 @@ void BillViewerClient::startSignatureOnSecondScreen(BillView billToSign)
 {
     if (signatureWindow)
         signatureWindow->close();
-    billToSign.laguage = "C";
+    billToSign.laguage = chineseBillLanguage;
     signatureWindow = new SignatureWnd(billToSign);
     connect(signatureWindow, &SignatureWnd::signatureStored, this,
             [this, billToSign] { promptUserToAcceptGuestSignature(billToSign); });

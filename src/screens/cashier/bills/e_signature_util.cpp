@@ -111,7 +111,7 @@ void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const Sign
     isBillOnPad = isStoringSignature = false;
     billToSign = newBill;
     if (billToSign.language.isEmpty())
-        billToSign.language = "C";
+        billToSign.language = chineseBillLanguage;
     signaturePlaceholderParameters = newAnchor;
     isSigning = true;
     signingCallbackContext = std::make_unique<QObject>();
@@ -214,6 +214,7 @@ void ESignatureUtil::storeSignedBill(BillOrReportRequest bill, const SignaturePl
         billType = "account";
     if (!bill.parameters.isEmpty())
         bill.parameters["RC_BILL_TYPE"] = billType;
+    // The bill is stored for each guest of the room.
     const auto storeBillForStays = [bill](const QList<MasterBase> &staysInRoom) {
         QStringList ids{bill.printedRecordId};
         if (staysInRoom.size() > 1) {
@@ -221,9 +222,10 @@ void ESignatureUtil::storeSignedBill(BillOrReportRequest bill, const SignaturePl
             for (const auto &stay : staysInRoom)
                 ids << stay.id.toString();
         }
+        constexpr int unused = 0;
         for (const auto &id : std::as_const(ids))
-            BillFacadeService::saveToHardDisk(id, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, 0, 0,
-                                              bill.language);
+            BillFacadeService::saveToHardDisk(id, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, unused,
+                                              unused, bill.language);
     };
     const auto storeBillForOneStay = [storeBillForStays](const Fault &) { storeBillForStays({}); };
     GuestInfoFacadeService::findMasterBaseByLiveId(bill.printedRecordId, UserManager::getHotelGroupId().toString(),

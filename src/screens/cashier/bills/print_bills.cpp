@@ -37,7 +37,7 @@ QVariantMap defaultPrintOptions(const QVariantList &bills)
             defaultBill = bill;
     return {{"billCode", value(defaultBill, "billCode")},
             {"copies", qMax(1, value(defaultBill, "copies").toInt())},
-            {"language", "C"}};
+            {"language", chineseBillLanguage}};
 }
 
 // Returns the bill type, copies and language that the user last selected on this workstation, or the defaults.

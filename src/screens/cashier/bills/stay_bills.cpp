@@ -31,14 +31,15 @@ QString addHotelCondition(QStringView condition, const QVariantList &values)
            bindSqlValues(condition, values);
 }
 
-void fetchBillHeaderAndPrint(Num stay, Num line,
+// If only one folio line is printed, `singleLine` is its id.
+void fetchBillHeaderAndPrint(Num stay, Num singleLine,
                              const std::function<void(const QVariantMap &billHeader)> &printWithHeader)
 {
     AccountDto request;
     request.accnt = stay.toString();
-    if (line.hasValue()) {
+    if (singleLine.hasValue()) {
         request.fixedCharge.emplace();
-        request.fixedCharge->id = line;
+        request.fixedCharge->id = singleLine; // the server expects the line's id here
     }
     fetchBillHeader(request, {UserManager::sessionContext(), printWithHeader});
 }
@@ -47,10 +48,7 @@ void printFolioLines(Num stay, const QString &listCode, const QString &lineCondi
                      bool isAutomatic = false)
 {
     fetchBillHeaderAndPrint(stay, {}, [=](QVariantMap billHeader) {
-        billHeader.insert({{"VARO_FO_BILL_TYPE", "0"},
-                           {"VARO_FO_BILL_SORT", "0"},
-                           {"VARO_FO_BILL_CLASS", "0"},
-                           {"VARO_FO_BILL_KEY", settlementId}});
+        billHeader.insert(folioBillParameters(settlementId));
         if (isAutomatic)
             billHeader["isAutoPrint"] = "T";
         BillPrintWndPM::printBill({.sceneCode = "FO_BILL",
@@ -63,24 +61,24 @@ void printFolioLines(Num stay, const QString &listCode, const QString &lineCondi
 
 // Lets the user select one of `rows`, and passes its code to `handleCode`.
 void openSingleRowSelectionDialog(const char *title, const QVariantList &rows,
-                                  std::function<void(const QString &code)> handleCode)
+                                  const std::function<void(const QString &code)> &handleCode)
 {
     auto *rowInput = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestedRecords(rows); });
+    const QVariantMap preselection{{"code", value(rows.first(), "code")}};
+    const auto passOnCode = [handleCode](const QVariantMap &choice, const CompletionHandler &done) {
+        done();
+        handleCode(choice["code"].toString());
+    };
     auto *dialog =
-        new FormDialog(title, QVariantMap{{"code", value(rows.first(), "code")}},
-                       {{"code", title, rowInput, {.check = required(title)}}},
-                       [handleCode = std::move(handleCode)](const QVariantMap &choice, const CompletionHandler &done) {
-                           done();
-                           handleCode(choice["code"].toString());
-                       });
+        new FormDialog(title, preselection, {{"code", title, rowInput, {.check = required(title)}}}, passOnCode);
     dialog->open();
 }
 
 // Fetches the settlements of a stay, latest first. The code of a settlement, such as "B77", also marks its lines in the
 // folio.
-void fetchSettlementsOfStay(Num stay, std::function<void(const QVariantList &rows)> showRows)
+void fetchSettlementsOfStay(Num stay, const std::function<void(const QVariantList &rows)> &showRows)
 {
-    const auto convertToRows = [showRows = std::move(showRows)](const QVariantList &settlements) {
+    const auto convertToRows = [showRows](const QVariantList &settlements) {
         QVariantList rows;
         for (const auto &settlement : settlements) {
             const auto text = settlementTimeAndAmount(settlement);
@@ -95,6 +93,14 @@ void fetchSettlementsOfStay(Num stay, std::function<void(const QVariantList &row
 
 } // namespace
 
+QVariantMap folioBillParameters(const QString &settlementId)
+{
+    return {{"VARO_FO_BILL_TYPE", "0"}, // this and the next two parameters are the same for all bills
+            {"VARO_FO_BILL_SORT", "0"},
+            {"VARO_FO_BILL_CLASS", "0"},
+            {"VARO_FO_BILL_KEY", settlementId}};
+}
+
 void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found)
 {
     const auto replaceMissingTexts = [found](QVariantMap billHeader) {
@@ -108,9 +114,9 @@ void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found)
 
 void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
 {
-    const bool canPrint = UserManager::hasRights("bill!fo");
-    if (!canPrint || guest.isNew()) {
-        const auto error = Language::text(canPrint ? "add_reg_form" : "now_user_no_limit");
+    const bool hasPermission = UserManager::hasRights("bill!fo");
+    if (!hasPermission || guest.isNew()) {
+        const auto error = Language::text(hasPermission ? "add_reg_form" : "now_user_no_limit");
         if (isAutomatic)
             NoticeBar::showNotice("print", error);
         else
@@ -120,7 +126,8 @@ void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
     QVariantMap parameters{{"M_NAME", guest.masterGuest.name}, {"M_RMNO", guest.masterBase.rmno}};
     if (isAutomatic)
         parameters["isAutoPrint"] = "T";
-    BillPrintWndPM::printBill({"RECEPT", guest.masterBase.id.toString(), parameters});
+    BillPrintWndPM::printBill(
+        {.sceneCode = "RECEPT", .billDataId = guest.masterBase.id.toString(), .parameters = parameters});
 }
 
 void printRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)
@@ -190,9 +197,9 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
         if (choice.startsWith(u'B'))
             return printSettlementBill(stay, choice.mid(1).toDouble());
         // Excludes both halves of a reversal or transfer, which add up to zero.
-        printFolioLines(stay, "checkoutBill",
-                        addHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
-                                          {QVariant(choice.split(u','))}));
+        const auto linesOfAccounts = addHotelCondition(
+            u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')", {QVariant(choice.split(u','))});
+        printFolioLines(stay, "checkoutBill", linesOfAccounts);
     };
     const auto promptAccountsOrSettlement = [=](const QVariantList &settlements) {
         const bool hasSingleBill = checkOutStatus == CheckOutStatus::CheckedOutAlone && settlements.size() == 1;
@@ -222,15 +229,15 @@ void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
 
 void printArchivedStayBill(Num stay)
 {
-    fetchSettlementsOfStay(stay, [stay](const QVariantList &settlements) {
-        if (settlements.isEmpty()) {
+    const auto printSettlement = [stay](const QString &code) {
+        const auto settlementId = code.mid(1); // without the "B"
+        const auto linesOfSettlement = addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()});
+        printFolioLines(stay, "checkOutBillHis", linesOfSettlement, settlementId);
+    };
+    fetchSettlementsOfStay(stay, [printSettlement](const QVariantList &settlements) {
+        if (settlements.isEmpty())
             TheAlert::show(Language::text("print_account_not_exists"));
-            return;
-        }
-        openSingleRowSelectionDialog("print_check_bill", settlements, [stay](const QString &settlement) {
-            const auto settlementId = settlement.mid(1);
-            printFolioLines(stay, "checkOutBillHis", addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()}),
-                            settlementId);
-        });
+        else
+            openSingleRowSelectionDialog("print_check_bill", settlements, printSettlement);
     });
 }

@@ -24,5 +24,7 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
                    CheckOutStatus checkOutStatus);
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic = false);
 void printArchivedStayBill(Num stay);
+// Returns the parameters for a bill with folio lines. `settlementId` is empty if the lines aren't of one settlement.
+QVariantMap folioBillParameters(const QString &settlementId);
 // Fetches the data for the top of a bill, such as the guest's name and address.
 void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found);

@@ -44,7 +44,7 @@ static void openCardPaymentDataEntryForm(TerminalOrManualMode mode, const Callba
 void CardEntry::promptTerminalOrManualMode(const CardPayment &payment, const Callback<CardPaymentEntryMethod> &proceed,
                                            const Callback<> &cancelled)
 {
-    const bool isRefund = payment.operation.endsWith(u"Cancel");
+    const bool isRefund = payment.operation.endsWith(u"Cancel"); // Refund, ReleaseHold or RefundChargedHold
     auto text = Language::text(isRefund ? "card_back" : "card_how");
     if (isRefund && !payment.st->cardNo.isEmpty())
         text += u'\n' + payment.st->amount + "  " + maskCardAndIdNumbers(payment.st->cardNo);
@@ -105,7 +105,7 @@ static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &
         return proceed();
     const Callback<Fault> reportFault{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
     const auto checkFolio = [=](const QList<Account> &openLines) {
-        if (openLines.isEmpty())
+        if (openLines.isEmpty()) // otherwise, something was charged after the check-out, and has to be paid
             failed(Language::text("card_guest_left"));
         else
             proceed();

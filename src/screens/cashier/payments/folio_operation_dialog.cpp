@@ -85,24 +85,30 @@ void postCharge(const FMasterDto &stay, const FolioLines &, const EnteredFolioOp
     if (!entry.article.code.isEmpty()) {
         line.articleCode = entry.article.code;
         line.quantity = entry.quantity;
-        line.taRemark = (localizedValue(QVariant::fromValue(entry.article), "descript|descriptEn").toString() + " × " +
-                         entry.quantity.toString() + ' ' + entry.remark)
-                            .trimmed();
+        const auto articleName = localizedValue(QVariant::fromValue(entry.article), "descript|descriptEn").toString();
+        const auto remark = articleName + " × " + entry.quantity.toString() + ' ' + entry.remark;
+        line.taRemark = remark.trimmed();
     }
     Deposits::postPaymentOrCharge(line, {UserManager::sessionContext(), [done](Num id) { done({id}); }}, failed);
 }
 
-// Changes folio lines. If the same change is sent again after a failure, it isn't applied twice: `apply` makes the
-// change in a copy of a line, and after a failure, the copy is compared with the server's line. `done` receives
-// `resultLines`.
-void sendFolioLineChange(const FolioLines &lines, const EnteredFolioOperation &entry,
-                         const std::function<void(Account &line)> &apply, const FolioChanges::SendRequest &send,
-                         const QList<Num> &resultLines, const Callback<QList<Num>> &done, const Callback<Fault> &failed)
+struct FolioLineChange
+{
+    FolioChanges::SendRequest send;
+    // Makes the same change in a copy of a line. After a failure, the copy is compared with the server's line, so that
+    // the change isn't made twice.
+    std::function<void(Account &line)> applyToCopy;
+    QList<Num> resultLines{}; // passed to the callback of the dialog
+};
+
+void sendFolioLineChange(const FolioLines &lines, const EnteredFolioOperation &entry, const FolioLineChange &change,
+                         const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     QList<Account> changedLines(lines.begin(), lines.end());
-    std::ranges::for_each(changedLines, apply);
-    FolioChanges::sendLineChangeRequest(changedLines, describeFolioLines(lines), entry.startedAt, send,
-                                        {UserManager::sessionContext(), [=] { done(resultLines); }}, failed);
+    std::ranges::for_each(changedLines, change.applyToCopy);
+    const auto reportDone = [done, resultLines = change.resultLines] { done(resultLines); };
+    FolioChanges::sendLineChangeRequest(changedLines, describeFolioLines(lines), entry.startedAt, change.send,
+                                        {UserManager::sessionContext(), reportDone}, failed);
 }
 
 void reverseLines(const FMasterDto &stay, const FolioLines &lines, const EnteredFolioOperation &entry,
@@ -113,7 +119,7 @@ void reverseLines(const FMasterDto &stay, const FolioLines &lines, const Entered
                                                    requestDone, requestFailed);
     };
     const auto apply = [](Account &line) { line.actFlag = Account::Reversal; };
-    sendFolioLineChange(lines, entry, apply, send, {}, done, failed);
+    sendFolioLineChange(lines, entry, {.send = send, .applyToCopy = apply}, done, failed);
 }
 
 void splitFolioLine(const FMasterDto &, const FolioLines &lines, const EnteredFolioOperation &entry,
@@ -129,7 +135,8 @@ void splitFolioLine(const FMasterDto &, const FolioLines &lines, const EnteredFo
         auto &amount = line.isPayment() ? line.pay : line.charge;
         amount -= part;
     };
-    sendFolioLineChange(lines, entry, apply, send, {request.lineToSplit.id}, done, failed);
+    sendFolioLineChange(lines, entry, {.send = send, .applyToCopy = apply, .resultLines = {request.lineToSplit.id}},
+                        done, failed);
 }
 
 void transferLines(const FMasterDto &stay, const FolioLines &lines, const EnteredFolioOperation &entry,
@@ -145,7 +152,7 @@ void transferLines(const FMasterDto &stay, const FolioLines &lines, const Entere
         line.actFlag = Account::Transferred;
         line.transAccnt = to;
     };
-    sendFolioLineChange(lines, entry, apply, send, {}, done, failed);
+    sendFolioLineChange(lines, entry, {.send = send, .applyToCopy = apply}, done, failed);
 }
 
 enum FolioOperationFormRow {

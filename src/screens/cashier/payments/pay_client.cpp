@@ -775,13 +775,10 @@ void PayClient::printSaleReceipt(const QString &closeId)
     request.accnt = ArticleSale::salesAccount().toString();
     request.closeId = closeId;
     const auto print = [closeId](QVariantMap billHeader) {
+        billHeader.insert(folioBillParameters(closeId));
         billHeader.insert({{"CheckUser", UserManager::getUserName()},
                            {"CheckUserCode", UserManager::getUserCode()},
-                           {"ksCardNo", billHeader["cardNo"]},
-                           {"VARO_FO_BILL_TYPE", "0"},
-                           {"VARO_FO_BILL_SORT", "0"},
-                           {"VARO_FO_BILL_CLASS", "0"},
-                           {"VARO_FO_BILL_KEY", closeId}});
+                           {"ksCardNo", billHeader["cardNo"]}});
         const auto linesOfSale = bindSqlValues(
             u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
             {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(), closeId.toLongLong()});

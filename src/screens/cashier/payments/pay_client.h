@@ -60,9 +60,9 @@ private:
 
     bool isEnteringSale = false;
     bool isPosting = false;
-    ArticleSale enteredOrSelectedSale;
-    QDateTime postingStartedAt; // timestamp with which the server recognises a repeated request
-    QString shownPaymentMethodCode;
+    ArticleSale enteredOrSelectedSale; // the user is entering it, or has selected it in the list of closed sales
+    QDateTime postingStartedAt;        // timestamp with which the server recognises a repeated request
+    QString shownPaymentMethodCode;    // the payment code for which the voucher number is shown
     StaleReplyFilter latestVoucherNumberRequest;
 
     SuggestDataInput *businessPro, *article; // the outlet, such as a shop, and one of its articles

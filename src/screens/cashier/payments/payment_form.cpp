@@ -522,9 +522,10 @@ void PaymentForm::verifyMemberCardHolder(Money amount, const Callback<> &proceed
 
 void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bool, QList<Num>> &done)
 {
+    constexpr bool hasSucceeded = true, hasFailed = false; // values for `done`
     const bool isDepositEntered = amount() > Money(0);
     if (!isDepositEntered)
-        return done(true, {});
+        return done(hasSucceeded, {});
     const auto id = stay.masterBase.id;
     // The user may already be entering the next guest.
     const auto guestName = stay.roomAndGuestName();
@@ -542,17 +543,17 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
             printDepositReceipt(id, lines.last(), copies);
         // The open folio may not contain the payment yet.
         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
-        done(true, lines);
+        done(hasSucceeded, lines);
     };
     const auto handleFailure = [=, this](const QString &error) {
         mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum);
-        done(false, {});
+        done(hasFailed, {});
         if (!error.isEmpty())
             showFailureNotice(error);
     };
     if (submitPayment(stay, {{this, handlePaid}, {this, handleFailure}}, guestName))
         return;
-    done(false, {});
+    done(hasFailed, {});
     showFailureNotice(Language::text("police_deposit_failed"));
 }
 

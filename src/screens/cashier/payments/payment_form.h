@@ -24,7 +24,13 @@ class PaymentForm : public QWidget
     Q_OBJECT
 
 public:
-    enum Purpose { Deposit, Hold, Settlement, Sale, Receivable };
+    enum Purpose {
+        Deposit,
+        Hold,       // an amount that is only reserved on a card
+        Settlement, // of a bill
+        Sale,       // of articles that are paid immediately
+        Receivable  // a payment to a receivable account
+    };
     struct ResultCallbacks
     {
         Callback<QList<Num>> onPaid; // the folio lines; none for a held amount
