@@ -117,12 +117,13 @@ QWidget *FrontQueryClient::createFolioPage()
         constexpr bool isModal = false;
         searchPanel->open(queryBtn, {this, &FrontQueryClient::searchFolioLines}, isModal);
     });
+    constexpr auto actionOnEnter = "front_query_open"; // also run by a double click
     auto *actions = new SelectedRowActions(
         dg,
         {{.caption = "front_query_open",
           .refusalReason = [](const QVariant &line) { return line.isValid() ? "" : "choose_data"; },
           .execute = [this](const QVariant &line) { openStayOfLine(line); }}},
-        "front_query_open");
+        actionOnEnter);
     Column{noMargin, Row{noMargin, queryBtn, new ActionBar(actions), stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);
     callNowAndOnLanguageChange(page, [this] { showFolioLineTotals(folioLineTotals); });

@@ -25,12 +25,15 @@ bool isSqlSelectText(const QString &text)
 // Replaces placeholders such as "#USER_CODE#" in a report's definition. In an SQL query, the user's code is quoted.
 QString replaceUserAndHotelPlaceholders(QString text)
 {
-    const auto user = UserManager::getUserCode();
-    return text.replace(QLatin1String("#USER_CODE#"), isSqlSelectText(text) ? ' ' + quoteSqlText(user) + ' ' : user)
+    QString user = UserManager::getUserCode();
+    if (isSqlSelectText(text))
+        user = ' ' + quoteSqlText(user) + ' ';
+    return text.replace(QLatin1String("#USER_CODE#"), user)
         .replace(QLatin1String("#HOTEL_GROUP_ID#"), UserManager::getHotelGroupId().toString() + ' ')
         .replace(QLatin1String("#HOTEL_ID#"), UserManager::getHotelId().toString() + ' ');
 }
 
+// A prompt is a parameter that the user enters. Its kind determines the field.
 enum PromptKind { Text, Number, Day, DateTime, Code };
 PromptKind promptKindOfJavaClass(const QString &className)
 {
@@ -64,15 +67,17 @@ QWidget *createPromptField(PromptKind kind)
     return new QLineEdit;
 }
 
+bool isDateKind(PromptKind kind) { return kind == Day || kind == DateTime; }
+
 void setPromptValue(FieldTable *fields, const QByteArray &name, PromptKind kind, const QVariant &value)
 {
-    const bool isDate = value.typeId() == QMetaType::QDateTime;
-    if (kind != Day && kind != DateTime) {
-        fields->set(name, isDate ? formatDateTime(value) : valueToText(value));
-        return;
+    const bool isDateValue = value.typeId() == QMetaType::QDateTime;
+    if (isDateKind(kind)) {
+        const auto date = isDateValue ? value.toDateTime() : DateUtils::parseDateString(value.toString());
+        fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
+    } else {
+        fields->set(name, isDateValue ? formatDateTime(value) : valueToText(value));
     }
-    const auto date = isDate ? value.toDateTime() : DateUtils::parseDateString(value.toString());
-    fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
 }
 
 // Sets the value of a field. `text` contains the value itself, or a query that returns it.
@@ -102,8 +107,7 @@ void applyPromptProperty(FormDialog *dialog, const QByteArray &name, PromptKind 
 {
     if (text.isEmpty())
         return;
-    const bool isDateField = kind == Day || kind == DateTime;
-    const bool isValue = property.isEmpty() || property == (isDateField ? u"selectedDate" : u"text");
+    const bool isValue = property.isEmpty() || property == (isDateKind(kind) ? u"selectedDate" : u"text");
     if (isValue)
         setOrFetchPromptValue(dialog, name, kind, text);
     auto *codeInput = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
@@ -179,8 +183,8 @@ ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
     ParamDialogSpec spec{
         .params = {
             hotelChoiceParam("hotelId", "hotel_colon", IdOfActiveHotel),
-            withReportValue(dateTimeParam("START_DATE", "begin_date", -1), formatDateTime),
-            withReplacedRules(withReportValue(dateTimeParam("END_DATE", "end_date", 0, EndOfDay), formatDateTime),
+            withReportValue(dateTimeParam("START_DATE", "begin_date", Yesterday), formatDateTime),
+            withReplacedRules(withReportValue(dateTimeParam("END_DATE", "end_date", Today, EndOfDay), formatDateTime),
                               limitedDateRangeRules("START_DATE"))}};
     spec.onOpened = [=](FormDialog *dialog) {
         for (const auto &prompt : data)
@@ -314,8 +318,7 @@ static QVariant endOfDay(const QVariant &day)
 
 ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
 {
-    constexpr int maxDaysAfterBegin = 89;
-    constexpr auto allHotels = "-1";
+    constexpr int maxDaysBetween = 89;
     constexpr int allChannels = -1;
     const auto today = DateUtils::localTime();
     const auto selectedCardType = std::make_shared<QString>();
@@ -330,49 +333,50 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
                                .caption = "create_card_source_colon",
                                .createControl = [] { return new CodeBaseInput("card_src"); },
                                .descriptionParamKey = "CARD_SRC_DES"};
-    return {.params = {{.key = "BEGIN_DATE",
-                        .caption = "begin_date",
-                        .createControl = [] { return new DateField; },
-                        .initialValue = [=] { return DateUtils::getFisrtDayOfMonth(today); }},
-                       {.key = "END_DATE",
-                        .caption = "time_end_colon",
-                        .createControl = [] { return new DateField; },
-                        .initialValue = [=] { return today; },
-                        .toReportValue = endOfDay,
-                        .rules = dateRangeRules("BEGIN_DATE", maxDaysAfterBegin, "date_interval_large_error")},
-                       codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f"),
-                       cardLevelParam,
-                       textFieldParam("CARD_NO", "vip_no_colon"),
-                       cardSourceParam,
-                       codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CodesOfCurrentHotel,
-                                 "b.sta = 'I'"),
-                       withFallback(codeParam("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), allHotels),
-                       codeParam("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
-                       codeParam("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
-                       codeParam("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
-                       withFallback(translatedChoicesParam("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr",
-                                                           NoInitialChoice, "CHANNEL_DES"),
-                                    allChannels)},
-            .title = "set_report_condition",
-            .fieldsPerLine = 2,
-            .onOpened = [=](FormDialog *dialog) {
-                auto *fields = dialog->fields;
-                auto *cardLevelInput = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
-                QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
-                    if (name != "CARD_TYPE")
-                        return;
-                    *selectedCardType = fields->text("CARD_TYPE");
-                    cardLevelInput->invalidateSuggestedRecords();
-                    // Another card type has other levels, so its first level is selected.
-                    const auto selectFirstLevel = [fields](const SuggestedRecords &levels) {
-                        fields->set("CARD_LEVEL", value(levels.rows.value(0), "code").toString());
-                    };
-                    if (selectedCardType->isEmpty())
-                        fields->set("CARD_LEVEL", {});
-                    else if (!fields->text("CARD_LEVEL").isEmpty())
-                        fetchLevelsOfCardType({dialog, selectFirstLevel});
-                });
-            }};
+    return {
+        .params = {{.key = "BEGIN_DATE",
+                    .caption = "begin_date",
+                    .createControl = [] { return new DateField; },
+                    .initialValue = [=] { return DateUtils::getFisrtDayOfMonth(today); }},
+                   {.key = "END_DATE",
+                    .caption = "time_end_colon",
+                    .createControl = [] { return new DateField; },
+                    .initialValue = [=] { return today; },
+                    .toReportValue = endOfDay,
+                    .rules = dateRangeRules("BEGIN_DATE", maxDaysBetween, "date_interval_large_error")},
+                   codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f"),
+                   cardLevelParam,
+                   textFieldParam("CARD_NO", "vip_no_colon"),
+                   cardSourceParam,
+                   codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CodesOfCurrentHotel,
+                             "b.sta = 'I'"),
+                   withFallback(codeParam("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), allHotelsCode),
+                   codeParam("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
+                   codeParam("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
+                   codeParam("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
+                   withFallback(translatedChoicesParam("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr",
+                                                       NoInitialChoice, "CHANNEL_DES"),
+                                allChannels)},
+        .title = "set_report_condition",
+        .fieldsPerLine = 2,
+        .onOpened = [=](FormDialog *dialog) {
+            auto *fields = dialog->fields;
+            auto *cardLevelInput = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
+            QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
+                if (name != "CARD_TYPE")
+                    return;
+                *selectedCardType = fields->text("CARD_TYPE");
+                cardLevelInput->invalidateSuggestedRecords();
+                // Another card type has other levels, so its first level is selected.
+                const auto selectFirstLevel = [fields](const SuggestedRecords &levels) {
+                    fields->set("CARD_LEVEL", value(levels.rows.value(0), "code").toString());
+                };
+                if (selectedCardType->isEmpty())
+                    fields->set("CARD_LEVEL", {});
+                else if (!fields->text("CARD_LEVEL").isEmpty())
+                    fetchLevelsOfCardType({dialog, selectFirstLevel});
+            });
+        }};
 }
 
 } // namespace Params

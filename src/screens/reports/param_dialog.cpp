@@ -76,8 +76,9 @@ protected:
     // If all values are valid, the OK button gets the focus, so that Enter runs the report at once.
     void setInitialFocus() override
     {
-        if (auto *ok = defaultButton(); ok && fields->isValid())
-            ok->setFocus(Qt::PopupFocusReason);
+        auto *okButton = defaultButton();
+        if (okButton && fields->isValid())
+            okButton->setFocus(Qt::PopupFocusReason);
         else if (dialogSpec.initialFocusField)
             fields->control(dialogSpec.initialFocusField)->setFocus(Qt::PopupFocusReason);
         else
@@ -99,10 +100,11 @@ protected:
 private:
     void submitParams(const CompletionHandler &done)
     {
-        const Callback<QVariantMap> returnParams{this, [this, done](const QVariantMap &reportParams) {
-                                                     enteredParams = reportParams;
-                                                     done();
-                                                 }};
+        const auto keepParams = [this, done](const QVariantMap &reportParams) {
+            enteredParams = reportParams;
+            done();
+        };
+        const Callback<QVariantMap> returnParams{this, keepParams};
         const auto values = collectReportValues(dialogSpec, *fields);
         if (dialogSpec.completeValues)
             dialogSpec.completeValues(*fields, values, returnParams);

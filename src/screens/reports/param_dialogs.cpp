@@ -26,7 +26,11 @@ FieldRules showIfFieldEquals(const char *field, const char *value)
     return {.isShown = [=](const FieldTable &form) { return form.text(field) == QLatin1String(value); }};
 }
 
-bool isPeriodSelected(const FieldTable &fields) { return fields.text("_analysis") == u"R"; }
+bool isPeriodSelected(const FieldTable &fields)
+{
+    constexpr QLatin1String period{"R"}; // otherwise, the user selects a month
+    return fields.text("_analysis") == period;
+}
 
 // Returns the fields in which the user enters either a period or a month. The report needs a period, so the dialog also
 // needs convertMonthToPeriod().
@@ -42,20 +46,23 @@ QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams =
 }
 void convertMonthToPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
-    if (!isPeriodSelected(fields))
-        std::tie(values["BEGIN_DATE"], values["END_DATE"]) =
-            firstAndLastDayOfMonth(fields.value("_month").toDateTime());
+    if (!isPeriodSelected(fields)) {
+        const auto [firstDay, lastDay] = firstAndLastDayOfMonth(fields.value("_month").toDateTime());
+        values["BEGIN_DATE"] = firstDay;
+        values["END_DATE"] = lastDay;
+    }
     ready(values);
 }
 
-// The period is limited to a hundred days.
 QList<ParamField> createMemberCardUsageParams()
 {
-    return {dateParam("BEGIN_DATE", "begin_date", -1),
-            withReplacedRules(dateParam("END_DATE", "end_date", -1),
-                              dateRangeRules("BEGIN_DATE", 99, "zup_selectdate_set_in")),
-            withFallback(hotelChoiceParam("USE_HOTEL_ID", "hotel_colon", IdOfActiveHotel, "HOTEL_DESCRIPT"), "-1"),
-            codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")};
+    constexpr int maxDaysBetween = 99;
+    return {
+        dateParam("BEGIN_DATE", "begin_date", Yesterday),
+        withReplacedRules(dateParam("END_DATE", "end_date", Yesterday),
+                          dateRangeRules("BEGIN_DATE", maxDaysBetween, "zup_selectdate_set_in")),
+        withFallback(hotelChoiceParam("USE_HOTEL_ID", "hotel_colon", IdOfActiveHotel, "HOTEL_DESCRIPT"), allHotelsCode),
+        codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")};
 }
 // If no card type is selected, sends the codes of all types.
 void sendAllMemberCardTypesIfEmpty(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
@@ -82,6 +89,7 @@ constexpr auto groupKind = "G"; // some dialogs also offer groups
 
 ParamField createCompanyParam(const ReportCompanyKind &companyKind)
 {
+    // The field only needs the type of the profile.
     const RateKind rateKind{.categoryFlag = 0, .optionNameSuffix = 0, .profileType = companyKind.profileType[0]};
     const auto createCompanyInput = [rateKind] {
         constexpr bool isForNewBookings = false;
@@ -96,7 +104,7 @@ ParamField createCompanyParam(const ReportCompanyKind &companyKind)
 enum GroupChoice { WithoutGroups, WithGroups };
 QList<ParamField> createCompanyReportParams(const QList<ParamField> &dates, GroupChoice groups = WithoutGroups)
 {
-    QList<std::pair<QString, QString>> kindChoices;
+    ChoiceBox::Choices kindChoices;
     for (const auto &companyKind : reportCompanyKinds)
         kindChoices << std::pair(companyKind.profileType, companyKind.caption);
     if (groups == WithGroups)
@@ -148,13 +156,14 @@ bool addDebitAndCreditFigures(const JieDaiDto &figures, QVariantMap &values)
 
 void fetchDebitAndCreditFigures(const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready)
 {
+    const auto addFigures = [values, ready](const JieDaiDto &figures) {
+        auto completedValues = values;
+        if (addDebitAndCreditFigures(figures, completedValues))
+            ready(completedValues);
+    };
     AuditFacadeService::updateGetJieDaiDto(formatDateTime(values["BIZ_DATE"]).toString(), values["DMY"].toString(),
                                            UserManager::getHotelId().toString(),
-                                           {UserManager::sessionContext(), [values, ready](const JieDaiDto &figures) {
-                                                auto completedValues = values;
-                                                if (addDebitAndCreditFigures(figures, completedValues))
-                                                    ready(completedValues);
-                                            }});
+                                           {UserManager::sessionContext(), addFigures});
 }
 
 // Sets the beginning of the report's period to that of an accounting month, which the server defines.
@@ -194,12 +203,12 @@ void completeReportPeriod(const FieldTable &fields, QVariantMap values, const Ca
 ParamDialogSpec createPeriodDialogSpec(const char *reportTypes, int initialType)
 {
     return {.params =
-                {withReplacedRules(dateParam("beginDate", "biz_date_colon", -1),
+                {withReplacedRules(dateParam("beginDate", "biz_date_colon", Yesterday),
                                    {.check = required("card_select_dateBegin")}),
                  choiceBoxParam(
                      "_mode", "date_mode_colon",
                      {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
-                 withReplacedRules(dateParam("endDate", "end_date", -1), showIfFieldEquals("_mode", "interval")),
+                 withReplacedRules(dateParam("endDate", "end_date", Yesterday), showIfFieldEquals("_mode", "interval")),
                  translatedChoicesParam("repType", "analyze_type_colon", reportTypes, initialType)},
             .completeValues = completeReportPeriod};
 }
@@ -236,12 +245,10 @@ ParamField createRoomFilterParam(const char *key, const char *caption, const cha
             }};
 }
 
-const QList<std::pair<QString, QString>> periodLengths{
-    {"D", "day_report"}, {"M", "month_report"}, {"Y", "year_report"}};
+const ChoiceBox::Choices periodLengths{{"D", "day_report"}, {"M", "month_report"}, {"Y", "year_report"}};
 
 // The states in which a room can't be used.
-const QList<std::pair<QString, QString>> unusableRoomStateChoices{
-    {"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
+const ChoiceBox::Choices unusableRoomStateChoices{{"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
 
 // The field for a date of the report about unusable rooms. It is hidden if the user selects the current state.
 ParamField createUnusableRoomDateParam(const char *key, const char *caption)
@@ -255,6 +262,9 @@ void useBusinessDateForCurrentState(const FieldTable &fields, QVariantMap values
             values[key] = DateUtils::bizDate.value();
     ready(values);
 }
+
+// The calendar starts with the first day of the period, but the user can type an earlier one.
+const FieldRules rulesForLenientEndDate{.rangeStartField = {.field = "BEGIN_DATE", .reversedRangeError = nullptr}};
 
 // The user can't select a day before the business date.
 ParamField createDateParamFromBusinessDate(const char *key, const char *caption)
@@ -275,149 +285,159 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
     static const char *conditionsTitle = "choose_input_condition";
     static const QHash<QString, ParamDialogSpec> paramDialogSpecs{
         // Dialogs that only ask for days, months or numbers.
-        {"EditAccountBalanceSimpleAllDialog", {{dateParam("biz_date_begin", "biz_date_colon", -1)}}},
-        {"EditBeforeBizDateDialog", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
+        {"EditAccountBalanceSimpleAllDialog", {.params = {dateParam("biz_date_begin", "biz_date_colon", Yesterday)}}},
+        {"EditBeforeBizDateDialog", {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday)}}},
         {"EditBeginAndEndDateSeleteDialog",
-         {{dateParam("BEGIN_DATE", "time_begin_colon", FirstOfMonth), dateParam("END_DATE", "time_end_colon")}}},
+         {.params = {dateParam("BEGIN_DATE", "time_begin_colon", FirstOfMonth),
+                     dateParam("END_DATE", "time_end_colon")}}},
         {"EditBizDateDialog",
-         {{{.key = "BIZ_DATE",
-            .caption = "biz_date_colon",
-            .createControl = [] { return new DateField; },
-            .initialValue = [] { return DateUtils::localTime(); }}}}},
+         {.params = {{.key = "BIZ_DATE",
+                      .caption = "biz_date_colon",
+                      .createControl = [] { return new DateField; },
+                      .initialValue = [] { return DateUtils::localTime(); }}}}},
         {"EditBwtweenReportDialog",
-         {{dateParam("BIZ_DATE_START", "biz_date_colon", -1),
-           withReplacedRules(dateParam("BIZ_DATE_END", ""), {.isBesidePreviousField = true})}}},
+         {.params = {dateParam("BIZ_DATE_START", "biz_date_colon", Yesterday),
+                     withReplacedRules(dateParam("BIZ_DATE_END", ""), {.isBesidePreviousField = true})}}},
         {"EditCuiKaunDialog",
-         {{withReportValue(numberFieldParam("ROOM_DAY", "room_charge_days"), formatWithTwoDecimals)}}},
+         {.params = {withReportValue(numberFieldParam("ROOM_DAY", "room_charge_days"), formatWithTwoDecimals)}}},
         {"EditDateCustSeleteDialog",
-         {{dateParam("BEGIN_DATE", "time_begin_colon", FirstOfMonth), dateParam("END_DATE", "time_end_colon"),
-           numberFieldParam("COUNT", "check_in_times")}}},
-        {"EditeRoomRateWnd", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
-        {"EditExpArrDialog", {{dateParam("arrdate", "choose_date_colon")}}},
-        {"EditExpBetweenDialog", {{dateParam("begindate", "begin_date", -1), dateParam("enddate", "end_date")}}},
-        {"EditMonthDialog", {{monthOrYearParam("MONTH", "choose_month_colon", "YYYY-MM")}, "choose_month"}},
+         {.params = {dateParam("BEGIN_DATE", "time_begin_colon", FirstOfMonth), dateParam("END_DATE", "time_end_colon"),
+                     numberFieldParam("COUNT", "check_in_times")}}},
+        {"EditeRoomRateWnd", {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday)}}},
+        {"EditExpArrDialog", {.params = {dateParam("arrdate", "choose_date_colon")}}},
+        {"EditExpBetweenDialog",
+         {.params = {dateParam("begindate", "begin_date", Yesterday), dateParam("enddate", "end_date")}}},
+        {"EditMonthDialog",
+         {.params = {monthOrYearParam("MONTH", "choose_month_colon", "YYYY-MM")}, .title = "choose_month"}},
         {"EditReceiptDialog",
-         {{withFallback(textFieldParam("BILL_NO_S", "invoice_no_star_colon"), "0"),
-           withFallback(textFieldParam("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
-        {"EditRepPaySumDialog", {{dateParam("BIZ_DATE", "report_date_colon")}}},
-        {"EditRoomAccounttReportDialog", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
-        {"EditRoomDayUseDialog", {{dateParam("BEGIN_DATE", "begin_date", -1), dateParam("END_DATE", "end_date")}}},
-        {"EditRsvNoForm", {{textFieldParam("RSV_NO", "res_mark_colon")}}},
-        {"EditYearDialog", {{monthOrYearParam("YEAR", "choose_year_colon", "YYYY")}, "choose_year"}},
+         {.params = {withFallback(textFieldParam("BILL_NO_S", "invoice_no_star_colon"), "0"),
+                     withFallback(textFieldParam("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
+        {"EditRepPaySumDialog", {.params = {dateParam("BIZ_DATE", "report_date_colon")}}},
+        {"EditRoomAccounttReportDialog", {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday)}}},
+        {"EditRoomDayUseDialog",
+         {.params = {dateParam("BEGIN_DATE", "begin_date", Yesterday), dateParam("END_DATE", "end_date")}}},
+        {"EditRsvNoForm", {.params = {textFieldParam("RSV_NO", "res_mark_colon")}}},
+        {"EditYearDialog", {.params = {monthOrYearParam("YEAR", "choose_year_colon", "YYYY")}, .title = "choose_year"}},
 
         // Dialogs that ask for a shift or a user.
         {"EditBetweenShuDialog",
-         {{dateParam("BIZ_DATE_START", "begin_date", -1), dateParam("BIZ_DATE_END", "end_date"),
-           userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel),
-           shiftParam("CASHIER", "classes_colon", "all_classes_colon", ZeroValue),
-           constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
-          conditionsTitle}},
+         {.params = {dateParam("BIZ_DATE_START", "begin_date", Yesterday), dateParam("BIZ_DATE_END", "end_date"),
+                     userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel),
+                     shiftParam("CASHIER", "classes_colon", "all_classes_colon", ZeroValue),
+                     constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
+          .title = conditionsTitle}},
         {"EditeCahierSumWnd",
-         {{dateParam("BIZ_DATE", "biz_date_colon", -1),
-           userParam("USER_CODE", "cashier_colon", "USER_NAME", CodesOfAllHotels),
-           shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
-           transactionCodeParam("TA_CODE", "inAccount_collect_colon")},
-          "cashier_inAccount_collect"}},
+         {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday),
+                     userParam("USER_CODE", "cashier_colon", "USER_NAME", CodesOfAllHotels),
+                     shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
+                     transactionCodeParam("TA_CODE", "inAccount_collect_colon")},
+          .title = "cashier_inAccount_collect"}},
         {"EditGuestTypeForm",
-         {{dateParam("BIZ_DATE", "biz_date_colon"),
-           sendAllChoiceAsEmptyText(translatedChoicesParam("GUESTTYPE", "guest_type_colon", "guest_type_ary")),
-           constantParam("selUserName", currentUserName)}}},
+         {.params = {dateParam("BIZ_DATE", "biz_date_colon"),
+                     sendAllChoiceAsEmptyText(
+                         translatedChoicesParam("GUESTTYPE", "guest_type_colon", "guest_type_ary")),
+                     constantParam("selUserName", currentUserName)}}},
         {"EditPaySumtReportDialog",
-         {{dateParam("BIZ_DATE", "biz_date_colon", -1),
-           userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel),
-           shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue)}}},
+         {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday),
+                     userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel),
+                     shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue)}}},
         {"EditPaySumtReportDialog2",
-         {{dateParam("DATE_BEGIN", "begin_date", -1), dateParam("DATE_END", "end_date"),
-           userParam("USER_CODE", "user", "USER_NAME", CodesOfAllHotels)}}},
+         {.params = {dateParam("DATE_BEGIN", "begin_date", Yesterday), dateParam("DATE_END", "end_date"),
+                     userParam("USER_CODE", "user", "USER_NAME", CodesOfAllHotels)}}},
         {"EditShuReportDialog",
-         {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "user", "selUserName", CodesOfAllHotels),
-           shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
-           constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
-          conditionsTitle}},
+         {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday),
+                     userParam("USER_CODE", "user", "selUserName", CodesOfAllHotels),
+                     shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
+                     constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
+          .title = conditionsTitle}},
         {"EditUserBizDateForm",
-         {{dateParam("BIZ_DATE", "biz_date_colon"),
-           userParam("USER_CODE", "user", nullptr, CodesOfAllHotels, CurrentUser),
-           shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue, CurrentShift),
-           constantParam("selUserName", currentUserName)}}},
+         {.params = {dateParam("BIZ_DATE", "biz_date_colon"),
+                     userParam("USER_CODE", "user", noNameKey, CodesOfAllHotels, CurrentUser),
+                     shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue, CurrentShift),
+                     constantParam("selUserName", currentUserName)}}},
         {"EditUserBizDateRangeForm",
-         {{dateParam("START_BIZ_DATE", "biz_date_colon", -1),
-           withReplacedRules(dateParam("END_BIZ_DATE", ""), {.isBesidePreviousField = true}),
-           userParam("USER_CODE", "user", nullptr, CodesOfAllHotels, CurrentUser),
-           shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue)}}},
+         {.params = {dateParam("START_BIZ_DATE", "biz_date_colon", Yesterday),
+                     withReplacedRules(dateParam("END_BIZ_DATE", ""), {.isBesidePreviousField = true}),
+                     userParam("USER_CODE", "user", noNameKey, CodesOfAllHotels, CurrentUser),
+                     shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue)}}},
 
         // Dialogs for reports about postings.
         {"EditArticleBetwwenDateDialog",
-         {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, EndOfDay),
-           userParam("USER_CODE", "user", nullptr, CodesOfCurrentHotel),
-           shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue),
-           transactionCodeParam("TA_CODE", "charge_code_colon")}}},
+         {.params = {dateTimeParam("BIZ_DATE_START", "begin_date", Yesterday),
+                     dateTimeParam("BIZ_DATE_END", "end_date", Today, EndOfDay),
+                     userParam("USER_CODE", "user", noNameKey, CodesOfCurrentHotel),
+                     shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue),
+                     transactionCodeParam("TA_CODE", "charge_code_colon")}}},
         {"EditArticleDialog",
-         {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, EndOfDay),
-           userParam("USER_CODE", "user", nullptr, CodesOfCurrentHotel),
-           shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
+         {.params = {dateTimeParam("BIZ_DATE_START", "begin_date", Yesterday),
+                     dateTimeParam("BIZ_DATE_END", "end_date", Today, EndOfDay),
+                     userParam("USER_CODE", "user", noNameKey, CodesOfCurrentHotel),
+                     shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
         {"EditArticleDialog2",
-         {{{.key = "BIZ_DATE_START",
-            .caption = "begin_date",
-            .createControl = makeDateTimeFieldRequiringYear,
-            .initialValue = [] { return DateUtils::cutDateTime(DateUtils::addDays(DateUtils::serverTime(), -1)); },
-            .toReportValue = formatDateTime},
-           {.key = "BIZ_DATE_END",
-            .caption = "end_date",
-            .createControl = makeDateTimeFieldRequiringYear,
-            .initialValue = DateUtils::serverTime,
-            .toReportValue = formatDateTime,
-            .rules = limitedDateRangeRules("BIZ_DATE_START")},
-           userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, CurrentUser),
-           shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
+         {.params = {{.key = "BIZ_DATE_START",
+                      .caption = "begin_date",
+                      .createControl = makeDateTimeFieldRequiringYear,
+                      .initialValue =
+                          [] { return DateUtils::cutDateTime(DateUtils::addDays(DateUtils::serverTime(), -1)); },
+                      .toReportValue = formatDateTime},
+                     {.key = "BIZ_DATE_END",
+                      .caption = "end_date",
+                      .createControl = makeDateTimeFieldRequiringYear,
+                      .initialValue = DateUtils::serverTime,
+                      .toReportValue = formatDateTime,
+                      .rules = limitedDateRangeRules("BIZ_DATE_START")},
+                     userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, CurrentUser),
+                     shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
         {"EditFrontDeatailDialog",
-         {{dateParam("BIZ_DATE", "date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", CodesOfAllHotels),
-           shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
-           transactionCodeParam("TA_CODE", "charge_code_colon")},
-          conditionsTitle}},
+         {.params = {dateParam("BIZ_DATE", "date_colon", Yesterday),
+                     userParam("USER_CODE", "user", "USER_NAME", CodesOfAllHotels),
+                     shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
+                     transactionCodeParam("TA_CODE", "charge_code_colon")},
+          .title = conditionsTitle}},
         {"EditFrontDeatailDialog1",
-         {{dateParam("DATE_START", "begin_date", -7), dateParam("DATE_END", "end_date", -1),
-           transactionCodeParam("TA_CODE", "charge_code_colon", WithHiddenCodes)},
-          conditionsTitle}},
+         {.params = {dateParam("DATE_START", "begin_date", -7), dateParam("DATE_END", "end_date", Yesterday),
+                     transactionCodeParam("TA_CODE", "charge_code_colon", WithHiddenCodes)},
+          .title = conditionsTitle}},
         {"EditFrontDeatailQuJianDialog",
-         {{dateParam("BIZ_DATE", "begin_date", -1), dateParam("BIZ_END_DATE", "end_date", -1),
-           userParam("USER_CODE", "user", nullptr, CodesOfAllHotels),
-           shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
-           transactionCodeParam("TA_CODE", "charge_code_colon")},
-          conditionsTitle}},
+         {.params = {dateParam("BIZ_DATE", "begin_date", Yesterday), dateParam("BIZ_END_DATE", "end_date", Yesterday),
+                     userParam("USER_CODE", "user", noNameKey, CodesOfAllHotels),
+                     shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
+                     transactionCodeParam("TA_CODE", "charge_code_colon")},
+          .title = conditionsTitle}},
 
         // Dialogs in which the user selects a hotel.
         {"EditAreaRepjourDialog",
-         {{hotelChoiceParam("hotelId", "hotel_colon", IdOfActiveHotel), dateParam("BEGIN_DATE", "begin_date"),
-           dateParam("END_DATE", "end_date")}}},
+         {.params = {hotelChoiceParam("hotelId", "hotel_colon", IdOfActiveHotel), dateParam("BEGIN_DATE", "begin_date"),
+                     dateParam("END_DATE", "end_date")}}},
         {"EditBetweenDateAndHotelAndUserDialog",
-         {{dateParam("BEGIN_DATE", "begin_date", NoDay),
-           withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
-           hotelChoiceParam("USE_HOTEL", "hotel_colon", CodeOfActiveHotel, "HOTEL_DESCRIPT"),
-           codeParam("USER_CODE", "user", "selUser")}}},
+         {.params = {dateParam("BEGIN_DATE", "begin_date", NoDay),
+                     withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
+                     hotelChoiceParam("USE_HOTEL", "hotel_colon", CodeOfActiveHotel, "HOTEL_DESCRIPT"),
+                     codeParam("USER_CODE", "user", "selUser")}}},
         {"EditDateAndHotel",
-         {{withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", IdOfGroupHotel),
-                             {.check = required("report_choose_hotel")}),
-           dateParam("BEGIN_DATE", "time_begin_colon"),
-           withReplacedRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
+         {.params = {withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", IdOfGroupHotel),
+                                       {.check = required("report_choose_hotel")}),
+                     dateParam("BEGIN_DATE", "time_begin_colon"),
+                     withReplacedRules(dateParam("END_DATE", "time_end_colon"), rulesForLenientEndDate)}}},
         {"EditDateAndHotelBeginDate",
-         {{withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", IdOfGroupHotel),
-                             {.check = required("report_choose_hotel")}),
-           createDateParamFromBusinessDate("BEGIN_DATE", "time_begin_colon"),
-           withReplacedRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
+         {.params = {withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", IdOfGroupHotel),
+                                       {.check = required("report_choose_hotel")}),
+                     createDateParamFromBusinessDate("BEGIN_DATE", "time_begin_colon"),
+                     withReplacedRules(dateParam("END_DATE", "time_end_colon"), rulesForLenientEndDate)}}},
 
         // Dialogs for reports about member cards.
         {"EditCardNoRangeAndIssHotel",
-         {{dateParam("BEGIN_DATE", "begin_date", NoDay),
-           withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
-           hotelChoiceParam("ISS_HOTEL", "hotel_colon", CodeOfActiveHotel, "HOTEL_DESCRIPT"),
-           codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")},
-          "input_condition"}},
+         {.params = {dateParam("BEGIN_DATE", "begin_date", NoDay),
+                     withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
+                     hotelChoiceParam("ISS_HOTEL", "hotel_colon", CodeOfActiveHotel, "HOTEL_DESCRIPT"),
+                     codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")},
+          .title = "input_condition"}},
         {"EditCardParams_csm_det",
          {.params = createMemberCardUsageParams(), .completeValues = sendAllMemberCardTypesIfEmpty}},
         {"EditCardParams_csm_sum",
          {.params = createMemberCardUsageParams(), .completeValues = sendAllMemberCardTypesIfEmpty}},
-        {"EditCardParams_csm_det_blk", {createMemberCardUsageParams()}},
-        {"EditCardParams_csm_sum_blk", {createMemberCardUsageParams()}},
+        {"EditCardParams_csm_det_blk", {.params = createMemberCardUsageParams()}},
+        {"EditCardParams_csm_sum_blk", {.params = createMemberCardUsageParams()}},
         {"EditCardPointExchangeDialog",
          {.params = createPeriodParams({{.key = "CHANNEL",
                                          .caption = "exchange_channel_colon",
@@ -427,28 +447,31 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 
         // Dialogs for reports about companies, sales people and receivables.
         {"EditArAccountDialog",
-         {{withReplacedRules(dateParam("BIZ_DATE_START", "begin_date", -1),
-                             {.check = required("card_select_dateBegin")}),
-           withReplacedRules(dateParam("BIZ_DATE_END", "end_date"), {.check = required("card_select_dateEnd")}),
-           {.key = "AR_ACCNT",
-            .caption = "accnt_gridColumn",
-            .createControl =
-                [] { return new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_ar_f")); },
-            .rules = {.check = required("zup_pleaselect_aruse"), .unknownCodeError = "zup_pleaselect_aruse"}}}}},
+         {.params =
+              {withReplacedRules(dateParam("BIZ_DATE_START", "begin_date", Yesterday),
+                                 {.check = required("card_select_dateBegin")}),
+               withReplacedRules(dateParam("BIZ_DATE_END", "end_date"), {.check = required("card_select_dateEnd")}),
+               {.key = "AR_ACCNT",
+                .caption = "accnt_gridColumn",
+                .createControl =
+                    [] { return new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_ar_f")); },
+                .rules = {.check = required("zup_pleaselect_aruse"), .unknownCodeError = "zup_pleaselect_aruse"}}}}},
         {"EditCmsListInputDialog",
-         {{omitIfEmpty(companyProfileParam("ACCNT", "accnt_gridColumn")),
-           sendDateWithoutTime(dateParam("DATE_BEGIN", "time_begin_colon", -1)),
-           sendDateWithoutTime(dateParam("DATE_END", "time_end_colon")),
-           omitIfEmpty(sendAllChoiceAsEmptyText(translatedChoicesParam("STA", "record_sta_colon", "sta_ary"))),
-           omitIfEmpty(translatedChoicesParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
-           omitIfEmpty(textFieldParam("PAY_USER", "pay_user_colon")),
-           omitIfEmpty(textFieldParam("PAY_NO", "pay_no_colon"))}}},
+         {.params = {omitIfEmpty(companyProfileParam("ACCNT", "accnt_gridColumn")),
+                     sendDateWithoutTime(dateParam("DATE_BEGIN", "time_begin_colon", Yesterday)),
+                     sendDateWithoutTime(dateParam("DATE_END", "time_end_colon")),
+                     omitIfEmpty(
+                         sendAllChoiceAsEmptyText(translatedChoicesParam("STA", "record_sta_colon", "sta_ary"))),
+                     omitIfEmpty(translatedChoicesParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
+                     omitIfEmpty(textFieldParam("PAY_USER", "pay_user_colon")),
+                     omitIfEmpty(textFieldParam("PAY_NO", "pay_no_colon"))}}},
         {"EditCmsListInputDialog3",
-         {{omitIfEmpty(companyProfileParam("BELONG_ID", "rake_back_company_colon")),
-           sendDateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
-           withReplacedRules(sendDateWithoutTime(dateParam("PAY_DATE_END", "")), {.isBesidePreviousField = true}),
-           omitIfEmpty(textFieldParam("PAY_USER", "pay_people_colon")),
-           omitIfEmpty(textFieldParam("PAY_NO", "ta_code_colon"))}}},
+         {.params = {omitIfEmpty(companyProfileParam("BELONG_ID", "rake_back_company_colon")),
+                     sendDateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
+                     withReplacedRules(sendDateWithoutTime(dateParam("PAY_DATE_END", "")),
+                                       {.isBesidePreviousField = true}),
+                     omitIfEmpty(textFieldParam("PAY_USER", "pay_people_colon")),
+                     omitIfEmpty(textFieldParam("PAY_NO", "ta_code_colon"))}}},
         {"EditCompanyInputDialog",
          {.params = createCompanyReportParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon")}),
@@ -468,20 +491,21 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {.params = createPeriodParams(), .title = "set_report_condition", .completeValues = convertMonthToPeriod}},
         {"EditPaySumReportDialog2",
          {.params = createPeriodParams(
-              {codeParam("SALEMAN", "salesman_colon", "list_salesman_f", nullptr, CodesOfAllHotels)}),
+              {codeParam("SALEMAN", "salesman_colon", "list_salesman_f", noNameKey, CodesOfAllHotels)}),
           .title = conditionsTitle,
           .completeValues = convertMonthToPeriod}},
         {"EditSalesmanInputDialog",
-         {{codeParam("SALES_MAN_CODE", "salesman_colon", "list_salesman_f", nullptr, CodesOfAllHotels),
-           dateParam("DATE_BEGIN", "time_begin_colon", FirstOfMonth), dateParam("DATE_END", "time_end_colon")}}},
+         {.params = {codeParam("SALES_MAN_CODE", "salesman_colon", "list_salesman_f", noNameKey, CodesOfAllHotels),
+                     dateParam("DATE_BEGIN", "time_begin_colon", FirstOfMonth),
+                     dateParam("DATE_END", "time_end_colon")}}},
 
         // Dialogs for reports with the figures of a day.
         {"EditJieDaiReportDialog",
-         {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
+         {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday),
                      choiceBoxParam("DMY", "report_sign", periodLengths.first(2))},
           .completeValues = fetchDebitAndCreditFigures}},
         {"EditTrailBanlancetReportDialog",
-         {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
+         {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday),
                      choiceBoxParam("DMY", "report_sign_colon", periodLengths)},
           .completeValues =
               [](const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready) {
@@ -495,17 +519,17 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditRoomBizBuildingDialog", createPeriodDialogSpec("rmty_build_floor", 2)},
         {"EditRepRevenueType2Dialog", createPeriodDialogSpec("rep_types_ary", 0)},
         {"EditRepRevenueTypeDialog",
-         {.params = {withReplacedRules(dateParam("bizDate", "biz_date_colon", -1),
+         {.params = {withReplacedRules(dateParam("bizDate", "biz_date_colon", Yesterday),
                                        {.check = required("card_select_dateBegin")}),
                      translatedChoicesParam("repType", "analyze_type_colon", "rep_types_ary", 0)},
           .completeValues = addComparisonDates}},
 
         // Dialogs for reports about rooms.
         {"EditCurrentRoomStaDialog",
-         {{createRoomFilterParam("VARO_RMTYPE", "room_type_colon", "list_rmtype_f"),
-           createRoomFilterParam("VARO_FLAG", "combination_room_sta_colon", "r"),
-           createRoomFilterParam("VARO_FLOOR", "floor_colon", "room_floor"),
-           createRoomFilterParam("VARO_BUILDING", "building", "building")}}},
+         {.params = {createRoomFilterParam("VARO_RMTYPE", "room_type_colon", "list_rmtype_f"),
+                     createRoomFilterParam("VARO_FLAG", "combination_room_sta_colon", "r"),
+                     createRoomFilterParam("VARO_FLOOR", "floor_colon", "room_floor"),
+                     createRoomFilterParam("VARO_BUILDING", "building", "building")}}},
         {"EditRoomOutOfOrderServiceDialog",
          {.params = {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
                      choiceBoxParam("type", "report_sign_colon", unusableRoomStateChoices),
@@ -513,14 +537,16 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                      createUnusableRoomDateParam("inbegin", "include_begin_date_colon"),
                      createUnusableRoomDateParam("inend", "include_end_date_colon"),
                      withFallback(
-                         codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, CodesOfAllHotels), {})},
+                         codeParam("reason", "for_reason_colon", "room_maint_reason", noNameKey, CodesOfAllHotels),
+                         {})},
           .completeValues = useBusinessDateForCurrentState}},
-        {"EditRoomStatusDialog", {{codeParam("floor", "floor_colon", "floor")}}},
+        {"EditRoomStatusDialog", {.params = {codeParam("floor", "floor_colon", "floor")}}},
         {"EditSuspendReportDialog",
-         {{withReportValue(dateParam("ARR", "arr_date", -1), formatDateTime),
-           withReportValue(dateParam("DEP", "dep_date"), formatDateTime),
-           translatedChoicesParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1, "SUS_TYPE_STR")},
-          conditionsTitle}},
+         {.params = {withReportValue(dateParam("ARR", "arr_date", Yesterday), formatDateTime),
+                     withReportValue(dateParam("DEP", "dep_date"), formatDateTime),
+                     translatedChoicesParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1,
+                                            "SUS_TYPE_STR")},
+          .title = conditionsTitle}},
     };
     return paramDialogSpecs;
 }

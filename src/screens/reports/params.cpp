@@ -13,7 +13,6 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/dates/date_time_input.h"
-#include "ui/fields/choice_box.h"
 #include "ui/fields/inputs.h"
 
 namespace Params {
@@ -134,7 +133,7 @@ ParamField translatedChoicesParam(const char *key, const char *caption, const ch
             .descriptionParamKey = nameKey};
 }
 
-ParamField choiceBoxParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices)
+ParamField choiceBoxParam(const char *key, const char *caption, const ChoiceBox::Choices &choices)
 {
     return {.key = key,
             .caption = caption,
@@ -271,12 +270,13 @@ ParamField withFallback(ParamField param, const QVariant &fallback)
     return param;
 }
 
-FieldRules dateRangeRules(const char *beginKey, int maxDays, const char *tooLongError)
+FieldRules dateRangeRules(const char *beginKey, int maxDaysBetween, const char *tooLongError)
 {
     return {.check =
                 [=](const QVariant &end, const FieldTable &form) {
                     const int length = DateUtils::dayDifference(form.value(beginKey).toDateTime(), end.toDateTime());
-                    return QString(maxDays > 0 && length > maxDays ? tooLongError : "");
+                    const bool isTooLong = maxDaysBetween != AnyNumberOfDays && length > maxDaysBetween;
+                    return QString(isTooLong ? tooLongError : "");
                 },
             .rangeStartField = {beginKey}};
 }

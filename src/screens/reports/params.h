@@ -2,13 +2,18 @@
 
 #include "screens/reports/param_dialog.h"
 #include "ui/codes/suggest_data_input.h"
+#include "ui/fields/choice_box.h"
 
 namespace Params {
 
-// `initialDay` determines the date that the field contains at first. It is a number of days relative to the business
-// date, such as -1 for the day before, or one of these constants.
-enum { FirstOfMonth = 1000, NoDay };
-ParamField dateParam(const char *key, const char *caption, int initialDay = 0);
+// In these functions, `key` is the name of the report's parameter, and `nameKey` that of another parameter, which gets
+// the description of the selected code.
+inline constexpr const char *noNameKey = nullptr;
+
+// `initialDay` determines the date that the field contains at first. It is one of these constants, or a number of days
+// relative to the business date: -7 is a week before it.
+enum { Yesterday = -1, Today = 0, FirstOfMonth = 1000, NoDay };
+ParamField dateParam(const char *key, const char *caption, int initialDay = Today);
 enum InitialTime { StartOfDay, EndOfDay };
 ParamField dateTimeParam(const char *key, const char *caption, int initialDay, InitialTime initialTime = StartOfDay);
 ParamField monthOrYearParam(const char *key, const char *caption, const char *mask);
@@ -20,7 +25,7 @@ ParamField constantParam(const char *key, std::function<QVariant()> value);
 // which some lists require.
 enum CodeListScope { CodesOfCurrentHotel, CodesOfAllHotels };
 SuggestSource codeListSource(const QString &list, CodeListScope scope, const QString &condition = {});
-ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr,
+ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey = noNameKey,
                      CodeListScope scope = CodesOfCurrentHotel, const char *condition = "");
 // The user selects a company, travel agent or booking centre. Sends the number of its profile.
 ParamField companyProfileParam(const char *key, const char *caption);
@@ -29,9 +34,9 @@ ParamField companyProfileParam(const char *key, const char *caption);
 // preselected item.
 constexpr int NoInitialChoice = -1;
 ParamField translatedChoicesParam(const char *key, const char *caption, const char *listText,
-                                  int initialIndex = NoInitialChoice, const char *nameKey = nullptr);
+                                  int initialIndex = NoInitialChoice, const char *nameKey = noNameKey);
 // A fixed set of choices, one of which is always selected.
-ParamField choiceBoxParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices);
+ParamField choiceBoxParam(const char *key, const char *caption, const ChoiceBox::Choices &choices);
 
 enum InitialUser { NoUser, CurrentUser };
 ParamField userParam(const char *key, const char *caption, const char *nameKey, CodeListScope scope,
@@ -45,7 +50,8 @@ enum HiddenCodes { WithoutHiddenCodes, WithHiddenCodes };
 ParamField transactionCodeParam(const char *key, const char *caption, HiddenCodes hiddenCodes = WithoutHiddenCodes);
 // Lets users with access to several hotels select one. The report gets the id or the code of the hotel.
 enum HotelChoice { IdOfActiveHotel, CodeOfActiveHotel, IdOfGroupHotel };
-ParamField hotelChoiceParam(const char *key, const char *caption, HotelChoice choice, const char *nameKey = nullptr);
+ParamField hotelChoiceParam(const char *key, const char *caption, HotelChoice choice, const char *nameKey = noNameKey);
+inline constexpr auto allHotelsCode = "-1"; // for reports about several hotels
 
 ParamField withReplacedRules(ParamField param, const FieldRules &rules);
 // Sends the result of `toReportValue` instead of the field's value.
@@ -57,9 +63,9 @@ ParamField sendAllChoiceAsEmptyText(ParamField param);
 // If the field is empty, sends `fallback`.
 ParamField withFallback(ParamField param, const QVariant &fallback);
 // Returns the rules for the field in which the user enters the end of a period. The end must not be before the
-// beginning, which is in the field `beginKey`. If `maxDays` isn't 0, the end must not be more than `maxDays` after the
-// beginning.
-FieldRules dateRangeRules(const char *beginKey, int maxDays = 0, const char *tooLongError = "");
+// beginning, which is in the field `beginKey`. The two days may be at most `maxDaysBetween` apart.
+constexpr int AnyNumberOfDays = 0;
+FieldRules dateRangeRules(const char *beginKey, int maxDaysBetween = AnyNumberOfDays, const char *tooLongError = "");
 // Like dateRangeRules(), but limits the period to the number of days that the hotel allows.
 FieldRules limitedDateRangeRules(const char *beginKey);
 

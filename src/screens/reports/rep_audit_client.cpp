@@ -15,6 +15,8 @@ namespace {
 
 constexpr auto passedAuditStateCode = "T", failedAuditStateCode = "N";
 
+constexpr auto auditListActionOnEnter = "run"; // also run by a double click
+
 QDateTime yesterday() { return DateUtils::addDays(DateUtils::bizDate.value(), -1); }
 
 const char *auditStateText(const QVariant &row)
@@ -103,7 +105,7 @@ RepAuditClient::RepAuditClient()
                     ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble());
                 }},
            createReturnToHomeScreenAction<QVariantList>()},
-          "run")
+          auditListActionOnEnter)
 {}
 
 void RepAuditClient::opened()

@@ -28,6 +28,7 @@ namespace {
 // The screen shows the rows of three lists: all reports, the reports to be audited, and the user's own reports. These
 // tags tell to which list a row belongs.
 constexpr QLatin1String allReportsListTag{"ALL"}, reportsToAuditListTag{"AUDIT"}, ownReportsListTag{"MY"};
+constexpr auto reportActionOnEnter = "run"; // also run by a double click
 enum ReportTab { AllReportsTab, ReportsToAuditTab, OwnReportsTab, FirstCategoryTab };
 
 QString listTagOfRow(const QVariant &row) { return value(row, "list").toString(); }
@@ -66,12 +67,12 @@ void fetchAllReports(const Callback<QVariantList> &answer)
     const HotelIds hotel;
     const auto hotelCondition = bindSqlValues(u"center.hotel_group_id = ? and center.hotel_id = ?",
                                               {hotel.group.toDouble(), hotel.hotel.toDouble()});
-    CodeFacadeService::getSysListMetaByCode("reportCenter_f", {answer, [=](const std::optional<SysListMeta> &list) {
-                                                                   constexpr int firstPage = 0;
-                                                                   if (list)
-                                                                       CodeFacadeService::findListDataByMetaIdAndSql(
-                                                                           list->id, firstPage, hotelCondition, answer);
-                                                               }});
+    const auto fetchRows = [=](const std::optional<SysListMeta> &list) {
+        constexpr int firstPage = 0;
+        if (list)
+            CodeFacadeService::findListDataByMetaIdAndSql(list->id, firstPage, hotelCondition, answer);
+    };
+    CodeFacadeService::getSysListMetaByCode("reportCenter_f", {answer, fetchRows});
 }
 
 template <class T>
@@ -115,16 +116,15 @@ void runReport(const QVariant &row)
         ReportUtil::previewByReportAuditId(id);
 }
 
-void fetchReportDefinition(const QVariant &row, std::function<void(const ReportCenter &report)> handleReport)
+void fetchReportDefinition(const QVariant &row, const std::function<void(const ReportCenter &report)> &handleReport)
 {
-    ReportFacadeService::getReportCenterByCode(
-        reportCode(row), {UserManager::sessionContext(),
-                          [handleReport = std::move(handleReport)](const std::optional<ReportCenter> &report) {
-                              if (report)
-                                  handleReport(*report);
-                              else
-                                  TheAlert::show(Language::text("record_gone"));
-                          }});
+    const auto handleReply = [handleReport](const std::optional<ReportCenter> &report) {
+        if (report)
+            handleReport(*report);
+        else
+            TheAlert::show(Language::text("record_gone"));
+    };
+    ReportFacadeService::getReportCenterByCode(reportCode(row), {UserManager::sessionContext(), handleReply});
 }
 
 ConstantOrComputedText<QVariant> createMissingPermissionText(const char *right, const char *refusal)
@@ -164,13 +164,13 @@ void checkCodeAndSaveReport(ReportCenter edited, const QString &previousCode, QL
         edited.createDatetime = edited.modifyDatetime;
     if (edited.code == previousCode)
         return addOrUpdateReport(edited, codeInput, saved);
-    ReportFacadeService::getReportCenterByCode(
-        edited.code, {codeInput, [=](const std::optional<ReportCenter> &existing) {
-                          if (existing)
-                              rejectField(codeInput, Language::text("yet_exist_code_report", edited.code));
-                          else
-                              addOrUpdateReport(edited, codeInput, saved);
-                      }});
+    const auto saveIfCodeIsUnused = [=](const std::optional<ReportCenter> &existing) {
+        if (existing)
+            rejectField(codeInput, Language::text("yet_exist_code_report", edited.code));
+        else
+            addOrUpdateReport(edited, codeInput, saved);
+    };
+    ReportFacadeService::getReportCenterByCode(edited.code, {codeInput, saveIfCodeIsUnused});
 }
 
 RecordStore<ReportCenter> createReportStore(QLineEdit *codeInput)
@@ -352,7 +352,7 @@ ActionList *ReportClient::createActions()
           .execute = [] { openScreenIfPermitted(StaticConst::CLIENT_REPMODIFY); },
           .isInMoreMenu = true},
          createReturnToHomeScreenAction()},
-        "run");
+        reportActionOnEnter);
 }
 
 void ReportClient::connectSearchFieldAndTabs()
@@ -362,7 +362,7 @@ void ReportClient::connectSearchFieldAndTabs()
         reportListView->refilterLoadedRows();
         reportListView->grid->selectRow(0);
     });
-    connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
+    connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run(reportActionOnEnter); });
     connect(tabs, &SingleChoiceButtonBar::changedByUser, reportListView, &ListView::refilterLoadedRows);
     connect(tabs, &SingleChoiceButtonBar::selectionFinished, this,
             [this] { searchText->setFocus(Qt::OtherFocusReason); });

@@ -98,12 +98,12 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
     }
     const auto from = firstDay.startOfDay(), end = lastDay.addDays(1).startOfDay();
     const auto status = query.fields["status"].toString();
-    const Callback<QVariantList> showPayments{contextWhileOpen(), [=](const QVariantList &rows) {
-                                                  show(rows);
-                                                  if (postedPayment.isValid())
-                                                      TheAlert::show(ScanLog::postingResultText(postedPayment, rows),
-                                                                     TheAlert::noTitle);
-                                              }};
+    const auto showRowsAndPostingResult = [show, postedPayment](const QVariantList &rows) {
+        show(rows);
+        if (postedPayment.isValid())
+            TheAlert::show(ScanLog::postingResultText(postedPayment, rows), TheAlert::noTitle);
+    };
+    const Callback<QVariantList> showPayments{contextWhileOpen(), showRowsAndPostingResult};
     const bool isSearchForHolds = status.contains("FREEZE"); // also "UNFREEZE"
     if (isSearchForHolds) {
         // The user searches for amounts that were held or released. Only Alipay can hold amounts, and only for guests'
