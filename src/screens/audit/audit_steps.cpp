@@ -25,7 +25,7 @@ struct AuditStepDefinition
     const char *winName;
     ListView::Table table;
     QList<Action<Rows>> actions;
-    const char *rowActivationAction;
+    const char *rowActivationAction; // run by Enter or a double click
 };
 
 // Names the records by the values of these fields. If there are many, names only the first ones and adds their number.
@@ -137,67 +137,72 @@ void closeShifts(const Rows &rows, const CompletionHandler &done)
 QList<AuditStepDefinition> auditStepDefinitions()
 {
     return {
-        {"arrivals",
-         guestTableDefinition(findNightAuditMasterNoArrAudit,
-                              {{"rsvNo", "res_no_vy_now_arrive", 80},
-                               {"username", "guest_name", 130},
-                               {.field = "rmtype", .title = "room_type", .width = 100, .text = FrontDesk::roomTypeText},
-                               {"rmno", "rmno_gridColumn_vy_now_arrive", 60},
-                               dateTimeColumn("arr", "arriving"),
-                               dateTimeColumn("keepTime", "remain_datetime"),
-                               {"mobile", "phone_no", 110},
-                               balanceColumn}),
-         {createOpenStayAction(),
-          {.caption = "resrv_sta_no_show",
-           .icon = "remove",
-           .isEnabled = canMarkAsNoShows,
-           .prepare = confirmNoShows,
-           .execute = markAsNoShows}},
-         "front_query_open"},
-        {"departures",
-         guestTableDefinition(findMasterNoLeave, stayColumns),
-         {createOpenStayAction()},
-         "front_query_open"},
-        {"prices",
-         guestTableDefinition(findMasterInfoMissing, stayColumns),
-         {createOpenStayAction()},
-         "front_query_open"},
-        {"shifts",
-         {.source = "list_open_cashier_f",
-          .columns = {{"userCode", "code", 80},
-                      {"name|nameEn", "name", 130},
-                      createAmountColumn("cash", "account_view_cash", 90),
-                      createAmountColumn("card", "credit_card", 90),
-                      createAmountColumn("other", "other_lable", 90)},
-          .identity = "userCode",
-          .loadsWhenOpened = true,
-          .allowsMultiSelection = true},
-         {{.caption = "books_close",
-           .icon = "lock",
-           .isEnabled = hasSelection,
-           .question =
-               [](const Rows &rows) {
-                   return Language::text("night_audit_close_books", joinFieldValues(rows, "userCode"));
-               },
-           .execute = closeShifts}},
-         "books_close"},
-        {"adjustments",
-         {.source =
-              [](const ListCallback &answer) {
-                  constexpr auto isAudited = "F";
-                  RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), isAudited, answer);
-              },
-          .columns = {{"name", "rates_name", 130},
-                      {"ratecodes", "rates_codes", 110},
-                      {"rmtypes", "rates_room_types", 110},
-                      {"beginDate", "begin_date", 90},
-                      {"endDate", "end_date", 90}},
-          .loadsWhenOpened = true},
-         {{.caption = "house_price_adjust_audit",
-           .icon = "rate",
-           .isEnabled = hasSelection,
-           .execute = [] { openScreenIfPermitted(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit")); }}},
-         "house_price_adjust_audit"},
+        {.winName = "arrivals",
+         .table = guestTableDefinition(
+             findNightAuditMasterNoArrAudit,
+             {{"rsvNo", "res_no_vy_now_arrive", 80},
+              {"username", "guest_name", 130},
+              {.field = "rmtype", .title = "room_type", .width = 100, .text = FrontDesk::roomTypeText},
+              {"rmno", "rmno_gridColumn_vy_now_arrive", 60},
+              dateTimeColumn("arr", "arriving"),
+              dateTimeColumn("keepTime", "remain_datetime"),
+              {"mobile", "phone_no", 110},
+              balanceColumn}),
+         .actions = {createOpenStayAction(),
+                     {.caption = "resrv_sta_no_show",
+                      .icon = "remove",
+                      .isEnabled = canMarkAsNoShows,
+                      .prepare = confirmNoShows,
+                      .execute = markAsNoShows}},
+         .rowActivationAction = "front_query_open"},
+        {.winName = "departures",
+         .table = guestTableDefinition(findMasterNoLeave, stayColumns),
+         .actions = {createOpenStayAction()},
+         .rowActivationAction = "front_query_open"},
+        {.winName = "prices",
+         .table = guestTableDefinition(findMasterInfoMissing, stayColumns),
+         .actions = {createOpenStayAction()},
+         .rowActivationAction = "front_query_open"},
+        {.winName = "shifts",
+         .table = {.source = "list_open_cashier_f",
+                   .columns = {{"userCode", "code", 80},
+                               {"name|nameEn", "name", 130},
+                               createAmountColumn("cash", "account_view_cash", 90),
+                               createAmountColumn("card", "credit_card", 90),
+                               createAmountColumn("other", "other_lable", 90)},
+                   .identity = "userCode",
+                   .loadsWhenOpened = true,
+                   .allowsMultiSelection = true},
+         .actions = {{.caption = "books_close",
+                      .icon = "lock",
+                      .isEnabled = hasSelection,
+                      .question =
+                          [](const Rows &rows) {
+                              return Language::text("night_audit_close_books", joinFieldValues(rows, "userCode"));
+                          },
+                      .execute = closeShifts}},
+         .rowActivationAction = "books_close"},
+        {.winName = "adjustments",
+         .table = {.source =
+                       [](const ListCallback &answer) {
+                           constexpr auto isAudited = "F";
+                           RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), isAudited,
+                                                                            answer);
+                       },
+                   .columns = {{"name", "rates_name", 130},
+                               {"ratecodes", "rates_codes", 110},
+                               {"rmtypes", "rates_room_types", 110},
+                               {"beginDate", "begin_date", 90},
+                               {"endDate", "end_date", 90}},
+                   .loadsWhenOpened = true},
+         .actions = {{.caption = "house_price_adjust_audit",
+                      .icon = "rate",
+                      .isEnabled = hasSelection,
+                      .execute =
+                          [] {
+                              openScreenIfPermitted(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit"));
+                          }}},
+         .rowActivationAction = "house_price_adjust_audit"},
     };
 }
 

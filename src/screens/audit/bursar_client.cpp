@@ -18,9 +18,10 @@ using namespace AccountSubFacadeService;
 
 namespace {
 
-constexpr auto debitCode = "借", creditCode = "贷";  // values of BursarDef::dc
-constexpr auto debitSide = "J", creditSide = "D";    // the same in the field `side` of a voucher entry
-constexpr bool onlyInUse = true, alsoHalted = false; // for Vouchers::fetchVoucherKinds()
+constexpr auto debitCode = "借", creditCode = "贷";   // values of BursarDef::dc
+constexpr auto debitSide = "J", creditSide = "D";     // the same in the field `side` of a voucher entry
+constexpr bool onlyInUse = true, alsoHalted = false;  // for Vouchers::fetchVoucherKinds()
+constexpr auto voucherActionOnEnter = "modify_label"; // also run by a double click
 constexpr auto voucherEditPermission = "int!fin!def";
 const ChoiceBox::Choices debitOrCreditChoices{{debitCode, "bursar_debit"}, {creditCode, "bursar_credit"}};
 const ChoiceBox::Choices amountSourceChoices{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
@@ -251,7 +252,7 @@ struct ListBursarItemWnd : AbstractWnd
                  .add = saveBursarItem,
                  .update = updateBursarItem,
                  .remove = deleteBursarItem}),
-            "modify_label");
+            voucherActionOnEnter);
         accountingItemList->setMinimumSize(Theme::size(460), Theme::size(300));
         quitBtn = accountingItemList->grid;
         Column{accountingItemList,
@@ -332,9 +333,9 @@ struct EditBurSarDefine : HistroyClient
             return QString::fromLatin1(voucherListView->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
         };
         auto *voucherActionBar =
-            new ActionBar(new SelectedRowActions<>(voucherListView, voucherActions, "modify_label"));
+            new ActionBar(new SelectedRowActions<>(voucherListView, voucherActions, voucherActionOnEnter));
         auto *lineActionBar =
-            new ActionBar(new SelectedRowActions<>(voucherLineListView, voucherLineActions, "modify_label"));
+            new ActionBar(new SelectedRowActions<>(voucherLineListView, voucherLineActions, voucherActionOnEnter));
         constexpr int voucherStretch = 9, lineStretch = 10;
         Column{noMargin,
                {Row{noMargin,

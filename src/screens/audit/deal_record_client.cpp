@@ -68,12 +68,12 @@ struct PosDishDetailWnd : AbstractWnd
     explicit PosDishDetailWnd(const QVariant &record)
         : AbstractWnd("deal_record_bill")
     {
-        auto *billList = new ListView({.source =
-                                           [record](const ListCallback &show) {
-                                               ListQuery query;
-                                               addCondition(query, "pm.menu_no = ?", value(record, "reserveOne"));
-                                               ListSource("posQueryList")(query, show);
-                                           },
+        const auto fetchBill = [billNumber = value(record, "reserveOne")](const ListCallback &show) {
+            ListQuery query;
+            addCondition(query, "pm.menu_no = ?", billNumber);
+            ListSource("posQueryList")(query, show);
+        };
+        auto *billList = new ListView({.source = fetchBill,
                                        .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
                                                    {"pos_descript|pos_descript_en", "sale_project", 120},
                                                    {"biz_date", "biz_date", 90},
@@ -255,6 +255,7 @@ AccountDealRecordClient::AccountDealRecordClient()
     : dg(new ListView(accountChangeApprovalTableDefinition()))
 {
     setRefreshButtonEnabled(true);
+    constexpr auto actionOnEnter = "account_handle"; // also run by a double click
     accountChangeApprovalActions = new SelectedRowActions<Rows>(
         dg,
         {{.caption = "shenhe_lable",
@@ -279,7 +280,7 @@ AccountDealRecordClient::AccountDealRecordClient()
           .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
           .execute = [](const Rows &rows) { openChangedAccount(rows[0]); }},
          createReturnToHomeScreenAction<Rows>()},
-        "account_handle");
+        actionOnEnter);
     Column{{dg, 1}, new ActionBar(accountChangeApprovalActions)}.attachTo(this);
 }
 

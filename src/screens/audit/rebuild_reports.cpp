@@ -166,6 +166,11 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
         dismiss();
         TheAlert::show(Language::text(text));
     };
+    const auto closeIfEmpty = [this](TheAlert::Button) {
+        if (rebuild->processes().isEmpty())
+            dismiss();
+    };
+    constexpr QWidget *noParent = nullptr;
     switch (result) {
     case ReportRebuild::RefusedByServer:
         return closeWithMessage("unlawfulness_and_close");
@@ -178,15 +183,11 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
         return;
     case ReportRebuild::Failed:
         progressBarLabel->setText(faultText(fault));
-        MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button) {
-                                                        const bool isWindowEmpty = rebuild->processes().isEmpty();
-                                                        if (isWindowEmpty)
-                                                            dismiss();
-                                                    }});
+        MivoUtil::showFaultMessage(fault, noParent, {this, closeIfEmpty});
         return;
     case ReportRebuild::Completed:
         TheAlert::show(Language::text("night_auditing_report_success") +
                            DateUtils::format(finishedAt, DateUtils::timeformat),
-                       Language::infoAlert(), TheAlert::OK, nullptr, {this, [this](TheAlert::Button) { dismiss(); }});
+                       Language::infoAlert(), TheAlert::OK, noParent, {this, [this](TheAlert::Button) { dismiss(); }});
     }
 }
