@@ -642,7 +642,7 @@ private Q_SLOTS:
     {
         RateFields rates(nullptr, stay, *pricing, "");
         QWidget page;
-        Column{rates.rateFieldTable->form(2), rates.salesFields->form(2)}.attachTo(&page);
+        Column{rates.rateFieldTable->form(TwoFieldsPerLine), rates.salesFields->form(TwoFieldsPerLine)}.attachTo(&page);
         page.show();
         QVERIFY(QTest::qWaitForWindowActive(&page));
         const auto record = DataUtil::generateInitFMasterDto();

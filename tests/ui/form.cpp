@@ -315,7 +315,7 @@ private Q_SLOTS:
                                      {"masterBase.realRate", "price", price, {.onEdited = [&] { ++priceEditCount; }}},
                                      {"masterBase.remark", "remark", remark}});
         QSignalSpy edited(fields, &FieldTable::edited);
-        Column{fields->form(2)}.attachTo(&window);
+        Column{fields->form(TwoFieldsPerLine)}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
 

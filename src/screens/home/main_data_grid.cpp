@@ -159,7 +159,7 @@ MainDataGrid::MainDataGrid()
 {
     Row tabRow{noMargin};
     for (int list = 0; list < dailyListCount; ++list)
-        addDailyListPage(DailyList(list), tabRow.operator->());
+        addDailyListPage(DailyList(list), tabRow.get());
     connect(allListsScreenButton, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(dailyListShownOnHomeScreen)); });
     tabRow->addWidget(allListsScreenButton);

@@ -61,7 +61,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
     });
     const auto buttons = createOkCancelButtons([this] { returnEnteredConditions(); });
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, resetBtn);
-    Column{fields->form(2), buttons}.attachTo(content());
+    Column{fields->form(TwoFieldsPerLine), buttons}.attachTo(content());
     content()->setMinimumWidth(Theme::size(560));
     setDatesToBusinessDate();
 }

@@ -291,7 +291,7 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
             else
                 sendQuotas();
         },
-        2);
+        TwoFieldsPerLine);
     const auto firstDay =
         quota.isValid() ? value(quota, quotaKind.begin) : DateUtils::cutDateTime(marketActivity.beginDatetime);
     const auto lastDay =

@@ -208,7 +208,7 @@ void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
             else
                 sendAllotment();
         },
-        2);
+        TwoFieldsPerLine);
     dialog->fields->show(searchValues);
     updateWeekdays();
     dialog->open(done);

@@ -185,7 +185,7 @@ void WechatRmsumClient::openWeekdayAvailabilityForm(WeekdaySetting setting, cons
         [=](const QVariantMap &typed, const CompletionHandler &saved) {
             confirmAndSaveWeekdayAvailability(editsOpenDays, product, typed, saved);
         },
-        2);
+        TwoFieldsPerLine);
     const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
     dialog->fields->show(QVariantMap{{"beginDate", today}, {"endDate", today}});
     updateWeekdays();

@@ -249,32 +249,32 @@ void FieldTable::updateSelectableDateRanges()
     }
 }
 
-FullWidthForm FieldTable::form(int pairsALine) const
+FullWidthForm FieldTable::form(int fieldsPerLine) const
 {
     FullWidthForm form{};
-    addFieldsToLayout(form.operator->(), pairsALine);
+    addFieldsToLayout(form.get(), fieldsPerLine);
     return form;
 }
 
-FullWidthForm FieldTable::formForDialog(int pairsALine) const
+FullWidthForm FieldTable::formForDialog(int fieldsPerLine) const
 {
-    auto form = this->form(pairsALine);
+    auto form = this->form(fieldsPerLine);
     form->measures.paddingTop = Theme::Gap;
     return form;
 }
 
-void FieldTable::addFieldsToLayout(FormLayout *form, int pairsALine, bool endsLine) const
+void FieldTable::addFieldsToLayout(FormLayout *form, int fieldsPerLine, LastLine lastLine) const
 {
     int pairsInLine = form->pairsInCurrentRow();
     // If no field has a caption, the form has no column for captions.
     const auto needsCaptionColumn = [](const Row &row) { return row.rules.captionWidget || row.hasCaption(); };
-    const bool hasCaptionColumn = pairsALine > 1 || std::ranges::any_of(rows, needsCaptionColumn);
+    const bool hasCaptionColumn = fieldsPerLine > 1 || std::ranges::any_of(rows, needsCaptionColumn);
     for (auto row = rows.begin(); row != rows.end();) {
-        if (pairsInLine == pairsALine || (row->rules.takesWholeRow && pairsInLine > 0)) {
+        if (pairsInLine == fieldsPerLine || (row->rules.takesWholeRow && pairsInLine > 0)) {
             form->endRow();
             pairsInLine = 0;
         }
-        pairsInLine = row->rules.takesWholeRow ? pairsALine : pairsInLine + 1;
+        pairsInLine = row->rules.takesWholeRow ? fieldsPerLine : pairsInLine + 1;
         auto *caption = row->rules.captionWidget;
         if (!caption && row->caption)
             caption = LayoutItem(row->caption).widget;
@@ -306,7 +306,7 @@ void FieldTable::addFieldsToLayout(FormLayout *form, int pairsALine, bool endsLi
         }
         row = next;
     }
-    if (endsLine)
+    if (lastLine == EndLastLine)
         form->endRow();
 }
 

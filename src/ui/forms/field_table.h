@@ -127,6 +127,11 @@ void hideNotSavedToast();
 // After the answer No, a toast says that nothing was saved.
 void confirmOverwritingServerChanges(const QString &changed, const Callback<> &yes, const Callback<> &no = {});
 
+// How many fields with their captions stand side by side in a form.
+enum FieldsPerLine { OneFieldPerLine = 1, TwoFieldsPerLine, ThreeFieldsPerLine };
+// Whether the next fields may continue the last line of a table.
+enum LastLine { EndLastLine, KeepLastLineOpen };
+
 // A form as a table with one row per field:
 //
 //     fields = new FieldTable(this, {
@@ -141,7 +146,7 @@ void confirmOverwritingServerChanges(const QString &changed, const Callback<> &y
 //          FieldRules{.requiredPermission = "recept!remark", .takesWholeRow = true}},
 //         {"masterBase", "create_colon", new QLabel, FieldRules{.text = createdByText}},
 //     });
-//     Column{fields->form(2), stretch}.attachTo(this); // two fields per row
+//     Column{fields->form(TwoFieldsPerLine), stretch}.attachTo(this);
 //
 //     fields->show(stay); // doesn't count as an edit
 //     fields->lock("inHouse", stay.masterBase.sta == StaySta::IN_HOUSE);
@@ -159,10 +164,11 @@ public:
 
     // Returns a layout with all fields. Call only one of form(), formForDialog() and addFieldsToLayout(), and only
     // once.
-    FullWidthForm form(int pairsALine = 1) const;
+    FullWidthForm form(int fieldsPerLine = OneFieldPerLine) const;
     // Like form(), but with less space at the top, because the title of a dialog already has space below it.
-    FullWidthForm formForDialog(int pairsALine = 1) const;
-    void addFieldsToLayout(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
+    FullWidthForm formForDialog(int fieldsPerLine = OneFieldPerLine) const;
+    void addFieldsToLayout(FormLayout *form, int fieldsPerLine = OneFieldPerLine,
+                           LastLine lastLine = EndLastLine) const;
 
     // Validates one form, or several forms for one record, and calls `then` with the edits. If edits have triggered
     // requests, for example for a code list or in an `onEdited` rule, first waits for their replies. The window is busy

@@ -11,7 +11,7 @@
 // again takes no longer than reading the question.
 static constexpr int minEditsToConfirmDiscard = 4;
 
-FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, const OkHandler &ok, int pairsALine)
+FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, const OkHandler &ok, int fieldsPerLine)
     : AbstractWnd(titleKey)
     , fields(new FieldTable(this, fields))
 {
@@ -24,7 +24,7 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
         return !areEditsDiscarded && this->fields->countModifiedFields() >= minEditsToConfirmDiscard;
     };
     new UnsavedChanges(this, {.isModified = hasManyEdits, .discard = [this] { areEditsDiscarded = true; }});
-    Column{this->fields->formForDialog(pairsALine), okCancelRow}.attachTo(content());
+    Column{this->fields->formForDialog(fieldsPerLine), okCancelRow}.attachTo(content());
 }
 
 // Pauses the input for the dialog until the request has succeeded or failed, because another Enter would send it again.

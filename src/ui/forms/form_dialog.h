@@ -31,23 +31,24 @@ class FormDialog : public AbstractWnd
 
 public:
     template <class T, std::invocable<const T &, const CompletionHandler &> Call>
-    FormDialog(const QString &titleKey, const T &record, const QList<FormField> &fields, Call ok, int pairsALine = 1)
+    FormDialog(const QString &titleKey, const T &record, const QList<FormField> &fields, Call ok,
+               int fieldsPerLine = OneFieldPerLine)
         : FormDialog(
               titleKey, fields,
               [ok = std::move(ok)](const FormEdits &typed, const CompletionHandler &done) {
                   ok(typed.record.template value<T>(), done);
               },
-              pairsALine)
+              fieldsPerLine)
     {
         show(record);
     }
     template <class T>
     FormDialog(const QString &titleKey, const T &record, const QList<FormField> &fields, const RecordStore<T> &stored,
-               int pairsALine = 1)
+               int fieldsPerLine = OneFieldPerLine)
         : FormDialog(
               titleKey, fields,
               [stored](const FormEdits &typed, const CompletionHandler &done) { stored.saveEdits(typed, done); },
-              pairsALine)
+              fieldsPerLine)
     {
         show(record);
     }
@@ -78,7 +79,7 @@ protected:
 
 private:
     using OkHandler = std::function<void(const FormEdits &typed, const CompletionHandler &done)>;
-    FormDialog(const QString &titleKey, const QList<FormField> &fields, const OkHandler &ok, int pairsALine);
+    FormDialog(const QString &titleKey, const QList<FormField> &fields, const OkHandler &ok, int fieldsPerLine);
     template <class T>
     void show(const T &record)
     {

@@ -58,6 +58,7 @@ public:
     operator LayoutItem() const { return layout; }
     operator QLayout *() const { return layout; }
     L *operator->() const { return layout; }
+    L *get() const { return layout; }
     void attachTo(QWidget *widget) const;
 
 protected:

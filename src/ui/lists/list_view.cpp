@@ -162,10 +162,10 @@ void ListView::createLayout()
         column->addWidget(searchBar);
     setFocusProxy(searchBar ? table.search.first().field : grid);
     Row bodyRow{noMargin, {grid, 3}};
-    body = bodyRow.operator->();
+    body = bodyRow.get();
     column->addLayout(bodyRow, 1);
     Row footerRow{noMargin, {statusLabel, 1}, pages};
-    footer = footerRow.operator->();
+    footer = footerRow.get();
     column->addLayout(footerRow);
     column.attachTo(this);
 }

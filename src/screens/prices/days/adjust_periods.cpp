@@ -17,7 +17,7 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     periodGrid->setRows(periods);
     periodGrid->setFixedHeight(Theme::size(150));
     Form periodForm{};
-    FormLayout *periodLayout = periodForm.operator->();
+    FormLayout *periodLayout = periodForm.get();
     fields->addFieldsToLayout(periodLayout);
     Column{periodForm,
            Row{createPushButton("add_label", this, [this] { addPeriod(); }),

@@ -84,7 +84,7 @@ void DoorcardMakeClient::createForms()
                   createEncoderFields());
     for (auto *table : fieldsByCardType) {
         auto *cardPage = new QWidget;
-        Column{noMargin, table->form(2), stretch}.attachTo(cardPage);
+        Column{noMargin, table->form(TwoFieldsPerLine), stretch}.attachTo(cardPage);
         cardForms->addWidget(cardPage);
     }
     cardForms->setMaximumWidth(Theme::size(720));
