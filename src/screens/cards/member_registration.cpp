@@ -147,7 +147,6 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
         confirmAndRegister(member, idNoInput, registered, done);
     };
     auto prefilledValues = createInitialValues(person, salesman);
-    constexpr int fieldsPerRow = 2;
     auto *dialog = new FormDialog(
         "dev_vip", prefilledValues,
         {createMemberDataField("name", new QLineEdit, {.check = required("edit_vip_name")}),
@@ -164,7 +163,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
          {"src", "create_card_source_colon", new CodeBaseInput("card_src"),
           createRequiredCodeInputRules("edit_vip_select_src", "edit_vip_select_true_src")},
          {"salesman", "salesman_colon", createSalespersonField(), {.unknownCodeError = "choise_correct_salesman"}}},
-        registerEnteredMember, fieldsPerRow);
+        registerEnteredMember, TwoFieldsPerLine);
     auto *fields = dialog->fields;
     QObject::connect(fields, &FieldTable::edited, dialog, [fields](const QByteArray &edited) {
         if (edited == "idNo")

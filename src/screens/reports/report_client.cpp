@@ -463,10 +463,9 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
         report.isHalt = "F";
     const bool isReadOnly = report.isSys == u"T" && !report.isNew();
     auto *codeInput = new QLineEdit;
-    constexpr int fieldsPerLine = 2;
-    auto *dialog =
-        new FormDialog(report.isNew() ? "add_report" : "edite_report", report,
-                       createReportFields(report, codeInput, isReadOnly), createReportStore(codeInput), fieldsPerLine);
+    auto *dialog = new FormDialog(report.isNew() ? "add_report" : "edite_report", report,
+                                  createReportFields(report, codeInput, isReadOnly), createReportStore(codeInput),
+                                  TwoFieldsPerLine);
     dialog->fields->lockAllFields("system", isReadOnly);
     dialog->open(done);
     dialog->defaultButton()->setEnabled(!isReadOnly);

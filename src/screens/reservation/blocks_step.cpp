@@ -39,10 +39,9 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     for (auto *button : {addResrvBtn, delResrvBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 
-    constexpr int fieldsPerRow = 2;
-    auto form = blockForm->fieldTable->form(fieldsPerRow);
-    FormLayout *formLayout = form.operator->();
-    fields->rateFieldTable->addFieldsToLayout(formLayout, fieldsPerRow);
+    auto form = blockForm->fieldTable->form(TwoFieldsPerLine);
+    FormLayout *formLayout = form.get();
+    fields->rateFieldTable->addFieldsToLayout(formLayout, TwoFieldsPerLine);
     formLayout->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
     connectControls();

@@ -20,8 +20,7 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields
     , keepTimeDay(new QLabel)
 {
     createFields();
-    constexpr int fieldsPerRow = 2;
-    auto form = fields->form(fieldsPerRow);
+    auto form = fields->form(TwoFieldsPerLine);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
     connect(&stay, &ShownStay::recordChanged, this, [this] {

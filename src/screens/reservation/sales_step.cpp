@@ -14,8 +14,7 @@ SalesStep::SalesStep(ShownStay &stay, RateFields *fields)
     : StayScreenStep(stay)
     , fields(fields)
 {
-    constexpr int fieldsPerRow = 2;
-    auto form = fields->salesFields->form(fieldsPerRow);
+    auto form = fields->salesFields->form(TwoFieldsPerLine);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
 }

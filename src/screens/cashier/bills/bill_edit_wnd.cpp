@@ -70,7 +70,8 @@ BillEditWnd::BillEditWnd(const BillView &bill)
     connect(addButton, &QPushButton::clicked, this, &BillEditWnd::addBillLine);
     auto *removeButton = createButtonWithShortcut("remove", "bill_line_remove", Qt::ALT | Qt::Key_Delete);
     connect(removeButton, &QPushButton::clicked, this, &BillEditWnd::removeSelectedBillLine);
-    Column{headerFields->form(2), {billLineGrid, 1}, Row{addButton, removeButton, stretch, totalsLabel}}.attachTo(this);
+    Column{headerFields->form(TwoFieldsPerLine), {billLineGrid, 1}, Row{addButton, removeButton, stretch, totalsLabel}}
+        .attachTo(this);
     upRefrs();
     if (!bill.listMetaCode.isEmpty())
         fetchBillLines();

@@ -211,7 +211,6 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
     auto *beginDateField = new DateField;
     if (code.isNew())
         beginDateField->selectableRange.rangeStart = code.dateBegin.date();
-    constexpr int fieldsPerRow = 2;
     auto *dialog = new FormDialog(
         "commission_code", code,
         {{"code", "code", new QLineEdit,
@@ -228,7 +227,7 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
          {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
          {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
          {"isHalt", nullptr, new CheckBoxX("cms_halt_label")}},
-        store, fieldsPerRow);
+        store, TwoFieldsPerLine);
     dialog->fields->lock("saved", !code.isNew()); // the code of an existing record can't be changed
     dialog->open(done);
 }
@@ -276,8 +275,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
                             new NumericTextinput(integerFormat)}
                << FormField{"rate" + QByteArray::number(level), "brokerage_money", createRateField(rateKindBox),
                             FieldRules{.check = validateRate, .isBesidePreviousField = true}};
-    constexpr int fieldsPerRow = 2;
-    auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleRecordStore, fieldsPerRow);
+    auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleRecordStore, TwoFieldsPerLine);
     updateLevelLimitsCaption();
     dialog->open(done);
 }

@@ -72,7 +72,6 @@ private:
         auto *createdAutomaticallyBox = new CheckBoxX("yesno_auto");
         createdAutomaticallyBox->setEnabled(false); // read-only: shows whether the commission was created automatically
         setStyleClass(calculationLabel, "muted");
-        constexpr int fieldsPerRow = 3;
         dialog = new FormDialog(
             originalRecord.isNew() ? "brokerage_model" : "cms_edit_label", originalRecord,
             {{"accnt", "cms_guest_label", stayInput,
@@ -107,7 +106,7 @@ private:
               FieldRules{.emptyError = "not_is_null", .onEdited = [this] { isAmountManual = true; }}},
              {"", "commission_how", calculationLabel, FieldRules{.takesWholeRow = true}},
              {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-            [this](const CmsList &, const CompletionHandler &done) { save(done); }, fieldsPerRow);
+            [this](const CmsList &, const CompletionHandler &done) { save(done); }, ThreeFieldsPerLine);
     }
 
     void showRecord()

@@ -195,7 +195,6 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
         .add = save,
         .update = save,
         .key = "recepitDetailId"};
-    constexpr int fieldsPerRow = 2;
     auto *dialog =
         new FormDialog(isNew ? "invoice_new" : "modify_label", entry,
                        {{"receipt_type",
@@ -209,7 +208,7 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
                         {"org_amount", "invoice_base", baseAmountInput, {.emptyError = "input_orig_money"}},
                         {"rest", "invoice_rest", remainingAmountInput, {.onEdited = copyRemainingAmount}},
                         {"remark", "remark", new TextAreaCanEnter, {.takesWholeRow = true}}},
-                       invoiceStore, fieldsPerRow);
+                       invoiceStore, TwoFieldsPerLine);
     dialog->open(saved);
     auto *firstField = isNew ? buyerNameInput : amountInput;
     firstField->setFocus(Qt::TabFocusReason);

@@ -119,8 +119,8 @@ void TaobaoInvoiceWnd::createDetailPanel()
     auto *issueInvoiceButton = createPushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
     setStyleClass(issueInvoiceButton, "primary");
     quitBtn = createPushButton("quit", this, [this] { detailPanel->dismiss(); });
-    constexpr int fieldsPerRow = 2;
-    Column{detailForm->form(fieldsPerRow), Row{stretch, issueInvoiceButton, quitBtn}}.attachTo(detailPanel->content());
+    Column{detailForm->form(TwoFieldsPerLine), Row{stretch, issueInvoiceButton, quitBtn}}.attachTo(
+        detailPanel->content());
     detailPanel->content()->setMinimumWidth(Theme::size(780));
     detailPanel->showTopCloseButton(true);
 }

@@ -128,11 +128,10 @@ QWidget *ArAccountClient::createEntriesPage()
 
 QWidget *ArAccountClient::createAccountFormPage()
 {
-    constexpr int fieldsPerRow = 3;
     auto *page = new OCContainer;
     accountForm = new ReceivableAccountForm(page, {});
     connect(accountForm, &ActionList::actionFinished, this, &ArAccountClient::refresh);
-    Column{noMargin, {accountForm->page(fieldsPerRow), 1}}.attachTo(page);
+    Column{noMargin, {accountForm->page(ThreeFieldsPerLine), 1}}.attachTo(page);
     accountForm->show(displayedAccount.account); // shows only the fields that apply to this account
     return page;
 }

@@ -98,8 +98,7 @@ ArClient::ArClient()
     // Hides the list while a record is edited, to make room for the form.
     connect(form, &ActionList::statesUpdated, listWithButtons,
             [this, listWithButtons] { listWithButtons->setVisible(!form->isEditing()); });
-    constexpr int fieldsPerRow = 3;
-    Column{{listWithButtons, 3}, {form->page(fieldsPerRow), 2}}.attachTo(this);
+    Column{{listWithButtons, 3}, {form->page(ThreeFieldsPerLine), 2}}.attachTo(this);
 }
 
 void ArClient::opened()

@@ -238,7 +238,6 @@ void openEntrySelectionCriteriaForm(const ShownReceivable &shown)
         done();
         EventLocator::dispatchEvent(EventTypes::SELECT_AR_ENTRIES, typed);
     };
-    constexpr int fieldsPerRow = 2;
     auto *dialog = new FormDialog(
         "ar_select", filter,
         {{"dateBegin", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
@@ -252,7 +251,7 @@ void openEntrySelectionCriteriaForm(const ShownReceivable &shown)
          {"taNo", "taNo", new QLineEdit},
          {"user", "user", new QLineEdit},
          {"cashier", "cashier", new QLineEdit}},
-        selectEntries, fieldsPerRow);
+        selectEntries, TwoFieldsPerLine);
     dialog->open();
 }
 

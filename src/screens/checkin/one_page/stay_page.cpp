@@ -60,16 +60,14 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
 
 void StayPage::createLayout()
 {
-    constexpr int fieldsPerRow = 3;
-    constexpr bool endsRow = false; // the next fields continue the last row
-    auto roomForm = roomFields->dateFields->form(fieldsPerRow);
-    FormLayout *roomLayout = roomForm.operator->();
-    roomFields->roomFields->addFieldsToLayout(roomLayout, fieldsPerRow, endsRow);
-    rateFields->rateFieldTable->addFieldsToLayout(roomLayout, fieldsPerRow);
-    roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(roomLayout, fieldsPerRow, endsRow);
-    rateFields->tonightPriceFields->addFieldsToLayout(roomLayout, fieldsPerRow);
-    auto salesForm = rateFields->salesFields->form(fieldsPerRow);
-    remarkFields->addFieldsToLayout(salesForm.operator->());
+    auto roomForm = roomFields->dateFields->form(ThreeFieldsPerLine);
+    FormLayout *roomLayout = roomForm.get();
+    roomFields->roomFields->addFieldsToLayout(roomLayout, ThreeFieldsPerLine, KeepLastLineOpen);
+    rateFields->rateFieldTable->addFieldsToLayout(roomLayout, ThreeFieldsPerLine);
+    roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(roomLayout, ThreeFieldsPerLine, KeepLastLineOpen);
+    rateFields->tonightPriceFields->addFieldsToLayout(roomLayout, ThreeFieldsPerLine);
+    auto salesForm = rateFields->salesFields->form(ThreeFieldsPerLine);
+    remarkFields->addFieldsToLayout(salesForm.get());
     const auto payerForm = rateFields->payerFields->form();
     roomForm->measures = salesForm->measures = stayFormMeasures;
     payerForm->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};

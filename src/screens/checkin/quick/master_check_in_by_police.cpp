@@ -344,8 +344,8 @@ void MasterCheckInByPolice::createGuestFields()
 
 void MasterCheckInByPolice::createDetailsLayout()
 {
-    constexpr int fieldsPerRow = 3;
-    const auto guestForm = guestFields->form(fieldsPerRow), rateForm = rateFields->rateFieldTable->form(fieldsPerRow);
+    const auto guestForm = guestFields->form(ThreeFieldsPerLine),
+               rateForm = rateFields->rateFieldTable->form(ThreeFieldsPerLine);
     guestForm->measures = rateForm->measures = checkInFormMeasures;
     rateForm.attachTo(rateFieldsContainer);
     auto policy = rateFieldsContainer->sizePolicy();

@@ -11,10 +11,9 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     , pricing(pricing)
     , fields(new RateFields(this, stay, pricing, "recept!chgrate"))
 {
-    constexpr int fieldsPerRow = 2;
-    auto form = fields->rateFieldTable->form(fieldsPerRow);
-    FormLayout *formLayout = form.operator->();
-    fields->salesFields->addFieldsToLayout(formLayout, fieldsPerRow);
+    auto form = fields->rateFieldTable->form(TwoFieldsPerLine);
+    FormLayout *formLayout = form.get();
+    fields->salesFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
     formLayout->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
     connect(fields, &RateFields::nightPricesSaved, this,

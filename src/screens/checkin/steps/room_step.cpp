@@ -11,11 +11,10 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     : StayScreenStep(stay)
     , fields(new RoomFields(this, stay, pricing))
 {
-    constexpr int fieldsPerRow = 2;
     auto form = fields->dateFields->form();
-    FormLayout *formLayout = form.operator->();
-    fields->roomFields->addFieldsToLayout(formLayout, fieldsPerRow);
-    fields->upgradeAndChangeReasonFields->addFieldsToLayout(formLayout, fieldsPerRow);
+    FormLayout *formLayout = form.get();
+    fields->roomFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
+    fields->upgradeAndChangeReasonFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
     Column{fields->rbgRsvClass, form, stretch}.attachTo(this);
 }
 

@@ -61,10 +61,9 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     const auto submitFields = [=, this] {
         FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdayPriceForm->fields}, {this, sendAdjustment});
     };
-    constexpr int fieldsPerRow = 2;
-    layOutWithButtons(
-        Column{noMargin, fields->form(fieldsPerRow), Row{noMargin, dataAdd, stretch}, Row{weekdayPriceForm}, stretch},
-        createOkCancelButtons("okLabel", submitFields));
+    layOutWithButtons(Column{noMargin, fields->form(TwoFieldsPerLine), Row{noMargin, dataAdd, stretch},
+                             Row{weekdayPriceForm}, stretch},
+                      createOkCancelButtons("okLabel", submitFields));
     connect(dataAdd, &QPushButton::clicked, this, &EditRatecodeAdjustWnd::openAdditionalPeriodsForm);
     callNowAndOnLanguageChange(this, [this] { showAdditionalPeriodCount(); });
 }

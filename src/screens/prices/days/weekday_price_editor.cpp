@@ -50,8 +50,7 @@ WeekdayPriceEditor::WeekdayPriceEditor(SelectedRatecodePrices &selection)
                 {.check = validateDateInRatecodePeriod, .onEdited = updateWeekdayDates}},
                {"end", "end_date", endDate,
                 FieldRules{.check = validateDateInRatecodePeriod, .rangeStartField = {"begin", "eff_ju_invalid"}}}});
-    constexpr int fieldsPerRow = 2;
-    layOutWithButtons(Column{noMargin, fields->form(fieldsPerRow), Row{weekdayPriceForm}, stretch},
+    layOutWithButtons(Column{noMargin, fields->form(TwoFieldsPerLine), Row{weekdayPriceForm}, stretch},
                       createOkCancelButtons("preview", [this] { showPreviewIfValid(); }));
 }
 

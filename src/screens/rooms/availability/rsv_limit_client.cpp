@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int fieldsPerRow = 2;
-
 RsvLimitQueryDto rowToOverbookingLimit(const QVariant &row)
 {
     RsvLimitQueryDto limit;
@@ -169,7 +167,7 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
         };
         RoomFacadeService::saveOrUpdateRsvLimits(limit, {UserManager::sessionContext(), updateAvailability});
     };
-    auto *dialog = new FormDialog("availability_limits", limit, limitFields, saveLimit, fieldsPerRow);
+    auto *dialog = new FormDialog("availability_limits", limit, limitFields, saveLimit, TwoFieldsPerLine);
     dialog->open(done);
 }
 
@@ -179,6 +177,6 @@ void RsvLimitClient::openOverbookingLimitRemovalForm(const RsvLimitQueryDto &lim
         RoomFacadeService::deleteRsvLimits(limit, deleted);
     };
     auto *dialog = new FormDialog("qod_delete_beyondresrv", limit, createPeriodAndRoomTypeFields(createRoomTypeInput()),
-                                  removeLimits, fieldsPerRow);
+                                  removeLimits, TwoFieldsPerLine);
     dialog->open(done);
 }

@@ -188,7 +188,6 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     setText(readOnlyNote, "article_not_today_modify");
     setStyleClass(readOnlyNote, "muted");
     const auto *existingReceiptTitle = isEditable ? "article_receipt_modify" : "article_storage";
-    constexpr int fieldsPerRow = 2;
     auto *dialog =
         new FormDialog(receipt.isNew() ? "add_article_receipt" : existingReceiptTitle, receipt,
                        {{"articleReceiptMaster.taNo", "article_receipt_ta_no", new QLineEdit},
@@ -207,7 +206,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
                                                       .update = saveReceipt,
                                                       .key = "articleReceiptMaster.id",
                                                       .savesUnchangedRecords = isEditable},
-                       fieldsPerRow);
+                       TwoFieldsPerLine);
     dialog->fields->lockAllFields("earlier", !isEditable);
     dialog->open(saved);
 }

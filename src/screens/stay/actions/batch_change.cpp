@@ -177,7 +177,6 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
                                     [codeTable] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql(codeTable); });
     };
     const auto hasRate = [](const FieldTable &form) { return !form.text("realRate").isEmpty(); };
-    constexpr int fieldsPerLine = 2;
     auto *dialog = new FormDialog(
         "linked_change", QVariantMap(),
         {{"dep", "leaving_colon", new DateField},
@@ -197,7 +196,7 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
         [list](const QVariantMap &input, const CompletionHandler &done) {
             submitBatchChangeForm(list->selectedItems<BatchModifyDto>(), input, done);
         },
-        fieldsPerLine);
+        TwoFieldsPerLine);
     dialog->insertAboveFields(list);
     dialog->open(closed);
 }

@@ -77,9 +77,8 @@ GuestForm::GuestForm(SuggestDataInput *name)
     };
     mainFields = new FieldTable(this, frequentFields);
     otherFields = new FieldTable(this, lessCommonFields);
-    constexpr int fieldsPerLine = 2;
-    mainFields->form(fieldsPerLine).attachTo(mainInfo);
-    otherFields->form(fieldsPerLine).attachTo(otherInfo);
+    mainFields->form(TwoFieldsPerLine).attachTo(mainInfo);
+    otherFields->form(TwoFieldsPerLine).attachTo(otherInfo);
     Column{noMargin, mainInfo, otherInfo}.attachTo(this);
     for (auto *fields : {mainFields, otherFields})
         connect(fields, &FieldTable::edited, this, &GuestForm::edited);
