@@ -13,20 +13,21 @@
 void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
 {
     const auto row = QVariant::fromValue(line);
-    const QStringList details{line.rmno, localizedValue(row, "taDescript|taDescriptEn").toString(),
-                              (line.isPayment() ? line.pay : line.charge).toString(), settlementAndTransferMarks(row)};
+    const auto amount = line.isPayment() ? line.pay : line.charge;
+    const QStringList details{line.rmno, localizedValue(row, "taDescript|taDescriptEn").toString(), amount.toString(),
+                              settlementAndTransferMarks(row)};
     // A remark can also contain data from the card terminal. Shows only the text that users have entered, and
     // masks card numbers. Saving keeps the hidden parts.
     const auto maskRemark = [](Account line) {
         line.taRemark = LineRemark::parse(line.taRemark).maskedText();
         return line;
     };
-    const auto remark = std::make_shared<LineRemark>();
+    const auto unmaskedRemark = std::make_shared<LineRemark>();
     const RecordStore<Account> lines{
         .find =
             [=](const Account &account, const Callback<std::optional<Account>> &done) {
                 const auto handleAccount = [=](const Account &currentAccount) {
-                    *remark = LineRemark::parse(currentAccount.taRemark);
+                    *unmaskedRemark = LineRemark::parse(currentAccount.taRemark);
                     done(maskRemark(currentAccount));
                 };
                 const auto &findAccount =
@@ -37,7 +38,7 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
             [=](const Account &line, const RecordStore<Account>::SaveCallback &saved) {
                 const auto &updateRemark =
                     isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark;
-                updateRemark(line.id, remark->fullTextAfterEdit(line.taRemark), saved);
+                updateRemark(line.id, unmaskedRemark->fullTextAfterEdit(line.taRemark), saved);
             }};
     auto *dialog = new FormDialog(
         "remark", maskRemark(line),

@@ -55,8 +55,9 @@ bool AdvanceReceipt::isUnansweredPaymentPosted() const
 // If a card payment succeeds late, clears its amount, so that the user doesn't send it again.
 void AdvanceReceipt::handleLateCardPayment(const CardPayment &latePayment, bool isPosted)
 {
-    if (!isPosted || latePayment.accnt() != stay->masterBase.id ||
-        paymentForm->amount() != Money(latePayment.st->amount.toDouble()))
+    const bool isEnteredPayment =
+        latePayment.accnt() == stay->masterBase.id && paymentForm->amount() == Money(latePayment.st->amount.toDouble());
+    if (!isPosted || !isEnteredPayment)
         return;
     failureLabel->clear();
     // Doesn't move the focus, because the user may be typing in another field.
@@ -67,11 +68,14 @@ void AdvanceReceipt::setPageValues()
 {
     paymentForm->setIsBeforeArrival(stay->masterBase.sta == StaySta::RESERVED);
     // Keeps the user's input while the same stay is saved or reloaded.
-    if (const auto id = stay->isNew() ? Num() : stay->masterBase.id; id != shownStayId) {
-        shownStayId = id;
+    const auto stayId = stay->isNew() ? Num() : stay->masterBase.id;
+    if (stayId != shownStayId) {
+        shownStayId = stayId;
         clearForm();
     }
-    if (const auto failedPayment = value(stay->value, "deposit").toMap(); !failedPayment.isEmpty()) {
+    // The check-in passes a payment that has failed on to this step.
+    const auto failedPayment = value(stay->value, "deposit").toMap();
+    if (!failedPayment.isEmpty()) {
         stay.applyServerChange([](FMasterDto &stay) { stay.value = {}; });
         paymentForm->restoreFailedPaymentFields(failedPayment);
         failedDepositAmount = paymentForm->amount();
@@ -91,7 +95,8 @@ QString AdvanceReceipt::enteredDepositNotTakenWarning() const
     if (isUnansweredPaymentPosted())
         return {};
     const auto amount = paymentForm->amount();
-    if (!amount.hasValue() || amount == Money(0) || amount == failedDepositAmount)
+    const bool isEntered = amount.hasValue() && amount != Money(0);
+    if (!isEntered || amount == failedDepositAmount)
         return {};
     const bool mayStillSucceed = paymentForm->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
                                  CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
@@ -125,25 +130,24 @@ void AdvanceReceipt::confirmAndSendPayment()
 
 void AdvanceReceipt::sendPayment()
 {
+    // When the result arrives, the screen may show another stay.
     const auto account = stay->masterBase.id;
-    const PaymentForm::ResultCallbacks callbacks{
-        {this,
-         [this, account](const QList<Num> &lines) {
-             if (stay->masterBase.id == account)
-                 handlePaymentPosted(lines);
-         }},
-        {this, [this, account](const QString &reason) {
-             if (stay->masterBase.id == account) {
-                 pendingPaymentText.clear();
-                 failureLabel->setText(
-                     reason); // also shown in the form, in case a second Enter closes the dialog unread
-                 Q_EMIT this->stay.statusMessageRequested({});
-             }
-             if (!reason.isEmpty())
-                 TheAlert::show(reason);
-             Q_EMIT this->stay.folioChanged();
-         }}};
-    if (!paymentForm->submitPayment(*stay, callbacks))
+    const auto handlePaid = [this, account](const QList<Num> &lines) {
+        if (stay->masterBase.id == account)
+            handlePaymentPosted(lines);
+    };
+    const auto handleFailed = [this, account](const QString &reason) {
+        if (stay->masterBase.id == account) {
+            pendingPaymentText.clear();
+            failureLabel->setText(reason); // also shown in the form, in case a second Enter closes the dialog unread
+            Q_EMIT stay.statusMessageRequested({});
+        }
+        if (!reason.isEmpty())
+            TheAlert::show(reason);
+        Q_EMIT stay.folioChanged();
+    };
+    const bool isValid = paymentForm->submitPayment(*stay, {{this, handlePaid}, {this, handleFailed}});
+    if (!isValid)
         return;
     paymentForm->focusAmountOrPhoneCode();
     pendingPaymentText =

@@ -43,25 +43,27 @@ void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *ques
     auto *login = UserManager::sessionContext();
     const auto transferDeposit = [=, reservationId = reservation.masterBase.id](Num stay) {
         StaticVar::updatedByMe.insert(stay.toId());
-        AccountFacadeService::transAccountCreditToMB(
-            reservationId, stay, proceed, {login, [proceed](const Fault &fault) { showFault(fault, proceed); }});
+        const auto handleFault = [proceed](const Fault &fault) { showFault(fault, proceed); };
+        AccountFacadeService::transAccountCreditToMB(reservationId, stay, proceed, {login, handleFault});
     };
-    // If more guests are expected, asks before the first one gets the whole deposit. The default answer is No, so
-    // that a late Enter doesn't confirm the transfer.
-    const bool expectsMoreGuests =
-        std::ranges::any_of(reservation.rsvSrcList, [](const auto &block) { return block.rmnum > 0; }) ||
-        std::ranges::any_of(recipients, [](const auto &stay) { return stay.masterBase.sta == StaySta::RESERVED; });
-    if (recipients.size() == 1 && !expectsMoreGuests)
-        return transferDeposit(recipients[0].masterBase.id);
-    const Callback<> chooseStay{login, [=] {
-                                    auto *panel = new DepositRecipientPanel(recipients);
-                                    panel->open(nullptr, {login, transferDeposit});
-                                    TypeAhead::requireReading(panel); // a second Enter would choose the first guest
-                                }};
     if (recipients.isEmpty())
         return;
+    const bool hasRoomWithoutGuest =
+        std::ranges::any_of(reservation.rsvSrcList, [](const RsvSrc &block) { return block.rmnum > 0; });
+    const bool hasReservedGuest = std::ranges::any_of(
+        recipients, [](const FMasterDto &stay) { return stay.masterBase.sta == StaySta::RESERVED; });
+    const bool expectsMoreGuests = hasRoomWithoutGuest || hasReservedGuest;
+    if (recipients.size() == 1 && !expectsMoreGuests)
+        return transferDeposit(recipients[0].masterBase.id);
+    const auto chooseStay = [=] {
+        auto *panel = new DepositRecipientPanel(recipients);
+        panel->open(nullptr, {login, transferDeposit});
+        TypeAhead::requireReading(panel); // a second Enter would choose the first guest
+    };
+    // If more guests are expected, the first one would get the whole deposit. The default answer is No then, so that a
+    // late Enter doesn't confirm the transfer.
     if (expectsMoreGuests)
-        TheAlert::confirmDefaultNo(Language::text(question), chooseStay);
+        TheAlert::confirmDefaultNo(Language::text(question), {login, chooseStay});
     else
-        TheAlert::confirm(Language::text(question), chooseStay);
+        TheAlert::confirm(Language::text(question), {login, chooseStay});
 }

@@ -32,7 +32,7 @@ namespace {
 
 QVariant amount(const QVariant &line)
 {
-    const bool isPayment = value(line, "arrangeCode").toString() >= u"9";
+    const bool isPayment = value(line, "arrangeCode").toString() >= u"9"; // see Account::isPayment()
     return value(line, isPayment ? "pay" : "charge");
 }
 
@@ -85,18 +85,19 @@ QVariant roomOrReservationText(const QVariant &row)
     return room.isEmpty() ? Language::text("cm_resrv_label") : room;
 }
 
+// Only the row of a room has a balance, and not those of its lines.
+QVariant balanceOfRoomRow(const QVariant &row)
+{
+    const bool isRoom = value(row, "lines").isValid() || areRoomLinesUnloaded(row);
+    return isRoom ? balance(row) : QVariant();
+}
+
 const QList<GridColumn> reservationRoomColumns{
     {.field = "rmno", .title = "room_no", .width = 120, .text = roomOrReservationText},
     {"taDescript|taDescriptEn", "descript", 150},
     {"charge", "charge_label", 95},
     {"pay", "pay_label", 95},
-    {.field = "balance",
-     .title = "balance",
-     .width = 95,
-     .text =
-         [](const QVariant &row) {
-             return value(row, "lines").isValid() || areRoomLinesUnloaded(row) ? balance(row) : QVariant();
-         }},
+    {.field = "balance", .title = "balance", .width = 95, .text = balanceOfRoomRow},
     createPostingTimeColumn(120)};
 
 int pageSize()
@@ -116,20 +117,36 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     , folioGrid(new Grid)
     , pageBar(new PageBar(folioGrid, pageSize()))
     , outdatedFolioWarning(new QLabel)
+    , balanceCaption(new QLabel)
 {
     folioGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    pageBar->fetchRows = [this](int page, int size, const Callback<Container> &showPage) {
-        fetchFolioPage(page, size, showPage);
+    pageBar->fetchRows = std::bind_front(&CheckinInfo::fetchFolioPage, this);
+    createLayout();
+    updateScopeButtonTexts();
+    typeBtnBar->button(ByRoom)->hide();
+    folioGrid->canToggleBranch = [this](const QVariant &row, bool opening) {
+        if (!opening || !areRoomLinesUnloaded(row))
+            return true;
+        fetchRoomLines(row); // expands the row when the lines have arrived
+        return false;
     };
+    connectSignals();
+}
+
+void CheckinInfo::createLayout()
+{
     Row totalsRow{pageBar, stretch};
-    for (const auto *totalCaptionKey : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
-        balanceCaption = new QLabel; // in the end, the caption of the balance, which changes later
-        if (*totalCaptionKey)
-            setText(balanceCaption, totalCaptionKey);
-        setStyleClass(balanceCaption, "muted");
-        totalsRow->addWidget(balanceCaption);
+    const auto addTotal = [&](QLabel *caption) {
+        setStyleClass(caption, "muted");
+        totalsRow->addWidget(caption);
         totalsRow->addWidget(totalLabels.emplaceBack(new QLabel));
+    };
+    for (const auto *captionKey : {"folio_lines_shown", "charge_label", "pay_label"}) {
+        auto *caption = new QLabel;
+        setText(caption, captionKey);
+        addTotal(caption);
     }
+    addTotal(balanceCaption);
     setStyleClass(totalLabels.last(), "title");
     setText(outdatedFolioWarning, "folio_outdated");
     setStyleClass(outdatedFolioWarning, "warning");
@@ -140,16 +157,6 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
            totalsRow,
            new ActionBar(folioActions, 5)}
         .attachTo(this);
-
-    updateScopeButtonTexts();
-    typeBtnBar->button(ByRoom)->hide();
-    folioGrid->canToggleBranch = [this](const QVariant &row, bool opening) {
-        if (!opening || !areRoomLinesUnloaded(row))
-            return true;
-        fetchRoomLines(row);
-        return false;
-    };
-    connectSignals();
 }
 
 void CheckinInfo::connectSignals()
@@ -184,10 +191,10 @@ void CheckinInfo::connectSignals()
     connect(folioGrid, &Grid::clicked, this, handleLinesSelectedByUser);
     folioActions->bindToSelection(folioGrid);
     connect(folioGrid, &Grid::rowActivated, this, [this](const QVariant &row) {
-        // Opens the remark of a line. Does nothing for a group of lines, or if the user hasn't selected the
-        // line, because a late Enter must not open a remark.
-        const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>();
-        if (isLine && folioGrid->selectedItems().size() == 1 && !isDefaultSelection)
+        const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>(); // and not a group of lines
+        // A late Enter must not open a remark.
+        const bool hasUserSelectedLine = folioGrid->selectedItems().size() == 1 && !isDefaultSelection;
+        if (isLine && hasUserSelectedLine)
             AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), stay->isHistory());
     });
 }
@@ -203,25 +210,33 @@ void CheckinInfo::fetchFolioPage(int page, int size, const Callback<Container> &
         return fetchFolioTotalsByRoom(showPage);
     // Loads in the background, because the user may already be pressing shortcuts.
     const BackgroundCallScope background(createFolioLoadFailureHandler());
-    request(base.id, curRmBtnBar->selectedIndex() == OnlyThisAccount, showsOnlyOpenLines(), (page - 1) * size, size,
-            {contextWhileOpen(), latestFolioRequest([this, showPage](const Container &answer) {
-                 {
-                     const QSignalBlocker blocker(folioGrid);
-                     showPage(answer);
-                 }
-                 outdatedFolioWarning->hide();
-                 folioLinesOnPage.clear();
-                 for (const auto &row : answer.results) {
-                     auto line = toRecord<AccountTransRmDto>(row);
-                     if (line.rmno.isEmpty())
-                         line.rmno = '#' + line.accnt.toString();
-                     // A reservation's transfers show the account number, because not every account has a room.
-                     if (stay->isWholeReservation() || line.transRmno.isEmpty())
-                         line.transRmno = line.transAccnt.toString();
-                     folioLinesOnPage.append(line);
-                 }
-                 showFolio();
-             })});
+    const auto showLines = [this, showPage](const Container &answer) {
+        {
+            const QSignalBlocker blocker(folioGrid);
+            showPage(answer);
+        }
+        outdatedFolioWarning->hide();
+        setFolioLinesOnPage(answer.results);
+        showFolio();
+    };
+    const bool onlyThisRoom = curRmBtnBar->selectedIndex() == OnlyThisAccount;
+    const int firstRow = (page - 1) * size;
+    request(base.id, onlyThisRoom, showsOnlyOpenLines(), firstRow, size,
+            {contextWhileOpen(), latestFolioRequest(showLines)});
+}
+
+void CheckinInfo::setFolioLinesOnPage(const QVariantList &rows)
+{
+    folioLinesOnPage.clear();
+    for (const auto &row : rows) {
+        auto line = toRecord<AccountTransRmDto>(row);
+        if (line.rmno.isEmpty())
+            line.rmno = '#' + line.accnt.toString();
+        // A reservation's transfers show the account number, because not every account has a room.
+        if (stay->isWholeReservation() || line.transRmno.isEmpty())
+            line.transRmno = line.transAccnt.toString();
+        folioLinesOnPage.append(line);
+    }
 }
 
 void CheckinInfo::opened()
@@ -241,20 +256,24 @@ void CheckinInfo::selectChangedLinesAndReload(const QList<Num> &ids)
 {
     const auto alreadySelectedCount =
         std::ranges::count_if(selectedLines, [&](const auto &line) { return ids.contains(line.id); });
+    const bool areAllNew = alreadySelectedCount == 0;
     // Selects the lines that were just posted. In a grouped view, doesn't select them: they would only become
     // visible when the user switches to single lines, and would then look like the user's selection.
-    lineIdsToReselect = alreadySelectedCount > 0 || folioLineGrouping() == SingleLines ? ids : QList<Num>();
-    if (alreadySelectedCount > 0 && ids.size() > 1) // the payment for these lines would be in another group
+    const bool selectsChangedLines = !areAllNew || folioLineGrouping() == SingleLines;
+    lineIdsToReselect = selectsChangedLines ? ids : QList<Num>();
+    if (!areAllNew && ids.size() > 1) // the payment for these lines would be in another group
         typeBtnBar->setSelectedIndex(SingleLines);
-    // If the user has paid the selected lines, `ids` contains these lines and the payment. They are all selected
-    // now, and still count as selected by the user.
-    if (folioLineGrouping() == SingleLines && !ids.isEmpty())
-        isDefaultSelection = alreadySelectedCount == 0 || (isDefaultSelection && alreadySelectedCount == ids.size());
-    // "Reverse" or "Transfer" must not apply to the line selected before while the new one is being loaded.
-    if (folioLineGrouping() == SingleLines && alreadySelectedCount == 0 && !ids.isEmpty()) {
-        const QSignalBlocker blocker(folioGrid);
-        folioGrid->clearSelection();
-        handleLineSelectionChanged();
+    if (folioLineGrouping() == SingleLines && !ids.isEmpty()) {
+        // If the user has paid the selected lines, `ids` contains these lines and the payment. They are all selected
+        // now, and still count as selected by the user.
+        const bool wereAllSelected = alreadySelectedCount == ids.size();
+        isDefaultSelection = areAllNew || (isDefaultSelection && wereAllSelected);
+        // "Reverse" or "Transfer" must not apply to the line selected before while the new one is being loaded.
+        if (areAllNew) {
+            const QSignalBlocker blocker(folioGrid);
+            folioGrid->clearSelection();
+            handleLineSelectionChanged();
+        }
     }
     reloadWhileKeysWait();
 }
@@ -263,25 +282,28 @@ void CheckinInfo::selectChangedLinesAndReload(const QList<Num> &ids)
 // previous amount.
 void CheckinInfo::reloadWhileKeysWait()
 {
+    // The request holds the outer pointer until the reply arrives. The inner one is the token that pauses the input,
+    // and can be released or replaced earlier.
     const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
-    const std::weak_ptr pending(inputPause);
+    const std::weak_ptr inputPauseWhileReloading(inputPause);
     const auto endPause = createEarlyRelease(inputPause);
     connect(contextWhileOpen(), &QObject::destroyed, endPause); // the user has left the folio
+    const auto stopWaiting = [this, endPause] {
+        outdatedFolioWarning->show();
+        endPause();
+    };
     // If the server is slow, the window shows that it is busy, and the user can stop waiting. While a dialog covers the
     // folio, the user can go on there, for example with the next part of a payment.
     auto *slowReloadTimer = new QTimer(contextWhileOpen());
-    connect(slowReloadTimer, &QTimer::timeout, this, [this, slowReloadTimer, pending, endPause] {
-        const auto pause = pending.lock();
+    const auto blockWindowIfStillReloading = [=, this] {
+        const auto pause = inputPauseWhileReloading.lock();
         if (pause && Popup::isCoveredByModalPopup(this))
-            return;
-        const auto stopWaiting = [this, endPause] {
-            outdatedFolioWarning->show();
-            endPause();
-        };
+            return; // checks again after the next second
         if (pause)
             *pause = Service::createWindowBlockingToken({this, stopWaiting});
         slowReloadTimer->deleteLater();
-    });
+    };
+    connect(slowReloadTimer, &QTimer::timeout, this, blockWindowIfStillReloading);
     slowReloadTimer->start(1000);
     const ActionCallScope reload({}, inputPause);
     pageBar->reload();
@@ -340,11 +362,12 @@ void CheckinInfo::selectDefaultFolioView()
     const bool isSingleRoomDefault = !scopeOption.isEmpty() && scopeOption != u"F";
     const bool showsOnlyThisRoom = isSingleRoomRequested || isSingleRoomDefault || wasSingleRoom;
     setLinkedRoomFoliosShown(hasLinkedRooms && !stay->isWholeReservation() && !showsOnlyThisRoom);
-    typeBtnBar->setSelectedIndex(hasLinkedRooms && curRmBtnBar->selectedIndex() == AllLinkedRooms ? ByRoom
-                                                                                                  : SingleLines);
-    const bool isSettled =
-        base.charge == base.pay && (base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED ||
-                                    ((hasLinkedRooms || stay->isWholeReservation()) && base.sta == StaySta::NO_SHOW));
+    const bool areLinkedRoomsShown = hasLinkedRooms && curRmBtnBar->selectedIndex() == AllLinkedRooms;
+    typeBtnBar->setSelectedIndex(areLinkedRoomsShown ? ByRoom : SingleLines);
+    const bool isNoShowWithOtherRooms = base.sta == StaySta::NO_SHOW && (hasLinkedRooms || stay->isWholeReservation());
+    const bool isStayOver =
+        base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED || isNoShowWithOtherRooms;
+    const bool isSettled = isStayOver && base.charge == base.pay;
     allBtnBar->setSelectedIndex(isSettled ? AllLines : OnlyOpenLines);
 }
 
@@ -358,7 +381,8 @@ void CheckinInfo::updateScopeButtonTexts()
 void CheckinInfo::setLinkedRoomFoliosShown(bool includesLinkedRooms)
 {
     curRmBtnBar->setSelectedIndex(includesLinkedRooms ? AllLinkedRooms : OnlyThisAccount);
-    stayIdWithHiddenLinkedRooms = includesLinkedRooms || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
+    const bool areLinkedRoomsHidden = !includesLinkedRooms && !stay->masterLinkList.isEmpty();
+    stayIdWithHiddenLinkedRooms = areLinkedRoomsHidden ? stay->masterBase.id : Num();
     typeBtnBar->button(ByRoom)->setVisible(includesLinkedRooms);
     if (!includesLinkedRooms && typeBtnBar->selectedIndex() == ByRoom)
         typeBtnBar->setSelectedIndex(ByCode);
@@ -382,24 +406,25 @@ void CheckinInfo::fetchFolioTotalsByRoom(const Callback<Container> &showPage)
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                             : AccountFacadeService::listResrvAllAccount;
     const BackgroundCallScope background(createFolioLoadFailureHandler());
-    request(stay->masterBase.id, showsOnlyOpenLines(),
-            {contextWhileOpen(), latestFolioRequest([this, showPage](const QVariantList &answer) {
-                 outdatedFolioWarning->hide();
-                 reservationRoomRows = createRoomSumRows(answer);
-                 folioLinesOnPage.clear();
-                 roomsWithLoadingFolioLines.clear();
-                 showFolio();
-             })});
+    const auto showRooms = [this, showPage](const QVariantList &rooms) {
+        outdatedFolioWarning->hide();
+        reservationRoomRows = createRoomSumRows(rooms);
+        folioLinesOnPage.clear();
+        roomsWithLoadingFolioLines.clear();
+        showFolio();
+    };
+    request(stay->masterBase.id, showsOnlyOpenLines(), {contextWhileOpen(), latestFolioRequest(showRooms)});
 }
 
 // Shows a warning that the list is outdated. A charge that was just posted may be missing, and the user must not post
 // it again.
 Callback<Fault> CheckinInfo::createFolioLoadFailureHandler()
 {
-    return {this, [this](const Fault &fault) {
-                outdatedFolioWarning->show();
-                createFaultToastCallback(this)(fault);
-            }};
+    const auto showWarningAndFault = [this](const Fault &fault) {
+        outdatedFolioWarning->show();
+        createFaultToastCallback(this)(fault);
+    };
+    return {this, showWarningAndFault};
 }
 
 void CheckinInfo::fetchRoomLines(const QVariant &room)
@@ -422,12 +447,12 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
         restoreSelection();
         handleLineSelectionChanged();
     };
+    const auto handleFault = [this, rmno](const Fault &fault) {
+        roomsWithLoadingFolioLines.remove(rmno);
+        MivoUtil::showFaultMessage(fault);
+    };
     // Blocks the window, because the next key may be an action for these lines.
-    request(stay->masterBase.id, rmno, showsOnlyOpenLines(), {contextWhileOpen(), showRoomLines},
-            {this, [this, rmno](const Fault &fault) {
-                 roomsWithLoadingFolioLines.remove(rmno);
-                 MivoUtil::showFaultMessage(fault);
-             }});
+    request(stay->masterBase.id, rmno, showsOnlyOpenLines(), {contextWhileOpen(), showRoomLines}, {this, handleFault});
 }
 
 void CheckinInfo::showFolio()
@@ -448,8 +473,9 @@ void CheckinInfo::showFolio()
         lastFolioLineGrouping = folioLineGrouping();
         auto columns = folioLineGrouping() == ByRoom ? totalsByRoomColumns : folioLineColumns;
         if (folioLineGrouping() == ByCode) { // lines are indented below their group
-            columns[0].width += 45;
-            columns[2].width -= 45;
+            constexpr int roomColumn = 0, descriptionColumn = 2, indentation = 45;
+            columns[roomColumn].width += indentation;
+            columns[descriptionColumn].width -= indentation;
         }
         folioGrid->setColumns(columns);
     }
@@ -487,13 +513,13 @@ void CheckinInfo::openChargeForm()
 // Opens the account at the other end of a transfer.
 void CheckinInfo::openAccountOfTransfer(Num accnt)
 {
-    FMasterFacadeService::findAbstractByMasterId(
-        accnt, {contextWhileOpen(), [](const std::optional<FMasterDto> &other) {
-                    if (other)
-                        Views::openClient(StayDesk::detailScreenName(*other), QVariant::fromValue(*other));
-                    else
-                        TheAlert::show(Language::text("stay_gone"));
-                }});
+    const auto openAccount = [](const std::optional<FMasterDto> &other) {
+        if (other)
+            Views::openClient(StayDesk::detailScreenName(*other), QVariant::fromValue(*other));
+        else
+            TheAlert::show(Language::text("stay_gone"));
+    };
+    FMasterFacadeService::findAbstractByMasterId(accnt, {contextWhileOpen(), openAccount});
 }
 
 // Shows the totals of the selected lines, or of all lines if none is selected.
@@ -511,9 +537,12 @@ void CheckinInfo::handleLineSelectionChanged()
         return folioActions->refresh();
     }
     selectedLines = findSelectedLines(folioLinesOnPage, folioGrid->selectedItems());
-    updateTotalLabels(showsWholeReservation() && selectedLines.isEmpty()
-                          ? FolioLineTotals::sumOfRooms(reservationRoomRows)
-                          : FolioLineTotals::sumOfLines(selectedLines.isEmpty() ? folioLinesOnPage : selectedLines));
+    if (!selectedLines.isEmpty())
+        updateTotalLabels(FolioLineTotals::sumOfLines(selectedLines));
+    else if (showsWholeReservation())
+        updateTotalLabels(FolioLineTotals::sumOfRooms(reservationRoomRows));
+    else
+        updateTotalLabels(FolioLineTotals::sumOfLines(folioLinesOnPage));
     folioActions->refresh();
 }
 
@@ -531,9 +560,11 @@ void CheckinInfo::updateTotalLabels(const FolioLineTotals &sum)
         totalLabels[i]->setText(texts[i]);
     pageBar->showTotalRecords(pageBar->pageCount() > 1); // a single page already shows all lines
     // Changes the caption, because the total of some lines or of one page isn't what the guest owes.
-    const bool isPage = !showsWholeReservation() && pageBar->pageCount() > 1;
-    balanceCaption->setText(sum.lineCount == lineCount ? Language::text(isPage ? "folio_page_balance" : "balance")
-                                                       : Language::text("folio_selected", sum.lineCount, lineCount));
+    const bool isOneOfSeveralPages = !showsWholeReservation() && pageBar->pageCount() > 1;
+    if (sum.lineCount != lineCount)
+        balanceCaption->setText(Language::text("folio_selected", sum.lineCount, lineCount));
+    else
+        balanceCaption->setText(Language::text(isOneOfSeveralPages ? "folio_page_balance" : "balance"));
 }
 
 ShownFolio CheckinInfo::shownFolio() const
@@ -551,10 +582,11 @@ ShownFolio CheckinInfo::shownFolio() const
 
 void CheckinInfo::fetchSettlements()
 {
+    const auto updateActions = [this](const QVariantList &settlements) {
+        hasSettlements = !settlements.isEmpty();
+        folioActions->refresh();
+    };
     const IgnoreFailuresScope backgroundCallScope;
-    AccountFacadeService::listAccountClose(
-        stay->masterBase.id, {contextWhileOpen(), latestSettlementsRequest([this](const QVariantList &settlements) {
-                                  hasSettlements = !settlements.isEmpty();
-                                  folioActions->refresh();
-                              })});
+    AccountFacadeService::listAccountClose(stay->masterBase.id,
+                                           {contextWhileOpen(), latestSettlementsRequest(updateActions)});
 }

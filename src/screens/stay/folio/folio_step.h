@@ -30,12 +30,14 @@ public:
     void openChargeForm();
 
 private:
+    void createLayout();
     void connectSignals();
     void fetchFolioPage(int page, int size, const Callback<Container> &showPage);
-    // The buttons above the list.
-    enum FolioScope { OnlyThisAccount, AllLinkedRooms };
-    enum LineFilter { AllLines, OnlyOpenLines };
-    enum FolioLineGrouping { ByRoom, ByCode, SingleLines };
+    void setFolioLinesOnPage(const QVariantList &rows);
+    // The buttons above the list, in this order.
+    enum FolioScope { OnlyThisAccount, AllLinkedRooms };    // curRmBtnBar
+    enum LineFilter { AllLines, OnlyOpenLines };            // allBtnBar
+    enum FolioLineGrouping { ByRoom, ByCode, SingleLines }; // typeBtnBar
     bool showsOnlyOpenLines() const;
     FolioLineGrouping folioLineGrouping() const;
     void reloadFolioWithDefaultView();
@@ -63,7 +65,7 @@ private:
     Grid *folioGrid;
     PageBar *pageBar;
     QLabel *outdatedFolioWarning;
-    QLabel *balanceCaption;
+    QLabel *balanceCaption; // its text depends on which lines are added up
     QList<QLabel *> totalLabels;
     QList<AccountTransRmDto> folioLinesOnPage; // lines of the current page
     QVariantList reservationRoomRows;          // all rooms of the reservation
