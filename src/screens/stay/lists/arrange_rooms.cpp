@@ -25,8 +25,11 @@ namespace {
 QVariant guestOrBookerName(const QVariantList &lines, const QVariant &room)
 {
     const auto name = value(room, "name").toString();
-    const auto line = std::ranges::find(lines, value(room, "masterRsvSrcId").toString(), StayLists::reservationBlockId);
-    return name.isEmpty() && line != lines.end() ? value(*line, "username") : name;
+    if (!name.isEmpty())
+        return name;
+    const auto blockId = value(room, "masterRsvSrcId").toString();
+    const auto line = std::ranges::find(lines, blockId, StayLists::reservationBlockId);
+    return line == lines.end() ? name : value(*line, "username");
 }
 
 // Fetches all rooms of the blocks to which the lines belong.
@@ -42,16 +45,17 @@ void fetchRoomsOfBlocks(const QVariantList &lines, const Callback<QList<ResrvLis
 
 QWidget *createAvailableRoomNumberEditor(QWidget *parent, const QVariant &room)
 {
-    const auto fetchFreeRooms =
-        [query = freeRoomsQuery(toRecord<ResrvListDto>(room))](const SuggestedRecordsCallback &answer) {
-            FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
-        };
-    // Enter must not replace an incomplete number by the first room that begins with it.
-    auto rooms = SuggestRmno;
-    rooms.checkUnlistedCodeExists = [](const QString &, const Callback<bool> &answer) { answer(true); };
-    auto *rmno = new SuggestDataInput(rooms, fetchFreeRooms, parent);
-    rmno->holdsFocusUntilLoaded = true; // the selected room also determines the room type of the row
-    return rmno;
+    const auto query = freeRoomsQuery(toRecord<ResrvListDto>(room));
+    const auto fetchFreeRooms = [query](const SuggestedRecordsCallback &answer) {
+        FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
+    };
+    // Every typed number counts as an existing room. Otherwise, Enter would replace an incomplete number by the first
+    // room that begins with it.
+    auto listDefinition = SuggestRmno;
+    listDefinition.checkUnlistedCodeExists = [](const QString &, const Callback<bool> &answer) { answer(true); };
+    auto *roomNumberInput = new SuggestDataInput(listDefinition, fetchFreeRooms, parent);
+    roomNumberInput->holdsFocusUntilLoaded = true; // the selected room also determines the room type of the row
+    return roomNumberInput;
 }
 
 void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback<> &proceed)
@@ -61,9 +65,11 @@ void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback
     const auto openWithRooms = [reservations, proceed](const QList<ResrvListDto> &rooms) {
         const auto selected = StayLists::findSelectedReservedRooms(reservations, rooms);
         if (!selected.rooms.isEmpty())
-            (new ArrangeRooms(reservations, selected.rooms))->AbstractWnd::open(proceed);
-        if (selected.hasUnsupportedRow || selected.rooms.isEmpty())
-            TheAlert::show(Language::text(selected.hasUnsupportedRow ? "data_error" : "no_rowhouse_note"));
+            (new ArrangeRooms(reservations, selected.rooms))->open(proceed);
+        if (selected.hasUnsupportedRow)
+            TheAlert::show(Language::text("data_error"));
+        else if (selected.rooms.isEmpty())
+            TheAlert::show(Language::text("no_rowhouse_note"));
     };
     fetchRoomsOfBlocks(reservations, {UserManager::sessionContext(), openWithRooms});
 }
@@ -86,17 +92,15 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
 {
     showRooms(rooms);
     reservedRoomGrid->setFixedSize(Theme::size(690), Theme::size(300));
-    // The user may have just typed a number that still has to be validated.
-    const auto createSubmitButton = [this](const char *name, void (ArrangeRooms::*save)()) {
-        return createPushButton(name, this, [=, this] {
-            FieldTable::submit(this, {this, [=, this] { (this->*save)(); }});
-        });
-    };
-    auto *saveBtn = createSubmitButton("save", &ArrangeRooms::saveRoomNumbers);
-    setStyleClass(saveBtn, "primary");
-    Column{reservedRoomGrid,
-           Row{createSubmitButton("resrv_arrange_all", &ArrangeRooms::assignRemainingRooms), stretch, saveBtn}}
-        .attachTo(content());
+    // submit() waits until the number that the user has just typed is validated.
+    auto *assignButton = createPushButton("resrv_arrange_all", this, [this] {
+        FieldTable::submit(this, {this, &ArrangeRooms::assignRemainingRooms});
+    });
+    auto *saveButton = createPushButton("save", this, [this] {
+        FieldTable::submit(this, {this, &ArrangeRooms::saveRoomNumbers});
+    });
+    setStyleClass(saveButton, "primary");
+    Column{reservedRoomGrid, Row{assignButton, stretch, saveButton}}.attachTo(content());
 }
 
 void ArrangeRooms::showRooms(const QList<ResrvListDto> &rooms)
@@ -118,10 +122,7 @@ void ArrangeRooms::showRoomsIfChanged(const QList<ResrvListDto> &roomsOfBlocks)
 
 Callback<Fault> ArrangeRooms::createReloadingFaultHandler()
 {
-    const auto reload = [this] {
-        fetchRoomsOfBlocks(reservationRows,
-                           {this, [this](const QList<ResrvListDto> &rooms) { showRoomsIfChanged(rooms); }});
-    };
+    const auto reload = [this] { fetchRoomsOfBlocks(reservationRows, {this, &ArrangeRooms::showRoomsIfChanged}); };
     return {this, [=, this](const Fault &fault) { showFault(fault, {this, reload}); }};
 }
 
@@ -131,21 +132,23 @@ QList<ResrvListDto> ArrangeRooms::roomsWithEnteredNumber() const
     // Rooms without a number can be assigned later. An unchanged number isn't sent, because a colleague may have
     // replaced it meanwhile.
     rooms.removeIf([this](const ResrvListDto &room) {
-        return room.rmno.isEmpty() || room.rmno == std::ranges::find(loadedRooms, room.id, &ResrvListDto::id)->rmno;
+        const auto loadedRoom = std::ranges::find(loadedRooms, room.id, &ResrvListDto::id);
+        return room.rmno.isEmpty() || room.rmno == loadedRoom->rmno;
     });
     return removeTemporaryRoomIds(rooms);
 }
 
 void ArrangeRooms::runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend, const std::function<void()> &action)
 {
-    const auto hasColleaguesNumber = [=, this](const ResrvListDto &current) {
-        const auto shown = std::ranges::find(loadedRooms, current.id, &ResrvListDto::id);
+    const auto hasColleagueChangedNumber = [=, this](const ResrvListDto &current) {
+        const auto loaded = std::ranges::find(loadedRooms, current.id, &ResrvListDto::id);
         const auto toSend = std::ranges::find(roomsToSend, current.id, &ResrvListDto::id);
-        return shown != loadedRooms.end() && toSend != roomsToSend.end() && current.rmno != shown->rmno &&
-               current.rmno != toSend->rmno;
+        if (loaded == loadedRooms.end() || toSend == roomsToSend.end())
+            return false;
+        return current.rmno != loaded->rmno && current.rmno != toSend->rmno;
     };
     const auto runOrRefuse = [=, this](const QList<ResrvListDto> &currentRooms) {
-        if (std::ranges::none_of(currentRooms, hasColleaguesNumber))
+        if (std::ranges::none_of(currentRooms, hasColleagueChangedNumber))
             return action();
         showRoomsIfChanged(currentRooms);
         TheAlert::show(Language::text("rooms_changed_meanwhile"));
@@ -162,10 +165,11 @@ void ArrangeRooms::saveRoomNumbers()
     const auto rooms = roomsWithEnteredNumber();
     if (rooms.isEmpty())
         return close();
-    runIfRoomsAreUnchanged(rooms, [=, this] {
+    const auto saveAndClose = [=, this] {
         FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, {this, [this](const QVariant &) { close(); }},
                                                         createReloadingFaultHandler());
-    });
+    };
+    runIfRoomsAreUnchanged(rooms, saveAndClose);
 }
 
 // Saves the room numbers that the user has entered, then lets the server assign numbers to the other rooms.
@@ -174,26 +178,27 @@ void ArrangeRooms::assignRemainingRooms()
     const auto enteredRooms = roomsWithEnteredNumber();
     auto unassignedRooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>());
     unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-    const auto assignOthers = [this, unassignedRooms](const QVariant &) {
+    const auto assignOthers = [this, unassignedRooms] {
         FMasterFacadeService::autoArrangeRooms(unassignedRooms, "F",
                                                {this, [this](const QVariant &) { reportUnassignedCountAndClose(); }},
                                                createReloadingFaultHandler());
     };
-    runIfRoomsAreUnchanged(enteredRooms + unassignedRooms, [=, this] {
+    const auto saveEnteredThenAssignOthers = [=, this] {
         if (enteredRooms.isEmpty())
-            assignOthers({});
-        else
-            FMasterFacadeService::saveOrUpdateArrangedRooms(enteredRooms, {this, assignOthers},
-                                                            createReloadingFaultHandler());
-    });
+            return assignOthers();
+        FMasterFacadeService::saveOrUpdateArrangedRooms(
+            enteredRooms, {this, [assignOthers](const QVariant &) { assignOthers(); }}, createReloadingFaultHandler());
+    };
+    runIfRoomsAreUnchanged(enteredRooms + unassignedRooms, saveEnteredThenAssignOthers);
 }
 
 void ArrangeRooms::reportUnassignedCountAndClose()
 {
     const auto reportUnassignedCount = [lines = reservationRows](const QList<ResrvListDto> &rooms) {
         const auto selectedRooms = StayLists::findSelectedReservedRooms(lines, rooms).rooms;
-        if (const auto [total, arranged] = countUncancelledRooms(selectedRooms); arranged < total)
-            TheAlert::show(Language::text("resrv_rooms_arranged", total, arranged));
+        const auto [total, withNumber] = countUncancelledRooms(selectedRooms);
+        if (withNumber < total)
+            TheAlert::show(Language::text("resrv_rooms_arranged", total, withNumber));
     };
     fetchRoomsOfBlocks(reservationRows, {UserManager::sessionContext(), reportUnassignedCount});
     close();

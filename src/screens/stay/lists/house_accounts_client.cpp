@@ -1,6 +1,7 @@
 #include "screens/stay/lists/house_accounts_client.h"
 
 #include "app/open_stay.h"
+#include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/stay/new_stay_defaults.h"
@@ -18,8 +19,10 @@
 namespace {
 
 // The front desk accepts all payment methods of the hotel.
-const LocalDBUtil::PaymentFilter offeredPaymentMethodsFilter{
-    .includesTerminalPayments = true, .includesMemberPayments = true, .includesReceivables = true, .scope = "F"};
+const LocalDBUtil::PaymentFilter offeredPaymentMethodsFilter{.includesTerminalPayments = true,
+                                                             .includesMemberPayments = true,
+                                                             .includesReceivables = true,
+                                                             .scope = StaticConst::APP_SCOPE_FRONT};
 
 // Values of `master_class` in the list of house accounts.
 constexpr QLatin1String openAccountClass{"D"}, archivedAccountClass{"H"};
@@ -63,15 +66,15 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
     auto *payCode = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &input) {
         return LocalDBUtil::suggestPayWays(input, offeredPaymentMethodsFilter);
     });
-    auto *arr = new DateTimeField, *dep = new DateTimeField;
-    const auto isEndAfterBegin = [=] { return arr->selectedDate() < dep->selectedDate(); };
-    const auto moveEnd = [=] {
+    auto *beginInput = new DateTimeField, *endInput = new DateTimeField;
+    const auto isEndAfterBegin = [=] { return beginInput->selectedDate() < endInput->selectedDate(); };
+    const auto moveEndAfterBegin = [=] {
         if (!isEndAfterBegin())
-            dep->setSelectedDate(arr->selectedDate().addDays(1));
+            endInput->setSelectedDate(beginInput->selectedDate().addDays(1));
     };
-    const auto checkEnd = [=] {
+    const auto rejectEndBeforeBegin = [=] {
         if (!isEndAfterBegin())
-            rejectField(dep, "end_time_not_el_start_time");
+            rejectField(endInput, "end_time_not_el_start_time");
     };
     const auto isOpen = [](const FMasterDto &account) { return !account.isHistory(); };
     return {
@@ -79,9 +82,10 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
                     FieldRules{.check = required("namenick_not_null")}},
                    {"masterBase.payCode", "pay_code_gridColumn_vy_print_account", payCode,
                     FieldRules{.check = required("pay_type_not_null")}},
-                   {"masterBase.arr", "begin_date_colon", arr,
-                    FieldRules{.check = required("start_time_not_eg_end_time", isEndAfterBegin), .onEdited = moveEnd}},
-                   {"masterBase.dep", "end_date_colon", dep, FieldRules{.onEdited = checkEnd}},
+                   {"masterBase.arr", "begin_date_colon", beginInput,
+                    FieldRules{.check = required("start_time_not_eg_end_time", isEndAfterBegin),
+                               .onEdited = moveEndAfterBegin}},
+                   {"masterBase.dep", "end_date_colon", endInput, FieldRules{.onEdited = rejectEndBeforeBegin}},
                    {"masterGuest.street", "address_colon", new QLineEdit},
                    {"masterGuest.phone", "phone_no", new QLineEdit},
                    {"masterBase.market", "market", new CodeBaseInput("market_code"),
@@ -98,29 +102,30 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
                                .icon = "bill",
                                .isEnabled = [](const FMasterDto &account) { return !account.isNew(); },
                                .permission = "act!h!billing",
-                               .execute =
-                                   [this](const FMasterDto &account) {
-                                       openStay(account.masterBase.id, showsArchivedAccounts()
-                                                                           ? StayScreenChoice::ArchivedStay
-                                                                           : StayScreenChoice::CheckIn);
-                                   }},
+                               .execute = [this](const FMasterDto &account) { openFolio(account); }},
                               createReturnToHomeScreenAction<FMasterDto>()},
-        .recordStore = {.find =
-                            [this](const FMasterDto &record, const auto &current) {
-                                StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
-                                               createFaultMessageCallback(contextWhileOpen()));
-                            },
-                        .add = [this](const FMasterDto &input, const SavedCallback &saved) { save(input, {}, saved); },
-                        .update = [this](const FMasterDto &input, const FMasterDto &current,
-                                         const SavedCallback &saved) { save(input, current, saved); },
-                        .key = "masterBase.id",
-                        .deletedRecordError = "this_exp_acc_not_exist_or_delete"},
+        .recordStore = {
+            .find =
+                [this](const FMasterDto &record, const auto &current) {
+                    StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
+                                   createFaultMessageCallback(contextWhileOpen()));
+                },
+            .add =
+                [](const FMasterDto &account, const SavedCallback &saved) {
+                    const FMasterDto noRecord; // because the account is new
+                    StayDesk::checkInOrSaveStay(account, noRecord, saved, saved);
+                },
+            .update = [](const FMasterDto &account, const FMasterDto &current,
+                         const SavedCallback &saved) { StayDesk::checkInOrSaveStay(account, current, saved, saved); },
+            .key = "masterBase.id",
+            .deletedRecordError = "this_exp_acc_not_exist_or_delete"},
         .changeInfoRecordName = "masterBase"};
 }
 
-void HMasterClient::save(const FMasterDto &account, const FMasterDto &before, const SavedCallback &saved)
+void HMasterClient::openFolio(const FMasterDto &account)
 {
-    StayDesk::checkInOrSaveStay(account, before, saved, saved);
+    openStay(account.masterBase.id,
+             showsArchivedAccounts() ? StayScreenChoice::ArchivedStay : StayScreenChoice::CheckIn);
 }
 
-bool HMasterClient::showsArchivedAccounts() const { return openAndArchivedAccountTabs->selectedIndex() == 1; }
+bool HMasterClient::showsArchivedAccounts() const { return openAndArchivedAccountTabs->selectedIndex() == Archived; }

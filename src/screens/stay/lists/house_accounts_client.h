@@ -16,8 +16,9 @@ public:
 private:
     using SavedCallback = RecordStore<FMasterDto>::SaveCallback;
     Form::Table createHouseAccountFormDefinition();
-    void save(const FMasterDto &account, const FMasterDto &before, const SavedCallback &saved);
+    void openFolio(const FMasterDto &account);
     bool showsArchivedAccounts() const;
 
+    enum AccountTab { Open, Archived };
     SingleChoiceButtonBar *const openAndArchivedAccountTabs;
 };

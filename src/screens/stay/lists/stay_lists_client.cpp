@@ -134,6 +134,7 @@ constexpr auto checkedInStayColumnTitleKeys =
     "balance_gridColumn_vy_all_checkin contact_way_cmp_vy_all_checkin arr_gridColumn_vy_all_checkin "
     "dep_gridColumn_vy_all_checkin join_house_vy_all_checkin vip_vy_all_checkin sex_gridColumn_vy_all_checkin";
 
+// In the order of StayLists::List.
 const struct
 {
     const char *tabCaptionKey;
@@ -200,70 +201,134 @@ QList<GridColumn> createStayListColumns(List list)
             column.width = 120;
         if (list == Groups && (name == "arr_gridColumn" || name == "dep_gridColumn"))
             column.format.clear();
-        // These two lists go back for years, so they show the year.
-        if ((list == InHouseAndDeparted || list == History) && (column.field == "arr" || column.field == "dep"))
+        const bool containsFormerYears = list == InHouseAndDeparted || list == History;
+        if (containsFormerYears && (column.field == "arr" || column.field == "dep"))
             column = {column.field, column.title, 130, GridColumn::Text, DateUtils::dateAndTimeMask};
         columnsOfList << column;
     }
     return columnsOfList;
 }
 
-ListSummaryDefinition createListSummary(const char *captions, int index,
-                                        std::function<QVariant(const QVariantList &)> compute)
+double sumOfField(const QVariantList &rows, const char *field)
 {
-    return {Language::itemsOfListText(captions).value(index).toString(), std::move(compute)};
+    double total = 0;
+    for (const auto &row : rows)
+        total += value(row, field).toDouble();
+    return total;
+}
+
+int countRows(const QVariantList &rows) { return int(rows.size()); }
+
+// Counts the groups' rooms that have one of the statuses in `states`, such as "OS". If `states` is empty, counts all.
+int countRoomsOfGroups(const QVariantList &groups, const QString &states = {})
+{
+    double count = 0;
+    for (const auto &group : groups) {
+        auto rooms = value(group, "children").toList();
+        rooms.removeIf([&](const QVariant &room) {
+            const bool isGuestWithoutRoom = states == StaySta::IN_HOUSE && value(room, "rmno").toString().isEmpty();
+            return isGuestWithoutRoom || !(states.isEmpty() || states.contains(value(room, "sta").toString()));
+        });
+        count += sumOfField(rooms, "rmnum");
+    }
+    return int(count);
+}
+
+using SummaryFunction = std::function<QVariant(const QVariantList &rows)>;
+
+// `captions` is the key of a text that contains a list with the caption of each summary.
+QList<ListSummaryDefinition> createSummaries(const char *captions, const QList<SummaryFunction> &functions)
+{
+    const auto captionTexts = Language::itemsOfListText(captions);
+    QList<ListSummaryDefinition> summaries;
+    for (int i = 0; i < functions.size(); ++i)
+        summaries.append({captionTexts.value(i).toString(), functions[i]});
+    return summaries;
 }
 
 QList<ListSummaryDefinition> createStayListSummaries(List list)
 {
-    const ListSummaryDefinition balanceSummary{"balance", [list](const QVariantList &rows) {
-                                                   return QVariant::fromValue(StayLists::totalBalance(list, rows));
-                                               }};
-    const auto sum = [](const char *field, QLatin1String states = {}) {
-        return [field, states = QString(states)](const QVariantList &rows) {
-            double total = 0;
-            for (const auto &row : rows)
-                if (states.isEmpty() || states.contains(value(row, "sta").toString()))
-                    total += value(row, field).toDouble();
-            return total;
-        };
+    const auto totalBalanceOfList = [list](const QVariantList &rows) {
+        return QVariant::fromValue(StayLists::totalBalance(list, rows));
     };
-    if (list == InHouse) {
-        constexpr auto captions = "housenum_personnum_leavemoney_totalhousefee_arr";
-        return {createListSummary(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
-                createListSummary(captions, 1, [=](const QVariantList &rows) { return int(sum("adult")(rows)); }),
-                createListSummary(captions, 2, balanceSummary.compute),
-                createListSummary(captions, 3, [=](const QVariantList &rows) {
-                    return QVariant::fromValue(Money(sum("realRate")(rows)));
-                })};
-    }
-    if (list == Groups) {
-        constexpr auto captions = "notenum_leavemoney_housenum_resnum_inlivenum_jgnum_arr";
-        const auto rooms = [=](QLatin1String states) {
-            return [=](const QVariantList &groups) {
-                double count = 0;
-                for (const auto &group : groups) {
-                    auto rows = value(group, "children").toList();
-                    // Guests without a room don't count.
-                    if (states == StaySta::IN_HOUSE)
-                        rows.removeIf([](const QVariant &row) { return value(row, "rmno").toString().isEmpty(); });
-                    count += sum("rmnum", states)(rows);
-                }
-                return int(count);
-            };
-        };
-        return {createListSummary(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
-                createListSummary(
-                    captions, 1,
-                    [=](const QVariantList &rows) { return QVariant::fromValue(Money(sum("balance")(rows))); }),
-                createListSummary(captions, 2, rooms({})),
-                createListSummary(captions, 3, rooms(StaySta::RESERVED)),
-                createListSummary(captions, 4, rooms(StaySta::IN_HOUSE)),
-                createListSummary(captions, 5, rooms(QLatin1String("OS")))}; // departed
-    }
-    if (list == History)
+    switch (list) {
+    case History:
         return {};
-    return {balanceSummary};
+    case InHouse:
+        return createSummaries(
+            "housenum_personnum_leavemoney_totalhousefee_arr",
+            {countRows, [](const QVariantList &rows) { return int(sumOfField(rows, "adult")); }, totalBalanceOfList,
+             [](const QVariantList &rows) { return QVariant::fromValue(Money(sumOfField(rows, "realRate"))); }});
+    case Groups:
+        return createSummaries(
+            "notenum_leavemoney_housenum_resnum_inlivenum_jgnum_arr",
+            {countRows,
+             [](const QVariantList &groups) { return QVariant::fromValue(Money(sumOfField(groups, "balance"))); },
+             [](const QVariantList &groups) { return countRoomsOfGroups(groups); },
+             [](const QVariantList &groups) { return countRoomsOfGroups(groups, StaySta::RESERVED); },
+             [](const QVariantList &groups) { return countRoomsOfGroups(groups, StaySta::IN_HOUSE); },
+             [](const QVariantList &groups) {
+                 const QString departed = "OS";
+                 return countRoomsOfGroups(groups, departed);
+             }});
+    default:
+        return {{"balance", totalBalanceOfList}};
+    }
+}
+
+QString checkInRefusalReason(const SelectedStaysAndList &selection)
+{
+    if (selection.rows.isEmpty())
+        return "choise_need_inlive_guest_info";
+    if (std::ranges::any_of(selection.rows, canCheckInStay))
+        return "";
+    if (std::ranges::any_of(selection.rows, isReservationWithAssignedRooms))
+        return "open_group_to_check_in";
+    return std::ranges::any_of(selection.rows, canAssignRoomsToStay) ? "choised_data_no_rouhouse_need_inlive_note"
+                                                                     : "choised_note_no_res_inlive";
+}
+
+QString checkInQuestion(const SelectedStaysAndList &selection)
+{
+    const auto readyStays = filterRows(selection.rows, canCheckInStay),
+               otherStays = filterRows(selection.rows, std::not_fn(canCheckInStay));
+    const auto question = TheAlert::formatQuestionWithNames(Language::text("yes_need_choise_note_inlive"),
+                                                            roomAndGuestLabels(readyStays));
+    if (!otherStays.isEmpty())
+        return question + QStringLiteral("\n\n") +
+               TheAlert::formatQuestionWithNames(Language::text("check_in_not_ready"), roomAndGuestLabels(otherStays));
+    // If a guest is expected on a later day, the check-in itself asks about that. One question is enough.
+    const auto earlyQuestion = FrontDesk::checkInBeforeArrivalDateQuestion(
+        FrontDesk::latestArrivalInRows(readyStays).date(), FrontDesk::CalendarAndBusinessDate::current());
+    return earlyQuestion.isEmpty() ? question : QString();
+}
+
+void checkInSelectedStays(const SelectedStaysAndList &selection, const CompletionHandler &done)
+{
+    QList<CheckIns::SeenStay> stays;
+    for (const auto &row : filterRows(selection.rows, canCheckInStay))
+        stays << CheckIns::SeenStay{stayIdText(row), value(row, "rmno").toString(), value(row, "username").toString()};
+    // Several stays can belong to different reservations.
+    const auto reservation = selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>() : Num();
+    const auto finish = [done](const std::optional<FMasterDto> &reservationWithDeposit) {
+        done();
+        if (reservationWithDeposit)
+            transferDepositAfterCheckIn(*reservationWithDeposit, "wjb_or_book_master_valid_account");
+    };
+    CheckIns::checkInReservedStays(reservation, stays, {UserManager::sessionContext(), finish}, done);
+}
+
+void printRegistrationFormOfRow(const SelectedStaysAndList &selection)
+{
+    const auto &row = selection.rows[0];
+    FMasterDto guest;
+    guest.masterBase.id = value(row, "accnt").toDouble();
+    guest.masterBase.rmno = value(row, "rmno").toString();
+    guest.masterGuest.name = value(row, "username").toString();
+    if (selection.list == History)
+        printRegistrationForm(guest);
+    else
+        printRegistrationForm(guest, guest); // prints the server's current data
 }
 
 const QString notSingleStayError = QStringLiteral("choise_a_note_acc_deal");
@@ -299,47 +364,9 @@ stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)>
                  return selection.list != LeavesToday && selection.list != InHouse;
              },
          .permission = "recept!fit!ci",
-         .refusalReason = [](const SelectedStaysAndList &selection) -> QString {
-             if (selection.rows.isEmpty())
-                 return "choise_need_inlive_guest_info";
-             if (std::ranges::any_of(selection.rows, canCheckInStay))
-                 return "";
-             if (std::ranges::any_of(selection.rows, isReservationWithAssignedRooms))
-                 return "open_group_to_check_in";
-             return std::ranges::any_of(selection.rows, canAssignRoomsToStay)
-                        ? "choised_data_no_rouhouse_need_inlive_note"
-                        : "choised_note_no_res_inlive";
-         },
-         .question = [](const SelectedStaysAndList &selection) -> QString {
-             const auto readyStays = filterRows(selection.rows, canCheckInStay),
-                        otherStays = filterRows(selection.rows, std::not_fn(canCheckInStay));
-             const auto earlyQuestion = FrontDesk::checkInBeforeArrivalDateQuestion(
-                 FrontDesk::latestArrivalInRows(readyStays).date(), FrontDesk::CalendarAndBusinessDate::current());
-             const auto question = TheAlert::formatQuestionWithNames(Language::text("yes_need_choise_note_inlive"),
-                                                                     roomAndGuestLabels(readyStays));
-             if (!otherStays.isEmpty())
-                 return question + QStringLiteral("\n\n") +
-                        TheAlert::formatQuestionWithNames(Language::text("check_in_not_ready"),
-                                                          roomAndGuestLabels(otherStays));
-             // Doesn't ask if a guest is expected on a later day, because the check-in itself asks about that.
-             return earlyQuestion.isEmpty() ? question : QString();
-         },
-         .execute =
-             [](const SelectedStaysAndList &selection, const CompletionHandler &done) {
-                 QList<CheckIns::SeenStay> stays;
-                 for (const auto &row : filterRows(selection.rows, canCheckInStay))
-                     stays << CheckIns::SeenStay{stayIdText(row), value(row, "rmno").toString(),
-                                                 value(row, "username").toString()};
-                 CheckIns::checkInReservedStays(
-                     selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>() : Num(), stays,
-                     {UserManager::sessionContext(),
-                      [done](const auto &answer) {
-                          done();
-                          if (answer)
-                              transferDepositAfterCheckIn(*answer, "wjb_or_book_master_valid_account");
-                      }},
-                     done);
-             }},
+         .refusalReason = checkInRefusalReason,
+         .question = checkInQuestion,
+         .execute = checkInSelectedStays},
         {.caption = "account",
          .icon = "bill",
          .shortcut = 'A',
@@ -371,17 +398,7 @@ stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)>
              [](const SelectedStaysAndList &selection) {
                  return selection.rows.isEmpty() ? "choise_need_print_guest_info" : "";
              },
-         .execute =
-             [](const SelectedStaysAndList &selection) {
-                 FMasterDto guest;
-                 guest.masterBase.id = value(selection.rows[0], "accnt").toDouble();
-                 guest.masterBase.rmno = value(selection.rows[0], "rmno").toString();
-                 guest.masterGuest.name = value(selection.rows[0], "username").toString();
-                 if (selection.list == History)
-                     printRegistrationForm(guest);
-                 else
-                     printRegistrationForm(guest, guest); // prints the server's current data
-             }},
+         .execute = printRegistrationFormOfRow},
         {.caption = "linked_change",
          .icon = "edit",
          .isShown =
@@ -413,26 +430,24 @@ DetailDataGridClient::DetailDataGridClient()
         listTabDefinitions.append(
             {stayListDefinitions[i].tabCaptionKey, [this, i] { return createStayListView(List(i)); }});
     stayListTabs = new Tabs(listTabDefinitions);
-    actionsForSelectedStays = new ContextActionList<SelectedStaysAndList>(
-        this,
-        stayListActions(
-            [this](const QVariant &row, FolioRooms rooms) { openStayOfRow(row, StaticConst::MASTER_STEP6, rooms); },
-            [this] { currentListView()->exportAll(); }),
-        [this] {
-            return SelectedStaysAndList{List(stayListTabs->currentIndex()),
-                                        currentListView() ? currentListView()->selected() : QVariantList()};
-        });
+
+    const auto openFolio = [this](const QVariant &row, FolioRooms rooms) {
+        openStayOfRow(row, StaticConst::MASTER_STEP6, rooms);
+    };
+    const auto exportAll = [this] { currentListView()->exportAll(); };
+    const auto getSelection = [this] {
+        return SelectedStaysAndList{List(stayListTabs->currentIndex()),
+                                    currentListView() ? currentListView()->selected() : QVariantList()};
+    };
+    actionsForSelectedStays =
+        new ContextActionList<SelectedStaysAndList>(this, stayListActions(openFolio, exportAll), getSelection);
+
     connect(stayListTabs->buttons, &SingleChoiceButtonBar::changedByUser, this, [](int list) {
-        FrontDesk::dailyListShownOnHomeScreen =
-            homeScreenListForSelectedList(List(list)).value_or(FrontDesk::dailyListShownOnHomeScreen);
+        const auto homeScreenList = homeScreenListForSelectedList(List(list));
+        if (homeScreenList)
+            FrontDesk::dailyListShownOnHomeScreen = *homeScreenList;
     });
-    connect(stayListTabs, &Tabs::opened, this, [this](int list) {
-        for (int i = 0; i < listCount; ++i)
-            if (auto *other = i == list ? nullptr : stayListTabs->page<ListView>(i))
-                other->resetSearchAndRows();
-        actionsForSelectedStays->refresh();
-        updateYesterdayArrivalsButton();
-    });
+    connect(stayListTabs, &Tabs::opened, this, &DetailDataGridClient::handleListOpened);
     connect(lastDayTips, &IncludeYesterdayArrivalsToggle::includesYesterdayChanged, this,
             [this] { currentListView()->refilterLoadedRows(); });
     Column{stayListTabs->buttons,
@@ -443,21 +458,38 @@ DetailDataGridClient::DetailDataGridClient()
     setFocusProxy(stayListTabs);
 }
 
+static void fetchStayListPage(List list, const ListQuery &query, const Callback<Container> &show)
+{
+    QString order;
+    if (!query.sortedBy.isEmpty())
+        order = QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
+    FMasterFacadeService::listReserve1(buildQuery(list, query.fields, DateUtils::bizDate.value().date()), query.page,
+                                       query.pageSize, serverListNumber(list), order, show);
+}
+
+static QColor arrivalColour(const QVariant &row, const QColor &normalColour)
+{
+    const bool isOverdue = FrontDesk::isArrivalOverdue(row, FrontDesk::CalendarAndBusinessDate::current());
+    return isOverdue ? Theme::colour(Theme::Overdue) : normalColour;
+}
+
 ListView *DetailDataGridClient::createStayListView(List list)
 {
     QList<SearchFieldDefinition> searchFields{{"guest_name", new QLineEdit, "gname"},
                                               {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
     std::function<QVariantList(const QVariantList &)> arrangeRows = sortByStatus;
     if (list == Groups) {
-        QList<QComboBox *> statusFilters;
-        for (const auto *caption : {"group_state", "group_room_state"}) {
-            auto *statusFilter = statusFilters.emplaceBack(new QComboBox);
-            statusFilter->addItems({"", "R", "I", "O", "S", "X", "N"});
-            searchFields << SearchFieldDefinition{caption, statusFilter};
-        }
-        arrangeRows = [statusFilters](const QVariantList &rows) {
+        const auto createStatusFilter = [] {
+            auto *filter = new QComboBox;
+            filter->addItems({"", "R", "I", "O", "S", "X", "N"}); // codes in StaySta
+            return filter;
+        };
+        auto *groupStatusFilter = createStatusFilter(), *roomStatusFilter = createStatusFilter();
+        searchFields << SearchFieldDefinition{"group_state", groupStatusFilter}
+                     << SearchFieldDefinition{"group_room_state", roomStatusFilter};
+        arrangeRows = [=](const QVariantList &rows) {
             return MivoUtil::filterByReservationAndRoomStatus(
-                MivoUtil::setDetailGrid(rows), statusFilters[0]->currentText(), statusFilters[1]->currentText());
+                MivoUtil::setDetailGrid(rows), groupStatusFilter->currentText(), roomStatusFilter->currentText());
         };
     } else {
         searchFields << SearchFieldDefinition{"room_no", new QLineEdit, "rmno"}
@@ -465,10 +497,10 @@ ListView *DetailDataGridClient::createStayListView(List list)
     }
     if (list == ArrivesToday)
         arrangeRows = [this](const QVariantList &rows) {
+            if (lastDayTips->includesYesterday())
+                return sortByStatus(rows);
             return sortByStatus(
-                lastDayTips->includesYesterday()
-                    ? rows
-                    : FrontDesk::removeArrivalsExpectedYesterday(rows, FrontDesk::CalendarAndBusinessDate::current()));
+                FrontDesk::removeArrivalsExpectedYesterday(rows, FrontDesk::CalendarAndBusinessDate::current()));
         };
     const bool isFutureList = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
     const auto createDateField = [isFutureList] {
@@ -477,16 +509,7 @@ ListView *DetailDataGridClient::createStayListView(List list)
     searchFields << SearchFieldDefinition{"arr_date", createDateField(), "arr"}
                  << SearchFieldDefinition{"to", createDateField(), "arrEnd"};
     auto *view = new ListView({
-        .source =
-            [list](const ListQuery &query, const Callback<Container> &show) {
-                const auto orderCondition =
-                    query.sortedBy.isEmpty()
-                        ? QString()
-                        : QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
-                FMasterFacadeService::listReserve1(buildQuery(list, query.fields, DateUtils::bizDate.value().date()),
-                                                   query.page, query.pageSize, serverListNumber(list), orderCondition,
-                                                   show);
-            },
+        .source = std::bind_front(fetchStayListPage, list),
         .columns = createStayListColumns(list),
         .identity = "accnt",
         .search = searchFields,
@@ -504,15 +527,12 @@ ListView *DetailDataGridClient::createStayListView(List list)
     // When a room of a reservation gets a number, the list shows the room's own record instead of the reservation. This
     // record is then selected.
     view->grid->replacesSelectedRowAfterReload = [list](const QVariant &row, const QVariant &previousRow) {
-        return list != Groups && value(row, "rsvId").toDouble() == value(previousRow, "accnt").toDouble() &&
-               !value(row, "rmno").toString().isEmpty();
+        const bool hasRoomNumber = !value(row, "rmno").toString().isEmpty();
+        const bool isOfPreviousReservation = value(row, "rsvId").toDouble() == value(previousRow, "accnt").toDouble();
+        return list != Groups && isOfPreviousReservation && hasRoomNumber;
     };
     if (list == ArrivesToday || list == Reservations)
-        view->grid->setRowColourFunction([](const QVariant &row, const QColor &normalColour) {
-            return FrontDesk::isArrivalOverdue(row, FrontDesk::CalendarAndBusinessDate::current())
-                       ? Theme::colour(Theme::Overdue)
-                       : normalColour;
-        });
+        view->grid->setRowColourFunction(arrivalColour);
     actionsForSelectedStays->bindToSelection(view);
     connect(view->grid, &Grid::rowActivated, this, [this](const QVariant &row) { openStayOfRow(row); });
     if (list == ArrivesToday)
@@ -520,20 +540,31 @@ ListView *DetailDataGridClient::createStayListView(List list)
     return view;
 }
 
+void DetailDataGridClient::handleListOpened(int list)
+{
+    for (int i = 0; i < listCount; ++i) {
+        auto *view = stayListTabs->page<ListView>(i);
+        if (view && i != list)
+            view->resetSearchAndRows();
+    }
+    actionsForSelectedStays->refresh();
+    updateYesterdayArrivalsButton();
+}
+
 ListView *DetailDataGridClient::currentListView() const { return stayListTabs->page<ListView>(); }
 
 void DetailDataGridClient::updateYesterdayArrivalsButton()
 {
-    lastDayTips->updateVisibilityFromArrivals(currentListView() && stayListTabs->currentIndex() == ArrivesToday
-                                                  ? currentListView()->fetchedRows()
-                                                  : QVariantList());
+    const bool areArrivalsShown = currentListView() && stayListTabs->currentIndex() == ArrivesToday;
+    lastDayTips->updateVisibilityFromArrivals(areArrivalsShown ? currentListView()->fetchedRows() : QVariantList());
 }
 
 void DetailDataGridClient::dealWithData(const QVariant &data)
 {
     bool isNumber = false;
     const int number = data.toInt(&isNumber);
-    if (const auto list = isNumber ? listForShortcutNumber(number) : std::nullopt)
+    const auto list = isNumber ? listForShortcutNumber(number) : std::nullopt;
+    if (list)
         stayListTabs->open(*list);
 }
 
@@ -547,13 +578,14 @@ void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &ste
     // Cancelled stays and no-shows can still be restored, so they aren't history yet.
     const auto sta = value(row, "sta").toString();
     const bool isArchived = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
+    const auto prepareLoadedStay = [=](FMasterDto &stay) {
+        StaticVar::forceCurrentRoom = rooms == FolioRooms::OnlyThisRoom;
+        // A group may be closed although its rooms still owe money. Only the status in the list's row includes the
+        // rooms, so the screen shows this status.
+        const bool isGroup = stay.isWholeReservation() && stay.masterBase.rsvClass == StayClass::GROUP;
+        if (isGroup && list == DepartedWithOpenAccount)
+            stay.masterBase.sta = sta;
+    };
     openStay(value(row, "accnt").toDouble(), isArchived ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic,
-             step, [=](FMasterDto &stay) {
-                 StaticVar::forceCurrentRoom = rooms == FolioRooms::OnlyThisRoom;
-                 // A group may be closed although its rooms still owe money. Only the status in the list's row includes
-                 // the rooms, so the screen shows this status.
-                 if (list == DepartedWithOpenAccount && stay.isWholeReservation() &&
-                     stay.masterBase.rsvClass == StayClass::GROUP)
-                     stay.masterBase.sta = value(row, "sta").toString();
-             });
+             step, prepareLoadedStay);
 }

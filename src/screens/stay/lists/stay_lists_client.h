@@ -26,11 +26,13 @@ public:
 
 private:
     ListView *createStayListView(StayLists::List list);
+    // Empties the other lists, and updates the buttons.
+    void handleListOpened(int list);
     ListView *currentListView() const;
     void updateYesterdayArrivalsButton();
     void openStayOfRow(const QVariant &row, const QString &step = {}, FolioRooms rooms = FolioRooms::Linked);
 
     Tabs *stayListTabs;
     ActionList *actionsForSelectedStays;
-    IncludeYesterdayArrivalsToggle *lastDayTips;
+    IncludeYesterdayArrivalsToggle *lastDayTips; // only visible in the list of today's arrivals
 };
