@@ -149,8 +149,9 @@ void DayUseToNormalTile::sendConversion()
 
 void DayUseToNormalTile::closeAndReloadStay()
 {
-    closeFormAndContinueScreenSave([this](const Callback<> &continueSave) {
+    const auto reloadAndClose = [this](const Callback<> &continueSave) {
         stay.fetchAndMerge({this, [continueSave](const FMasterDto &) { continueSave(); }});
-        closeApp();
-    });
+        closeApp(); // at once, while the stay is being reloaded
+    };
+    closeFormAndContinueScreenSave(reloadAndClose);
 }

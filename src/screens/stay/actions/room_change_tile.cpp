@@ -122,13 +122,13 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
     // After a free upgrade, the guest still pays for the room type that was booked first.
     const auto paidRmtype = pricing.pricedFields().paidRmtype();
     const RoomTypeAndNumber newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};
-    const auto moveGuests = [=, this](bool isFreeUpgrade) {
+    const auto moveGuests = [=, this](bool keepsPrice) {
         auto &base = stayWithNewRoom.masterBase;
         base.rmno = newRoom.rmno;
         if (!newRoom.rmtype.isEmpty())
             base.rmtype = newRoom.rmtype;
-        const bool paysForOtherType = isFreeUpgrade && base.rmtype != paidRmtype;
-        base.upRmtype = paysForOtherType ? paidRmtype : QString();
+        const bool isFreeUpgrade = keepsPrice && base.rmtype != paidRmtype;
+        base.upRmtype = isFreeUpgrade ? paidRmtype : QString();
         pricing.handleEditedRateFields();
         const auto saveIfPriceIsKnown = [this] {
             if (stayWithNewRoom.masterBase.realRate.hasValue())
@@ -139,14 +139,12 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
         const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
         pricing.checkPricePermission({this, releaseAfter(busy, saveIfPriceIsKnown)});
     };
-    const bool isPriceUnchanged =
+    const bool keepsPaidRoomType =
         newRoom.rmtype.isEmpty() || newRoom.rmtype == stayWithNewRoom.masterBase.rmtype || newRoom.rmtype == paidRmtype;
-    if (isPriceUnchanged)
-        return moveGuests(true);
     // The option doesn't apply to orders that a marketplace pays after the departure.
     const bool canUpgradeBeFree = isOptionOn("walkin", "rmno_upgrade_f") || stayWithNewRoom.isOnlineCredit();
-    if (!canUpgradeBeFree)
-        return moveGuests(false);
+    if (keepsPaidRoomType || !canUpgradeBeFree)
+        return moveGuests(keepsPaidRoomType);
     (new RmnoChangeUpgradeView({paidRmtype, stayWithNewRoom.masterBase.rmno}, newRoom, pricing))
         ->open(nullptr, {this, moveGuests});
 }
@@ -195,13 +193,14 @@ void ChangeRoomTile::saveRoomChange()
 void ChangeRoomTile::closeAndShowMovedGuests(const FMasterDto &mainGuestStay)
 {
     const auto message = Language::text("stay_moved", movingGuestNames.join(", "), mainGuestStay.masterBase.rmno);
-    closeFormAndContinueScreenSave([=, this](const Callback<> &continueSave) {
+    const auto reloadAndClose = [=, this](const Callback<> &continueSave) {
         const auto showMessage = [&stay = stay, message, continueSave](const FMasterDto &) {
             Q_EMIT stay.statusMessageRequested(message);
             continueSave();
         };
         // Reloads the shown stay, because the reply only contains that of the main guest.
         stay.fetchAndMerge({&stay, showMessage});
-        closeApp();
-    });
+        closeApp(); // at once, while the stay is being reloaded
+    };
+    closeFormAndContinueScreenSave(reloadAndClose);
 }

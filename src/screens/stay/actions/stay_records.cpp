@@ -149,6 +149,54 @@ const RecordStore<FixedCharge> fixedChargeRecordStore{
     .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
     .update = AccountFacadeService::updateFixedCharge};
 
+// Fetches the answers of housekeeping to the earlier checks of the stay's room.
+void fetchPastRoomChecks(const FMasterDto &stay, const ListCallback &rows)
+{
+    const auto showChecksOfStay = [rows, id = stay.masterBase.id.toString()](QList<RoomCheckReportInfoDto> checks) {
+        checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
+        rows(toVariantRows(checks));
+    };
+    constexpr auto pastChecks = "s";
+    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql({}, pastChecks, {},
+                                                                  {UserManager::sessionContext(), showChecksOfStay});
+}
+
+const RecordStore<RoomCheck> roomCheckRecordStore{.add = [](const RoomCheck &check, const auto &saved) {
+    RoomCheckReportFacadeService::addRoomCheck({check}, saved);
+}};
+
+void fetchCoupons(const FMasterDto &stay, const ListCallback &rows)
+{
+    const auto &base = stay.masterBase;
+    const bool hasCard = !base.memberNo.isEmpty() && base.innerCardId.orZero() > 0;
+    if (!hasCard)
+        return rows(QVariantList());
+    const auto showCoupons = [rows](const Container &answer) { rows(answer.results); };
+    constexpr int couponsOfCard = 2, validCoupons = 0;
+    constexpr auto firstPage = "1", pageSize = "50";
+    CouponFacadeService::findCouponDetailByMerMemberId(UserManager::getHotelGroupId(), base.innerCardId.toString(),
+                                                       couponsOfCard, validCoupons, {}, {}, firstPage, pageSize,
+                                                       {UserManager::sessionContext(), showCoupons});
+}
+
+void checkAndUseCoupon(const FMasterDto &stay, const QVariant &coupon, const CompletionHandler &done)
+{
+    if (!UserManager::checkAuthAndAlert("coupon!useCoupon"))
+        return;
+    const auto number = value(coupon, "no").toString();
+    const auto useCoupon = [=, base = stay.masterBase](const QVariantList &couponRows) {
+        const auto error = CouponRules::couponUseError(couponRows, DateUtils::serverTime());
+        if (!error.isEmpty()) {
+            TheAlert::show(error);
+            return;
+        }
+        CouponFacadeService::saveCouponUse({number}, value(coupon, "couponCode").toString(), base.memberNo, base.rmtype,
+                                           base.ratecode, {}, {}, {}, {}, "BACKUSE", done);
+    };
+    FCommonFacadeService::listBySyslistMeta("listCouponDetailByCon", bindSqlValues(u"a.no = ?", {number}),
+                                            {UserManager::sessionContext(), useCoupon}, done.failureCallback());
+}
+
 void refreshMessageCentre() { MessageCentre::getInstance().fetchMessages(); }
 
 } // namespace
@@ -332,26 +380,13 @@ StayRecordListDefinition roomCheckListDefinition()
                         {"remarkAsk", "room_check_asked", 90},
                         {"remarkAnswer", "room_check_answer", 100},
                         {"answerUser", "user", 60}},
-            .fetchRows =
-                [](const FMasterDto &stay, const ListCallback &rows) {
-                    const auto showChecksOfStay =
-                        [rows, id = stay.masterBase.id.toString()](QList<RoomCheckReportInfoDto> checks) {
-                            checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
-                            rows(toVariantRows(checks));
-                        };
-                    constexpr auto pastChecks = "s";
-                    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
-                        {}, pastChecks, {}, {UserManager::sessionContext(), showChecksOfStay});
-                },
+            .fetchRows = fetchPastRoomChecks,
             .fields = {{"remarkAsk", "room_check_asked", new QLineEdit}},
             .createPrefilledRow =
                 [](const FMasterDto &stay) {
                     return QVariant::fromValue(RoomCheck::forDeparture(stay.masterBase.rmno, stay.masterBase.id));
                 },
-            .recordStore = RecordStore<RoomCheck>{.add =
-                                                      [](const RoomCheck &check, const auto &saved) {
-                                                          RoomCheckReportFacadeService::addRoomCheck({check}, saved);
-                                                      }},
+            .recordStore = roomCheckRecordStore,
             .areRowsEditable = false};
 }
 
@@ -374,39 +409,37 @@ StayRecordListDefinition linkedRoomListDefinition()
         const bool isShownRoom = value(roomInput->selectedItem(), "id").toDouble() == *shownStayId;
         return isShownRoom ? "room_link_itself" : "";
     };
-    return {
-        .columns = {{"masterBase.rmno", "room_no", 75},
-                    {"masterGuest.name", "guest_name", 120},
-                    {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
-                    {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, DateUtils::dayAndTimeMask}},
-        .rowNameFields = "masterBase.rmno masterGuest.name",
-        .identity = "masterBase.id",
-        .fetchRows =
-            [](const FMasterDto &stay, const ListCallback &rows) {
-                auto otherRooms = stay.masterLinkList;
-                otherRooms.removeIf([shownRoomId = stay.masterBase.masterId](const FMasterDto &other) {
-                    return other.masterBase.masterId == shownRoomId;
-                });
-                rows(toVariantRows(otherRooms));
-            },
-        .fields = {{"rmno", "room_link_with", roomInput, {.check = roomLinkError}}},
-        .createPrefilledRow =
-            [shownStayId](const FMasterDto &stay) {
-                *shownStayId = stay.masterBase.masterId;
-                return QVariant(QVariantMap{{"rmno", ""}, {"with", shownStayId->toDouble()}});
-            },
-        .recordStore = RecordStore<QVariantMap>{.add =
-                                                    [roomInput](const QVariantMap &link, const auto &saved) {
-                                                        FMasterFacadeService::updateAddMasterLink(
-                                                            link["with"].toDouble(),
-                                                            value(roomInput->selectedItem(), "id").toDouble(), saved);
-                                                    }},
-        .removeRow =
-            toRowAction<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const CompletionHandler &done) {
-                FMasterFacadeService::updateDeleteMasterLink(stay.masterBase.masterId, other.masterBase.id, done);
-            }),
-        .areRowsEditable = false,
-        .reloadsStayAfterChange = true};
+    const auto linkRooms = [roomInput](const QVariantMap &link, const auto &saved) {
+        const Num otherRoomId = value(roomInput->selectedItem(), "id").toDouble();
+        FMasterFacadeService::updateAddMasterLink(link["with"].toDouble(), otherRoomId, saved);
+    };
+    return {.columns = {{"masterBase.rmno", "room_no", 75},
+                        {"masterGuest.name", "guest_name", 120},
+                        {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
+                        {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, DateUtils::dayAndTimeMask}},
+            .rowNameFields = "masterBase.rmno masterGuest.name",
+            .identity = "masterBase.id",
+            .fetchRows =
+                [](const FMasterDto &stay, const ListCallback &rows) {
+                    auto otherRooms = stay.masterLinkList;
+                    otherRooms.removeIf([shownRoomId = stay.masterBase.masterId](const FMasterDto &other) {
+                        return other.masterBase.masterId == shownRoomId;
+                    });
+                    rows(toVariantRows(otherRooms));
+                },
+            .fields = {{"rmno", "room_link_with", roomInput, {.check = roomLinkError}}},
+            .createPrefilledRow =
+                [shownStayId](const FMasterDto &stay) {
+                    *shownStayId = stay.masterBase.masterId;
+                    return QVariant(QVariantMap{{"rmno", ""}, {"with", shownStayId->toDouble()}});
+                },
+            .recordStore = RecordStore<QVariantMap>{.add = linkRooms},
+            .removeRow = toRowAction<FMasterDto>(
+                [](const FMasterDto &stay, const FMasterDto &other, const CompletionHandler &done) {
+                    FMasterFacadeService::updateDeleteMasterLink(stay.masterBase.masterId, other.masterBase.id, done);
+                }),
+            .areRowsEditable = false,
+            .reloadsStayAfterChange = true};
 }
 
 // The coupons of the member's card. Using one invalidates it, and may post a payment to the folio.
@@ -416,38 +449,9 @@ StayRecordListDefinition couponListDefinition()
                         {"couponName", "coupon", 150},
                         {"no", "couponno", 110},
                         {"eDate", "board_out_until", 80}},
-            .fetchRows =
-                [](const FMasterDto &stay, const ListCallback &rows) {
-                    const auto &base = stay.masterBase;
-                    const bool hasCard = !base.memberNo.isEmpty() && base.innerCardId.orZero() > 0;
-                    if (!hasCard)
-                        return rows(QVariantList());
-                    const auto showCoupons = [rows](const Container &answer) { rows(answer.results); };
-                    constexpr int couponsOfCard = 2, validCoupons = 0;
-                    constexpr auto firstPage = "1", pageSize = "50";
-                    CouponFacadeService::findCouponDetailByMerMemberId(
-                        UserManager::getHotelGroupId(), base.innerCardId.toString(), couponsOfCard, validCoupons, {},
-                        {}, firstPage, pageSize, {UserManager::sessionContext(), showCoupons});
-                },
+            .fetchRows = fetchCoupons,
             .extraActionTextKey = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
-            .runExtraAction =
-                [](const FMasterDto &stay, const QVariant &coupon, const CompletionHandler &done) {
-                    const auto number = value(coupon, "no").toString();
-                    const auto useCoupon = [=, base = stay.masterBase](const QVariantList &couponRows) {
-                        const auto error = CouponRules::couponUseError(couponRows, DateUtils::serverTime());
-                        if (!error.isEmpty()) {
-                            TheAlert::show(error);
-                            return;
-                        }
-                        CouponFacadeService::saveCouponUse({number}, value(coupon, "couponCode").toString(),
-                                                           base.memberNo, base.rmtype, base.ratecode, {}, {}, {}, {},
-                                                           "BACKUSE", done);
-                    };
-                    if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
-                        FCommonFacadeService::listBySyslistMeta(
-                            "listCouponDetailByCon", bindSqlValues(u"a.no = ?", {number}),
-                            {UserManager::sessionContext(), useCoupon}, done.failureCallback());
-                },
+            .runExtraAction = checkAndUseCoupon,
             .onChanged = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
 }
 

@@ -23,8 +23,22 @@ bool isDueOrJustArrived(const MasterBase &base)
     return base.sta == StaySta::IN_HOUSE && hadReservation && base.arr.date() >= days.businessDate;
 }
 
-// Loads the stays one after the other, each with the other guests of its room, and adds those that isDueOrJustArrived()
-// accepts to `previousRows`. Stops if the user cancels the search.
+// Adds those of the guests that isDueOrJustArrived() accepts, unless `rows` already contains their stays.
+void appendDueOrArrivedGuests(QVariantList &rows, const QList<FMasterDto> &guests)
+{
+    for (const auto &guest : guests) {
+        const auto isSameStay = [&guest](const QVariant &row) {
+            return value(row, "id").toDouble() == guest.masterBase.id;
+        };
+        if (!isDueOrJustArrived(guest.masterBase) || std::ranges::any_of(rows, isSameStay))
+            continue;
+        auto row = toMap(QVariant::fromValue(guest.masterGuest));
+        row.insert(toMap(QVariant::fromValue(guest.masterBase)));
+        rows << row;
+    }
+}
+
+// Loads the stays one after the other, and adds their guests to `previousRows`. Stops if the user cancels the search.
 void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previousRows,
                                      const std::shared_ptr<bool> &isCancelledByUser,
                                      const Callback<QVariantList> &found)
@@ -36,20 +50,63 @@ void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previous
     const auto id = stays.takeFirst();
     const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
         auto rows = previousRows;
-        for (const auto &guest : stay ? QList<FMasterDto>{*stay} + stay->masterLiveList : QList<FMasterDto>()) {
-            const auto isSameStay = [&guest](const QVariant &row) {
-                return value(row, "id").toDouble() == guest.masterBase.id;
-            };
-            if (!isDueOrJustArrived(guest.masterBase) || std::ranges::any_of(rows, isSameStay))
-                continue;
-            auto row = toMap(QVariant::fromValue(guest.masterGuest));
-            row.insert(toMap(QVariant::fromValue(guest.masterBase)));
-            rows << row;
-        }
+        if (stay)
+            appendDueOrArrivedGuests(rows, QList<FMasterDto>{*stay} + stay->masterLiveList);
         fetchAndFilterDueOrArrivedStays(stays, rows, isCancelledByUser, found);
     };
-    FMasterFacadeService::findByMasterId(id, {found, handleStay},
-                                         {found, [handleStay](const Fault &) { handleStay({}); }});
+    const auto skipStay = [handleStay](const Fault &) { handleStay({}); };
+    FMasterFacadeService::findByMasterId(id, {found, handleStay}, {found, skipStay});
+}
+
+// Returns what the server can search for: ID numbers, and names that the user has typed in Latin letters.
+QStringList searchTextsForGuests(const FMasterDto &walkIn)
+{
+    QStringList texts;
+    for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
+        const auto &person = guest.masterGuest;
+        if (!person.idNo.isEmpty())
+            texts << person.idNo;
+        if (GuestMatching::hasLatinLetters(person.name) && person.name.contains(u' '))
+            texts << GuestMatching::normalizedSpellings(person.name);
+    }
+    texts.removeDuplicates();
+    return texts;
+}
+
+using StayIdsCallback = std::function<void(const StayIds &ids)>;
+
+// Searches a list of the front desk for names that match those of the walk-in.
+void findInStayList(StayLists::List list, const MasterQueryDto &query, const FMasterDto &walkIn, const QObject *owner,
+                    const StayIdsCallback &found)
+{
+    const auto returnMatches = [=](const Container &stays) {
+        StayIds ids;
+        for (const auto &row : stays.results) {
+            const QVariantMap guest{{"name", value(row, "username")}};
+            if (!FrontDesk::findReservationsForWalkIn(walkIn, {guest}).isEmpty())
+                ids << value(row, "accnt").toDouble();
+        }
+        found(ids);
+    };
+    constexpr int firstPage = 1, allRows = 0;
+    FMasterFacadeService::listReserve1WithBusyCursor(query, firstPage, allRows, StayLists::serverListNumber(list), {},
+                                                     {owner, returnMatches},
+                                                     {owner, [found](const Fault &) { found({}); }});
+}
+
+// Lets the server search for an ID number or a name.
+void findWithServerSearch(const QString &text, const QObject *owner, const StayIdsCallback &found)
+{
+    constexpr int maxSearchTime = 4000; // milliseconds, because the guest is waiting at the desk
+    const auto returnOnce = callbackWithDefaultOnTimeout(maxSearchTime, Callback<StayIds>(owner, found));
+    const auto returnMatches = [returnOnce](const std::optional<SmartDto> &answer) {
+        StayIds ids;
+        for (const auto &row : answer ? answer->lm : QVariantList())
+            ids << value(row, "masterId").toDouble();
+        returnOnce(ids);
+    };
+    SystemFacadeService::findSearchCondition(text, {owner, returnMatches},
+                                             {owner, [returnOnce](const Fault &) { returnOnce({}); }});
 }
 
 } // namespace
@@ -59,63 +116,36 @@ void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previous
 // typed in Latin letters. Then all stays that were found are loaded and compared with the walk-in.
 void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantList> &found)
 {
-    QStringList searchTexts;
-    for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
-        const auto &person = guest.masterGuest;
-        if (!person.idNo.isEmpty())
-            searchTexts << person.idNo;
-        if (GuestMatching::hasLatinLetters(person.name) && person.name.contains(u' '))
-            searchTexts << GuestMatching::normalizedSpellings(person.name);
-    }
-    searchTexts.removeDuplicates();
     // If the user cancels the search, `found` isn't called. An empty result would mean that there is no reservation,
     // and the guest would be checked in.
     const auto isCancelledByUser = std::make_shared<bool>(false);
-    const auto filterMatches =
-        releaseAfter(Service::createWindowBlockingToken({found, [=] { *isCancelledByUser = true; }}),
-                     [=](const QVariantList &stays) { found(FrontDesk::findReservationsForWalkIn(walkIn, stays)); });
-    struct Answers
+    const auto windowBlock = Service::createWindowBlockingToken({found, [=] { *isCancelledByUser = true; }});
+    const auto returnMatches = releaseAfter(
+        windowBlock, [=](const QVariantList &stays) { found(FrontDesk::findReservationsForWalkIn(walkIn, stays)); });
+    struct Replies
     {
-        qsizetype missingReplies; // number of replies that haven't arrived yet
+        qsizetype missing; // number of searches that haven't finished yet
         StayIds stayIds{};
     };
-    // Awaits a reply for each of the two lists and for each searched text.
-    const auto addIds = [=, answers = std::make_shared<Answers>(Answers{2 + searchTexts.size()})](const StayIds &ids) {
+    const auto searchTexts = searchTextsForGuests(walkIn);
+    constexpr int searchedLists = 2;
+    const auto replies = std::make_shared<Replies>(Replies{searchedLists + searchTexts.size()});
+    const auto addIds = [=](const StayIds &ids) {
         for (const auto id : ids)
-            if (!answers->stayIds.contains(id))
-                answers->stayIds << id;
-        if (--answers->missingReplies == 0)
-            fetchAndFilterDueOrArrivedStays(answers->stayIds, {}, isCancelledByUser, {found, filterMatches});
+            if (!replies->stayIds.contains(id))
+                replies->stayIds << id;
+        --replies->missing;
+        if (replies->missing == 0)
+            fetchAndFilterDueOrArrivedStays(replies->stayIds, {}, isCancelledByUser, {found, returnMatches});
     };
-    const Callback<Fault> failed{found, [addIds](const Fault &) { addIds({}); }};
 
     MasterQueryDto dueQuery, inHouseQuery;
     dueQuery.sta = StaySta::RESERVED;
     dueQuery.arrEnd = DateUtils::serverTime().date().endOfDay();
     inHouseQuery.sta = StaySta::IN_HOUSE;
     inHouseQuery.arr = DateUtils::bizDate.value();
-    const auto addMatchingNames = [=](const Container &list) {
-        StayIds ids;
-        for (const auto &row : list.results)
-            if (!FrontDesk::findReservationsForWalkIn(walkIn, {QVariantMap{{"name", value(row, "username")}}})
-                     .isEmpty())
-                ids << value(row, "accnt").toDouble();
-        addIds(ids);
-    };
-    for (const auto &[list, query] :
-         {std::pair(StayLists::Reservations, dueQuery), {StayLists::InHouseAndDeparted, inHouseQuery}})
-        FMasterFacadeService::listReserve1WithBusyCursor(query, 1, 0, StayLists::serverListNumber(list), {},
-                                                         {found, addMatchingNames}, failed);
-    for (const auto &text : searchTexts) {
-        // A guest at the desk must not wait for a slow search.
-        const auto handleOnce = callbackWithDefaultOnTimeout(4000, Callback<StayIds>(found, addIds));
-        const auto addSearchResults = [handleOnce](const std::optional<SmartDto> &answer) {
-            StayIds ids;
-            for (const auto &row : answer ? answer->lm : QVariantList())
-                ids << value(row, "masterId").toDouble();
-            handleOnce(ids);
-        };
-        SystemFacadeService::findSearchCondition(text, {found, addSearchResults},
-                                                 {found, [handleOnce](const Fault &) { handleOnce({}); }});
-    }
+    findInStayList(StayLists::Reservations, dueQuery, walkIn, found.owner(), addIds);
+    findInStayList(StayLists::InHouseAndDeparted, inHouseQuery, walkIn, found.owner(), addIds);
+    for (const auto &text : searchTexts)
+        findWithServerSearch(text, found.owner(), addIds);
 }

@@ -282,10 +282,10 @@ static void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMas
                                               const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
                                               const Callback<> &proceed, const Callback<Fault> &failed)
 {
-    // `additionalRooms` doesn't contain nights before the business date. But checkRoomAvailability() refreshes this
-    // date, so it may contain one afterwards.
-    const auto confirmOverbooking = [=, additionalRooms = additionalRoomDemand(stay, current)](const QString &soldOut,
-                                                                                               bool isRoomOccupied) {
+    // Doesn't contain nights before the business date. But checkRoomAvailability() refreshes this date, and the first
+    // of these nights may then be over.
+    const auto additionalRooms = additionalRoomDemand(stay, current);
+    const auto confirmOverbooking = [=](const QString &soldOut, bool isRoomOccupied) {
         const auto today = DateUtils::bizDate.value().date();
         const bool needsPastNights =
             std::ranges::any_of(additionalRooms, [&](const RoomDemand &rooms) { return rooms.from < today; });

@@ -142,8 +142,8 @@ static void finishFoundCheckIn(const PendingRequest &sent, const FMasterDto &ser
     }
     FaceMatch::linkFaceScanToStay(stay, serverStay.masterBase.id);
     const bool isGuestDataFromPolice = stay.valueMap.contains("pglIdStr");
-    StaySaveFollowUp{.omitsMinorNotices = true, .isGuestDataFromPolice = isGuestDataFromPolice}.run(stayBeforeCheckIn,
-                                                                                                    serverStay);
+    const StaySaveFollowUp followUp{.omitsMinorNotices = true, .isGuestDataFromPolice = isGuestDataFromPolice};
+    followUp.run(stayBeforeCheckIn, serverStay);
     sent.markDoneWithoutReply();
 }
 

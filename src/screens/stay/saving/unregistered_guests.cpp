@@ -21,9 +21,9 @@ QString noticeIdForGuest(const QString &idNoOrName) { return "unread" + idNoOrNa
 bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 {
     const auto isSamePerson = [&person](const MasterGuest &other) {
-        return person.idNo.isEmpty()
-                   ? GuestMatching::isSameName(other, person) || GuestMatching::isPartialNameOf(other, person)
-                   : other.idNo == person.idNo;
+        if (!person.idNo.isEmpty())
+            return other.idNo == person.idNo;
+        return GuestMatching::isSameName(other, person) || GuestMatching::isPartialNameOf(other, person);
     };
     return std::ranges::any_of(guests, isSamePerson, &FMasterDto::masterGuest);
 }
@@ -70,20 +70,24 @@ void UnregisteredGuests::removeNoticeOfGuestWithoutStay(const QString &idNo)
 void UnregisteredGuests::removeNoticesOfCheckedInGuests(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const auto guests = QList<FMasterDto>{stay} + stay.masterLiveList;
     if (base.sta != StaySta::IN_HOUSE)
         return;
+    const auto guests = QList<FMasterDto>{stay} + stay.masterLiveList;
     for (const auto &guest : guests)
         removeNoticeOfGuestWithoutStay(guest.masterGuest.idNo);
-    for (const auto &notice : companionsWithoutStayByNotice.keys()) {
-        auto &[person, stayId] = companionsWithoutStayByNotice[notice];
-        if (isGuestInList(guests, person))
+    const auto notices = companionsWithoutStayByNotice.keys(); // a copy, because entries are removed
+    for (const auto &notice : notices) {
+        auto &companion = companionsWithoutStayByNotice[notice];
+        if (isGuestInList(guests, companion.person))
             NoticeBar::removeNotice(notice);
-        if (!NoticeBar::hasNotice(notice)) {
+        if (!NoticeBar::hasNotice(notice)) { // removed now, or earlier by the user
             companionsWithoutStayByNotice.remove(notice);
-        } else if (stayId == base.id || stayId == base.rsvId) {
-            stayId = base.id;
-            showCompanionWithoutStayNotice(notice, person, base.rmno);
+            continue;
+        }
+        const bool hasComeWithGuests = companion.relatedStayId == base.id || companion.relatedStayId == base.rsvId;
+        if (hasComeWithGuests) {
+            companion.relatedStayId = base.id;
+            showCompanionWithoutStayNotice(notice, companion.person, base.rmno);
         }
     }
 }
