@@ -226,8 +226,9 @@ int countRoomsOfGroups(const QVariantList &groups, const QString &states = {})
     for (const auto &group : groups) {
         auto rooms = value(group, "children").toList();
         rooms.removeIf([&](const QVariant &room) {
+            const bool hasStatus = states.isEmpty() || states.contains(value(room, "sta").toString());
             const bool isGuestWithoutRoom = states == StaySta::IN_HOUSE && value(room, "rmno").toString().isEmpty();
-            return isGuestWithoutRoom || !(states.isEmpty() || states.contains(value(room, "sta").toString()));
+            return !hasStatus || isGuestWithoutRoom;
         });
         count += sumOfField(rooms, "rmnum");
     }
