@@ -47,7 +47,7 @@ private:
     void checkEarlierAttemptThenSave();
     void saveInExistingOrNewStay(const std::optional<FMasterDto> &serverStay, const FMasterDto &mergedStay);
     void sendSaveRequest();
-    // Stores the reports to the police that follow the save, in case that the reply is lost or the program ends.
+    // Stores the reports to the police that follow the save, in case the reply is lost or the program ends.
     // Returns null if none are needed.
     std::shared_ptr<StayChangeFollowUp> storeFollowUpIfNeeded() const;
     void handleSaved(const FMasterDto &received, const std::shared_ptr<StayChangeFollowUp> &storedFollowUp);
