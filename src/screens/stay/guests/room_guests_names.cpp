@@ -87,9 +87,10 @@ void RoomGuests::clearDefaultCountryUnlessIdCard(int guest)
 {
     const auto &person = at(guest).masterGuest;
     const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
-    const bool isDefault = knownIdentity.sourceOf("nation") == FactSource::FormDefault && person.nation == u"CN" &&
-                           knownIdentity.value("nation") == person.nation;
-    if (!isDefault || !hasNonNationalDocument(person))
+    const bool isUnedited = knownIdentity.value("nation") == person.nation;
+    const bool isDefaultCountry =
+        person.nation == u"CN" && isUnedited && knownIdentity.sourceOf("nation") == FactSource::FormDefault;
+    if (!isDefaultCountry || !hasNonNationalDocument(person))
         return;
     logFactsAndUpdateGuest(guest, [](GuestFactLog &facts) {
         facts.addFacts({FactSource::FormDefault, {{"nation", ""}}});
@@ -120,8 +121,9 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
         logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) {
             facts.setUserIdentityDecision(isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same);
         });
-        stateOf(snapshot).isConfirmedNewPerson |=
-            isOtherPerson && (options.showsOneLinePerGuest || !snapshot.masterGuest.idNo.isEmpty());
+        const bool hadFormerGuestIdNo = !snapshot.masterGuest.idNo.isEmpty();
+        if (isOtherPerson && (options.showsOneLinePerGuest || hadFormerGuestIdNo))
+            stateOf(snapshot).isConfirmedNewPerson = true;
         Q_EMIT guestChanged(guest);
         stay.notifyRecordChanged();
         runSaveChecks(allowed);
