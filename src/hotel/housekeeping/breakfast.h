@@ -12,9 +12,10 @@ struct PosBfStation : EntityInfo
     FIELD(QString, packageCat)
     FIELDS(QString, , mac, descript)
     FIELD(QString, isSound)
+    static constexpr QLatin1String NoSound{""}, SoundFiles{"1"}, RoomNumber{"2"}; // values of `isSound`
 
-    bool playsSoundFiles() const { return isSound == u"1"; }
-    bool speaksRoomNumber() const { return isSound == u"2" || isSound == u"T"; }
+    bool playsSoundFiles() const { return isSound == SoundFiles; }
+    bool speaksRoomNumber() const { return isSound == RoomNumber || isSound == u"T"; }
 };
 
 // A meal that is included in the price of a stay, for one day.

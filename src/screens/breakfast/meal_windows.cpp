@@ -52,7 +52,9 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
          {"packageCat", "meal_category", new QLineEdit},
          {"descript", "descript", new QLineEdit},
          {"isSound", "meal_sound",
-          new ChoiceBox({{"", "meal_sound_none"}, {"1", "meal_sound_file"}, {"2", "meal_sound_room"}})}},
+          new ChoiceBox({{PosBfStation::NoSound, "meal_sound_none"},
+                         {PosBfStation::SoundFiles, "meal_sound_file"},
+                         {PosBfStation::RoomNumber, "meal_sound_room"}})}},
         saveStation);
 
     const auto handleStoredStation = [=](const std::optional<PosBfStation> &storedStation) {

@@ -18,6 +18,8 @@ using namespace PosInterfaceQuellanFacadeService;
 
 namespace {
 
+constexpr int singleRoomTab = 0;
+
 ListView::Table withRowsLoadedWhenOpened(ListView::Table table)
 {
     table.loadsWhenOpened = true;
@@ -47,7 +49,8 @@ PackagesBlendClient::PackagesBlendClient()
     roomNumberInput->setFixedWidth(Theme::size(110));
     setStyleClass(readerStatusLabel, "muted");
     const int cardReadIntervalSeconds = optionValue("package", "auto_read_second").toInt();
-    timeTi->setValue(cardReadIntervalSeconds > 0 ? cardReadIntervalSeconds : 3);
+    constexpr int defaultIntervalSeconds = 3;
+    timeTi->setValue(cardReadIntervalSeconds > 0 ? cardReadIntervalSeconds : defaultIntervalSeconds);
     sign->setAlignment(Qt::AlignCenter);
     sign->setMinimumHeight(Theme::size(124));
     sign->setWordWrap(true);
@@ -111,7 +114,7 @@ void PackagesBlendClient::createLayout()
     setDefaultButton(searchButton);
 }
 
-// Shows the breakfasts and the guests of the room that was checked last.
+// Shows the breakfasts and the guests of the room that the sign displays.
 QWidget *PackagesBlendClient::createSingleRoomMealsPage()
 {
     entitledMealListView = new ListView(
@@ -120,7 +123,7 @@ QWidget *PackagesBlendClient::createSingleRoomMealsPage()
         if (!mealCheckSettings.usesPortionWithoutAsking && !currentMealCheck)
             startOrQueueMealCheck({.rmno = shownRoom});
     });
-    guests = new ListView(
+    guestListView = new ListView(
         {.source = [](const ListQuery &query,
                       const ListCallback &answer) { bfGuestDetail(query.fields["rmno"].toString(), answer); },
          .columns = {{"name", "guest_name", 140},
@@ -133,7 +136,8 @@ QWidget *PackagesBlendClient::createSingleRoomMealsPage()
                                                       {this, [this] { handleConsumedMealCancelled(); }});
     consumedMealListView = consumedMealsPage->findChild<ListView *>();
     auto *page = new OCContainer;
-    Column{noMargin, {entitledMealListView, 1}, Row{noMargin, {guests, 1}, {consumedMealsPage, 1}}}.attachTo(page);
+    Column{noMargin, {entitledMealListView, 1}, Row{noMargin, {guestListView, 1}, {consumedMealsPage, 1}}}.attachTo(
+        page);
     return page;
 }
 
@@ -141,7 +145,7 @@ void PackagesBlendClient::opened()
 {
     mealCheckSettings = MealCheckSettings::load();
     packagesSearchMode->setChecked(true);
-    tabs->open(0);
+    tabs->open(singleRoomTab);
     if (loginSessionOfShownData != UserManager::sessionContext()) {
         loginSessionOfShownData = UserManager::sessionContext();
         stationSettings.reset();
@@ -210,13 +214,13 @@ bool PackagesBlendClient::applyStationSettings(const PosBfStation &newStation)
 
 void PackagesBlendClient::openStationSettings(const PosBfStation &initialStation)
 {
-    openMealStationSettings(
-        initialStation,
-        {contextWhileOpen(), [this](const PosBfStation &savedStation) { applyStationSettings(savedStation); }},
-        {contextWhileOpen(), [this] {
-             if (!stationSettings)
-                 showCheckResult(Unknown, Language::text("meal_no_station"));
-         }});
+    const auto applySettings = [this](const PosBfStation &savedStation) { applyStationSettings(savedStation); };
+    const auto showMissingSettings = [this] {
+        if (!stationSettings)
+            showCheckResult(Unknown, Language::text("meal_no_station"));
+    };
+    openMealStationSettings(initialStation, {contextWhileOpen(), applySettings},
+                            {contextWhileOpen(), showMissingSettings});
 }
 
 void PackagesBlendClient::rebuildTodaysMealEntitlements()
@@ -270,7 +274,7 @@ void PackagesBlendClient::startOrQueueMealCheck(const MealCheck &guest)
     currentMealCheck = guest;
     currentMealCheck->onlyShowsMeals = !packagesSearchMode->isChecked();
     setShownRoom(guest.rmno, guest.accnt);
-    tabs->open(0); // opens the tab with the data of the room that the sign displays
+    tabs->open(singleRoomTab);
     showCheckResult(InfoOnly, guest.rmno);
     const auto handleMeals = [this](const QList<PackageBfDetail> &meals) {
         currentMealCheck->meals = shownMeals = meals;
@@ -578,7 +582,7 @@ void PackagesBlendClient::loadRoomData()
 {
     if (shownRoom.isEmpty()) {
         shownMeals.clear();
-        for (auto *list : {entitledMealListView, guests, consumedMealListView})
+        for (auto *list : {entitledMealListView, guestListView, consumedMealListView})
             list->clear();
         return;
     }
@@ -591,7 +595,7 @@ void PackagesBlendClient::loadRoomData()
     const ListQuery roomQuery{.fields = {{"rmno", shownRoom}}};
     consumedMealListView->search(roomQuery);
     if (UserManager::hasRights("see_master_info"))
-        guests->search(roomQuery);
+        guestListView->search(roomQuery);
 }
 
 void PackagesBlendClient::loadDayTotals()

@@ -33,6 +33,7 @@ public:
     static inline std::chrono::milliseconds serverTimeout{8000};
 
 private:
+    // What the sign says to the guest. The result is unknown if the server hasn't replied in time.
     enum MealCheckResult { InfoOnly, Allowed, Refused, Unknown };
     enum ResultSound { PlaySound, SoundAlreadyPlayed };
 
@@ -114,7 +115,7 @@ private:
     QPushButton *const stationBtn, *const timerBt; // open the station's settings, and start continuous reading
     QSpinBox *const timeTi;                        // seconds between two cards
     QLabel *const sign, *const readerStatusLabel, *const totalsLabel;
-    ListView *entitledMealListView, *guests, *consumedMealListView;
+    ListView *entitledMealListView, *guestListView, *consumedMealListView;
     Tabs *const tabs;
 
     GuestDoorCardReader *const doorCardReader;

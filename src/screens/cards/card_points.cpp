@@ -14,8 +14,9 @@
 
 namespace {
 
-void sendPointsInput(const ShownCard &shownCard, const CardFormInput &input, const CompletionHandler &entered,
-                     CardOperation operation)
+// `operation` is AddPoints or AdjustPoints.
+void sendPointsInput(CardOperation operation, const ShownCard &shownCard, const CardFormInput &input,
+                     const CompletionHandler &entered)
 {
     const auto amountText = Money(input.amount).toString(), reason = input.values["reason"].toString();
     const auto kind = operation == CardOperation::AdjustPoints ? "ADJUST" : "INPUT";
@@ -38,8 +39,8 @@ void openAddPointsForm(const ShownCard &shownCard, const CompletionHandler &done
          {"points", "mem_point_amount", pointsInput, requireAboveZero(pointsInput, "mem_point_entry_amount")},
          {"reason", "remark", new QLineEdit}},
         [=](const QVariantMap &formValues, const CompletionHandler &entered) {
-            sendPointsInput(shownCard, {formOpenedAt, pointsInput->value(), formValues}, entered,
-                            CardOperation::AddPoints);
+            sendPointsInput(CardOperation::AddPoints, shownCard, {formOpenedAt, pointsInput->value(), formValues},
+                            entered);
         });
     dialog->open(done);
 }
@@ -54,8 +55,8 @@ void openAdjustPointsForm(const ShownCard &shownCard, const CompletionHandler &d
          {"points", "mem_point_amount", pointsInput, requireNonZero(pointsInput, "adjust_point_entry")},
          {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
         [=](const QVariantMap &formValues, const CompletionHandler &entered) {
-            sendPointsInput(shownCard, {formOpenedAt, pointsInput->value(), formValues}, entered,
-                            CardOperation::AdjustPoints);
+            sendPointsInput(CardOperation::AdjustPoints, shownCard, {formOpenedAt, pointsInput->value(), formValues},
+                            entered);
         });
     dialog->open(done);
 }

@@ -55,6 +55,7 @@ void sendFirstPayment(const ShownCard &shownCard, const CardAccountMaster &accou
     sendBalanceChange(request, paid);
 }
 
+// Finds the amounts that haven't been released yet, which have the tag "R".
 QString frozenAmountsCondition(const CardAccountMaster &account)
 {
     return bindSqlValues(u" tag = 'R' and accnt = ? ", {account.id.toString()});

@@ -91,10 +91,10 @@ bool isCommissionFieldShown(const FieldTable &form)
 
 enum class CompanyForm { Short, Full };
 
-// Returns the fields of a company's profile. The offered rate codes depend on the company's category. The short form
-// rejects empty fields that the hotel requires. The full profile accepts them, so that, for example, a remark can be
-// added to an incomplete profile.
-ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &selectedCategory, CompanyForm form)
+// Returns the fields of a company's profile. `selectedKind` returns the kind of company that is selected in the form.
+// The offered rate codes and market codes depend on it. The short form rejects empty fields that the hotel requires.
+// The full profile accepts them, so that, for example, a remark can be added to an incomplete profile.
+ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &selectedKind, CompanyForm form)
 {
     const bool isShortForm = form == CompanyForm::Short;
     using ValueCheck = std::function<QString(const QVariant &)>;
@@ -104,17 +104,17 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
         const auto error = validateMobile(value);
         return error.isEmpty() && isShortForm ? validateHotelRequiredValue(value) : error;
     };
-    const auto fetchRateCodes = [selectedCategory](const SuggestedRecordsCallback &answer) {
-        const auto selectRateCodesOfCategory = [selectedCategory, answer](const QVariantList &codes) {
-            answer(CompanyProfileRules::rateCodes(selectedCategory(), codes));
+    const auto fetchRateCodes = [selectedKind](const SuggestedRecordsCallback &answer) {
+        const auto selectRateCodesOfKind = [selectedKind, answer](const QVariantList &codes) {
+            answer(CompanyProfileRules::rateCodes(selectedKind(), codes));
         };
-        FCommonFacadeService::listBySyslistMeta("list_ratecode_f", {}, {answer, selectRateCodesOfCategory});
+        FCommonFacadeService::listBySyslistMeta("list_ratecode_f", {}, {answer, selectRateCodesOfKind});
     };
     const auto createRateCodeField = [fetchRateCodes]() -> QWidget * {
         return new SuggestDataInput(SuggestRateCode, fetchRateCodes);
     };
-    const auto marketCodes = [selectedCategory] {
-        return SuggestedRecords(CompanyProfileRules::marketCodesOfCategory(selectedCategory()));
+    const auto marketCodes = [selectedKind] {
+        return SuggestedRecords(CompanyProfileRules::marketCodesOfCategory(selectedKind()));
     };
     const auto createMarketField = [marketCodes]() -> QWidget * {
         return new SuggestDataInput(SuggestCodeDescript, marketCodes);
@@ -195,11 +195,12 @@ void updateCompany(CompanyProfileDto company, const CompanySaveCallback &saved)
     CompanyProfileFacadeService::updateCompanyProfile(company, saved);
 }
 
-const RecordStore<CompanyProfileDto> companyRecordStore{.find =
-                                                            [](const CompanyProfileDto &record, const auto &current) {
-                                                                CompanyProfileFacadeService::findCompanyProfileDtoById(
-                                                                    record.companyBase.id, current);
-                                                            },
+void fetchCompany(const CompanyProfileDto &company, const Callback<std::optional<CompanyProfileDto>> &found)
+{
+    CompanyProfileFacadeService::findCompanyProfileDtoById(company.companyBase.id, found);
+}
+
+const RecordStore<CompanyProfileDto> companyRecordStore{.find = fetchCompany,
                                                         .add = CompanyProfileFacadeService::saveCompanyProfile,
                                                         .update = updateCompany,
                                                         .key = "companyBase.id",
@@ -289,9 +290,12 @@ void CompanyClient::limitContractBegin()
 ListView::Table CompanyClient::createListDefinition()
 {
     const auto hotelId = HotelIds().hotel.toString();
-    const auto groupCondition =
-        isOptionOn("profile", "search_limited") ? bindSqlValues(u" AND b.strict = ?", {u'.' + hotelId}) : QString();
-    return {.source = {"list_company_all_f", "a.hotel_id = " + hotelId + groupCondition},
+    auto condition = "a.hotel_id = " + hotelId;
+    const bool isLimitedToOwnCompanies = isOptionOn("profile", "search_limited");
+    if (isLimitedToOwnCompanies)
+        condition += bindSqlValues(u" AND b.strict = ?", {u'.' + hotelId});
+    constexpr auto createdFromCondition = "date(a.create_datetime) >= date(?)";
+    return {.source = {"list_company_all_f", condition},
             .columns = {{"name", "cmp_name", 137},
                         createChoiceTextColumn("sys_cat", "guest_info1_type", 140, companyKinds() + unknownCompanyKind),
                         {"code1", "room_rate_code", 75},
@@ -315,11 +319,11 @@ ListView::Table CompanyClient::createListDefinition()
                                                      createServerListSource("list_cmscode_f", "is_halt = 'F'")),
                                 "a.code3 = ?"},
                                {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + profileStates), "a.sta = ?"},
-                               {"profile_created_from", new DateField, "date(a.create_datetime) >= date(?)"},
+                               {"profile_created_from", new DateField, createdFromCondition},
                                {"profile_created_until",
                                 new DateField,
                                 "date(a.create_datetime) <= date(?)",
-                                {.rangeStartField = {"date(a.create_datetime) >= date(?)"}}}},
+                                {.rangeStartField = {createdFromCondition}}}},
             .loadsWhenOpened = true,
             .pageSize = 20};
 }
@@ -450,7 +454,7 @@ class CompanyDetailClient : public ProfileDetailScreen<CompanyProfileDto>
 {
 public:
     CompanyDetailClient()
-        : ProfileDetailScreen({.fields = createCompanyFields(anyCategory, CompanyForm::Full),
+        : ProfileDetailScreen({.fields = createCompanyFields(anyKind, CompanyForm::Full),
                                .pages = createPages(),
                                .savePermission = "company!m",
                                .isProfileEditable = isCompanyEditable,
@@ -466,8 +470,8 @@ public:
     }
 
 private:
-    // Without a category, all rate codes are offered.
-    static QString anyCategory() { return {}; }
+    // Without a kind, all rate codes are offered.
+    static QString anyKind() { return {}; }
 
     static QList<PageDefinition> createPages()
     {

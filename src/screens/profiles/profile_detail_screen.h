@@ -77,8 +77,8 @@ public:
     }
     void opened() override
     {
-        steps->setSelected(table.pages.last().step);
-        stepForms.last()->focusFirstField(); // setSelected() moves the focus only if another step was selected
+        showStepWithActions();
+        stepForms.last()->focusFirstField(); // StepContainer moves the focus only if another step was selected
         if (!profile.isNew())
             reloadProfile({}, KeepEdits); // the user may have edited the profile on another screen
     }
@@ -132,7 +132,7 @@ protected:
                 showProfile(*reloadedProfile, edits);
                 const bool hasUserContinued = !UserActionId::current().isLatest() || TypeAhead::queuesNewInput();
                 if (edits == DiscardEdits && !hasUserContinued)
-                    steps->setSelected(table.pages.last().step);
+                    showStepWithActions();
             } else {
                 TheAlert::show(Language::text("find_fault_data_exists"));
             }
@@ -142,6 +142,7 @@ protected:
     }
 
 private:
+    void showStepWithActions() { steps->setSelected(table.pages.last().step); }
     // Creates a form and a summary for each page. The summaries are in two columns, above the list of stays.
     void createPagesAndLayout()
     {

@@ -415,7 +415,8 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         list->clear();
     }
 
-    // Without a further right, users can only search for the number of a coupon. The other fields are locked then.
+    // The reason for which the other search fields are locked. Without a further right, users can only search for the
+    // number of a coupon.
     static constexpr auto limitedToNumber = "number";
 
     static QList<SearchFieldDefinition> couponSearchFields(MemberCardInput *card)
@@ -425,6 +426,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         };
         QList<SearchFieldDefinition> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
+            // Without "?", the condition isn't sent: fetchCoupons() adds one with the internal number of the card.
             {"card_no", card, "card", FieldRules{.check = validateCard, .possibleLockReasons = {limitedToNumber}}},
             {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
              FieldRules{.check = validateMobile, .possibleLockReasons = {limitedToNumber}}},
