@@ -402,7 +402,8 @@ bool PaymentForm::isMemberPayment() const
 void PaymentForm::updateFieldsForPaymentMethod()
 {
     memberCardInput->clear();
-    memberCardInput->purpose = paymentKind() == PaymentKind::Points ? "point" : "account";
+    const bool paysWithPoints = paymentKind() == PaymentKind::Points;
+    memberCardInput->purpose = paysWithPoints ? MemberSearchPurpose::PayWithPoints : MemberSearchPurpose::PayWithMoney;
     setCaption(cardCaption, isMemberPayment() ? "vip_no_colon" : "card_no_colon");
     fields->updateVisibility();
     const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(paymentCode().code);

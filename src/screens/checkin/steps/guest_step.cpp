@@ -354,7 +354,7 @@ void MasterStepContainer2::showOrCreateMemberCard()
     const auto guest = shownGuest();
     const auto &existingCardNo = guest.masterBase.memberNo;
     if (!existingCardNo.isEmpty()) {
-        ListMemberQueryWnd::open(existingCardNo, {}, "list");
+        ListMemberQueryWnd::open(existingCardNo, {}, MemberSearchPurpose::ShowCard);
         return;
     }
     // Late replies are assigned to the guest who was shown at the time of the request.

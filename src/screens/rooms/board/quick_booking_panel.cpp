@@ -347,7 +347,8 @@ void QuickBookingPanel::openMemberSearch(bool isTyped)
 
 void QuickBookingPanel::handleMemberSelection(const QString &action, const QVariant &card)
 {
-    const bool isSearchCancelled = action == u"close", isGuestCardHolder = action == u"self";
+    const bool isSearchCancelled = action == ListMemberQueryWnd::closedWithoutCard,
+               isGuestCardHolder = action == ListMemberQueryWnd::guestIsHolder;
     if (isSearchCancelled)
         vipInput->setText(selectedMember ? selectedMember->cardNo : QString());
     else

@@ -335,7 +335,8 @@ void confirmPaymentWithPoints(ShownStay &shownStay, const CompletionHandler &don
                           {sessionContext(), verifyHolder});
     };
     const auto cardNo = shownStay.loadedRecord().memberCardNumbers().value(0);
-    CardFacadeService::findPersonWithCardByCardNo(cardNo, "F", {&shownStay, confirmPayment}, done.failureCallback());
+    CardFacadeService::findPersonWithCardByCardNo(cardNo, CardFacadeService::alwaysF, {&shownStay, confirmPayment},
+                                                  done.failureCallback());
 }
 
 // Pays nights with the points of a member's card. The server chooses the nights.

@@ -101,6 +101,6 @@ void MemberCardReaderButton::fetchMemberByCardNo(const QString &cardNo, const st
         else
             TheAlert::show(Language::text("card_no_used", cardNo));
     };
-    CardFacadeService::findPersonWithCardByCardNo(cardNo, "F",
+    CardFacadeService::findPersonWithCardByCardNo(cardNo, CardFacadeService::alwaysF,
                                                   {this, latestMemberQuery(releaseAfter(delayToken, reportMember))});
 }
