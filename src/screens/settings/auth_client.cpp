@@ -167,29 +167,42 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
             .update = saveWithRoles};
 }
 
-enum UserStatusChange { HaltUser, ReactivateUser };
-Action<UserEntry> createUserStatusAction(UserStatusChange change, const RecordStore<UserEntry> &users)
+QString userStatusQuestion(const UserEntry &user, const char *question)
 {
-    const bool willBeHalted = change == HaltUser;
-    return {.caption = willBeHalted ? "list_mem_halt_label" : "renew",
-            .icon = willBeHalted ? "lock" : "unlock",
-            .isShown = [willBeHalted](const UserEntry &user) { return isUserHalted(user) != willBeHalted; },
+    return user.code + ' ' + user.name + '\n' + Language::text(question);
+}
+
+Action<UserEntry> createHaltUserAction(const RecordStore<UserEntry> &users)
+{
+    const auto haltUser = [users](const UserEntry &shown, const CompletionHandler &done) {
+        users.modify(
+            shown, [](UserEntry &current) { current.isHalt = "T"; }, done);
+    };
+    return {
+        .caption = "list_mem_halt_label",
+        .icon = "lock",
+        .isShown = std::not_fn(isUserHalted),
+        .isEnabled = isSavedUserOfHotel,
+        .permission = "AUTH!USER!DEL",
+        .refusalReason =
+            [](const UserEntry &user) { return user.code == UserManager::getUserCode() ? "users_halt_oneself" : ""; },
+        .question = [](const UserEntry &user) { return userStatusQuestion(user, "yest_want_stop"); },
+        .execute = haltUser};
+}
+
+Action<UserEntry> createReactivateUserAction(const RecordStore<UserEntry> &users)
+{
+    const auto reactivateUser = [users](const UserEntry &shown, const CompletionHandler &done) {
+        users.modify(
+            shown, [](UserEntry &current) { current.isHalt = "F"; }, done);
+    };
+    return {.caption = "renew",
+            .icon = "unlock",
+            .isShown = isUserHalted,
             .isEnabled = isSavedUserOfHotel,
             .permission = "AUTH!USER!DEL",
-            .refusalReason =
-                [willBeHalted](const UserEntry &user) {
-                    return willBeHalted && user.code == UserManager::getUserCode() ? "users_halt_oneself" : "";
-                },
-            .question =
-                [willBeHalted](const UserEntry &user) {
-                    return user.code + ' ' + user.name + '\n' +
-                           Language::text(willBeHalted ? "yest_want_stop" : "yes_want_renew");
-                },
-            .execute =
-                [willBeHalted, users](const UserEntry &shown, const CompletionHandler &done) {
-                    users.modify(
-                        shown, [willBeHalted](UserEntry &current) { current.isHalt = willBeHalted ? "T" : "F"; }, done);
-                }};
+            .question = [](const UserEntry &user) { return userStatusQuestion(user, "yes_want_renew"); },
+            .execute = reactivateUser};
 }
 
 UserEntry createDefaultUserRecord(SexButtonBar *sexButtons)
@@ -250,6 +263,48 @@ SuggestDataInput *createRolesInput()
     return roles;
 }
 
+QVariant addedToHotelText(const QVariant &user)
+{
+    return Language::text(isAddedToHotel(user) ? "yesLabel" : "noLabel");
+}
+
+QIcon addedToHotelIcon(const QVariant &user)
+{
+    return createColourSquareIcon(Theme::colour(isAddedToHotel(user) ? Theme::Green : Theme::Error));
+}
+
+QList<FormField> createUserFields(const AuthClient::UserFormInputs &userInputs,
+                                  const std::function<QString(const QVariant &code)> &userCodeError)
+{
+    constexpr auto unknownCodeError = "catalogue_not_valid";
+    const auto formatLastLogin = [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); };
+    return {createUserNotInHotelNote(),
+            {"code", "code", new QLineEdit, FieldRules{.check = userCodeError, .possibleLockReasons = {"saved"}}},
+            {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
+            {"sex", "sex_gridColumn", userInputs.sex},
+            {"deptCode", "department_gridColumn", userInputs.department,
+             FieldRules{.check = required("users_no_department"), .unknownCodeError = unknownCodeError}},
+            {"job", "users_job", new CodeBaseInput(StaticConst::HOTEL_JOB),
+             FieldRules{.check = required("users_no_job"), .unknownCodeError = unknownCodeError}},
+            {"roles", "users_roles", userInputs.roles,
+             FieldRules{.check = required("users_no_role"), .unknownCodeError = unknownCodeError}},
+            {"ratio", "users_ratio", new OptionalAmountInput({.isMoney = false}),
+             FieldRules{.check = validateDiscountLimit}},
+            {"phone", "phone_no", new QLineEdit},
+            {"mobile", "cellphone", new QLineEdit, FieldRules{.isBesidePreviousField = true}},
+            {"email", "email", new QLineEdit},
+            {"loginDate", "last_login_colon", new QLabel, FieldRules{.text = formatLastLogin}}};
+}
+
+Action<UserEntry> createUserRightsAction()
+{
+    return {.caption = "users_rights",
+            .icon = "rights",
+            .isEnabled = isSavedUserOfHotel,
+            .permission = userEditRight,
+            .execute = [](const UserEntry &user) { openUserRightsDialog(userEntryToUser(user)); }};
+}
+
 } // namespace
 
 AuthClient::AuthClient()
@@ -262,17 +317,7 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
            .columns = {{"code", "code", 80},
                        {"name", "name", 110},
                        createCodeDescriptionColumn("job", "users_job", 110, StaticConst::HOTEL_JOB),
-                       {.title = "users_here",
-                        .width = 70,
-                        .text =
-                            [](const QVariant &user) {
-                                return Language::text(isAddedToHotel(user) ? "yesLabel" : "noLabel");
-                            },
-                        .icon =
-                            [](const QVariant &user) {
-                                return createColourSquareIcon(
-                                    Theme::colour(isAddedToHotel(user) ? Theme::Green : Theme::Error));
-                            }},
+                       {.title = "users_here", .width = 70, .text = addedToHotelText, .icon = addedToHotelIcon},
                        createCodeDescriptionColumn("sex", "sex_gridColumn", 60, StaticConst::SEX),
                        createChoiceTextColumn("isHalt", "status", 60, userStateChoices)},
            .search = {{.caption = "status",
@@ -280,39 +325,14 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
                        .matches = [](const QVariant &user,
                                      const QVariant &halted) { return value(user, "isHalt") == halted; }}},
            .rowCountTextKey = "users_counted"},
-          {.fields = {createUserNotInHotelNote(),
-                      {"code", "code", new QLineEdit,
-                       FieldRules{.check = [this](const QVariant &code) { return userCodeError(code.toString()); },
-                                  .possibleLockReasons = {"saved"}}},
-                      {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
-                      {"sex", "sex_gridColumn", userInputs.sex},
-                      {"deptCode", "department_gridColumn", userInputs.department,
-                       FieldRules{.check = required("users_no_department"), .unknownCodeError = "catalogue_not_valid"}},
-                      {"job", "users_job", new CodeBaseInput(StaticConst::HOTEL_JOB),
-                       FieldRules{.check = required("users_no_job"), .unknownCodeError = "catalogue_not_valid"}},
-                      {"roles", "users_roles", userInputs.roles,
-                       FieldRules{.check = required("users_no_role"), .unknownCodeError = "catalogue_not_valid"}},
-                      {"ratio", "users_ratio", new OptionalAmountInput({.isMoney = false}),
-                       FieldRules{.check = validateDiscountLimit}},
-                      {"phone", "phone_no", new QLineEdit},
-                      {"mobile", "cellphone", new QLineEdit, FieldRules{.isBesidePreviousField = true}},
-                      {"email", "email", new QLineEdit},
-                      {"loginDate", "last_login_colon", new QLabel,
-                       FieldRules{
-                           .text =
-                               [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
+          {.fields =
+               createUserFields(userInputs, [this](const QVariant &code) { return userCodeError(code.toString()); }),
            .createRecord = [userInputs] { return createDefaultUserRecord(userInputs.sex); },
            .addPermission = "AUTH!USER!ADD",
            .editPermission = userEditRight,
            .isRecordEditable = [](const UserEntry &user) { return !isUserHalted(user); },
-           .additionalActions = {createUserStatusAction(HaltUser, createUserStore(userInputs)),
-                                 createUserStatusAction(ReactivateUser, createUserStore(userInputs)),
-                                 {.caption = "users_rights",
-                                  .icon = "rights",
-                                  .isEnabled = isSavedUserOfHotel,
-                                  .permission = userEditRight,
-                                  .execute =
-                                      [](const UserEntry &user) { openUserRightsDialog(userEntryToUser(user)); }},
+           .additionalActions = {createHaltUserAction(createUserStore(userInputs)),
+                                 createReactivateUserAction(createUserStore(userInputs)), createUserRightsAction(),
                                  createReturnToHomeScreenAction<UserEntry>()},
            .recordStore = createUserStore(userInputs),
            .load = loadUser},

@@ -107,14 +107,14 @@ void saveExtensionNumbers(const RoomNo &room, const QString &extno, const QStrin
                                                           createFaultThenContinueCallback("extension_number", done));
 }
 
-// Clears the numbers of one room after the other.
-void saveEmptyLockAndExtensionNumbers(const QList<RoomNo> &rooms, const Callback<> &done)
+// Clears the numbers of all rooms, one room after the other.
+void clearLockAndExtensionNumbers(const QList<RoomNo> &rooms, const Callback<> &done)
 {
     if (rooms.isEmpty())
         return done();
     const auto room = rooms.first();
     const Callback<> clearRemainingRooms{UserManager::sessionContext(),
-                                         [=] { saveEmptyLockAndExtensionNumbers(rooms.mid(1), done); }};
+                                         [=] { clearLockAndExtensionNumbers(rooms.mid(1), done); }};
     const auto clearLockNumber = [=] { saveLockNumber(room, "", clearRemainingRooms); };
     saveExtensionNumbers(room, "", "", {UserManager::sessionContext(), clearLockNumber});
 }
@@ -122,12 +122,11 @@ void saveEmptyLockAndExtensionNumbers(const QList<RoomNo> &rooms, const Callback
 void deleteRooms(const QVariantList &rows, const Callback<> &done)
 {
     const auto rooms = toRecords<RoomNo>(rows);
-    const Callback<> clearNumbersOfRooms{UserManager::sessionContext(),
-                                         [=] { saveEmptyLockAndExtensionNumbers(rooms, done); }};
+    const Callback<> clearNumbers{UserManager::sessionContext(), [=] { clearLockAndExtensionNumbers(rooms, done); }};
     if (rooms.size() == 1)
-        RoomFacadeService::deleteRoomNo(rooms[0], clearNumbersOfRooms);
+        RoomFacadeService::deleteRoomNo(rooms[0], clearNumbers);
     else
-        RoomFacadeService::deleteRoomNos(rooms, clearNumbersOfRooms);
+        RoomFacadeService::deleteRoomNos(rooms, clearNumbers);
 }
 
 FormField createRequiredCodeField(const QByteArray &name, const char *caption, const char *list,
@@ -140,10 +139,10 @@ FormField createRequiredCodeField(const QByteArray &name, const char *caption, c
 QList<FormField> createHotelRoomFields()
 {
     auto *roomTypeInput = Catalogue::codeInput("list_rmtype_f");
-    auto *roomClassLabel = new QLineEdit;
-    setLocked(roomClassLabel, "type");
+    auto *roomClassField = new QLineEdit;
+    setLocked(roomClassField, "type");
     const auto showRoomClass = [=] {
-        roomClassLabel->setText(value(roomTypeInput->selectedItem(), "rmclass").toString());
+        roomClassField->setText(value(roomTypeInput->selectedItem(), "rmclass").toString());
     };
     return {{"roomNo.code", "room_no", new QLineEdit,
              FieldRules{.check = required("write_roomno"), .possibleLockReasons = {"saved"}}},
@@ -153,7 +152,7 @@ QList<FormField> createHotelRoomFields()
              FieldRules{.check = required("choise_house_type"),
                         .unknownCodeError = "catalogue_not_valid",
                         .onEdited = showRoomClass}},
-            {"roomNo.rmclass", "room_class", roomClassLabel},
+            {"roomNo.rmclass", "room_class", roomClassField},
             {"roomNo.bedNum", "bed_num", new CusNumericStepper(1)},
             {"roomNo.feature", "catalogue_feature",
              new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_room_feature_f"))},
@@ -169,7 +168,7 @@ void saveLockIfChanged(const RoomNoOthDto &room, const RoomNoOthDto &before, con
     const auto lockNumberAndPlace = [](const RoomNoOthDto &record) {
         return QStringList{record.doorCardMap.lockNo, record.roomNo.building, record.roomNo.floor};
     };
-    // Always true for a new room, because each room has a lock.
+    // Always true for a new room, because it has a building and a floor.
     const bool isChanged = lockNumberAndPlace(room) != lockNumberAndPlace(before);
     if (isChanged)
         saveLockNumber(room.roomNo, room.doorCardMap.lockNo, done);
@@ -208,7 +207,8 @@ void saveNewRooms(const MultiAddRoomNoDto &newRooms, const CompletionHandler &co
 {
     const Callback<> done = completion;
     const auto markRoomsAsUsable = [done] {
-        RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
+        constexpr auto usable = "opean"; // the server expects this spelling
+        RoomFacadeService::updateRoomStautsDep(usable, "", HotelIds().hotel, done,
                                                createFaultThenContinueCallback("house_status", done));
     };
     RoomFacadeService::updateMultiAddRoomNo(newRooms, {UserManager::sessionContext(), markRoomsAsUsable});

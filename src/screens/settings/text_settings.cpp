@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr auto screenTextsPermission = "sys_language!all";
+
 // The columns are the name, the parent and the type of a text, whether it can be edited, and the text in each language.
 QList<GridColumn> createScreenTextColumns()
 {
@@ -90,7 +92,7 @@ const RecordStore<Lang> groupDefinedTranslationRecordStore{
                 bindSqlValues(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
                               u"a.is_halt isHalt, a.create_user createUser, a.create_datetime createDatetime, "
                               u"a.modify_user modifyUser, a.modify_datetime modifyDatetime FROM lang a WHERE a.id = ?",
-                              {record.id.toDouble()}),
+                              {QVariant::fromValue(record.id)}),
                 {UserManager::sessionContext(), handleRows});
         },
     .add = LangFacadeService::saveOrUpdate,
@@ -125,7 +127,7 @@ QWidget *createScreenTextsTab()
                             {{.caption = "modify_label",
                               .icon = "edit",
                               .isEnabled = [](const QVariant &text) { return value(text, "editable").toBool(); },
-                              .permission = "sys_language!all",
+                              .permission = screenTextsPermission,
                               .execute = openScreenTextForm}},
                             settingActionOnEnter);
 }
