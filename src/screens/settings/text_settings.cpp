@@ -49,9 +49,11 @@ void fetchTranslations(const ListQuery &query, const Callback<Container> &show)
 {
     // The list is also fetched after each change, and the cached translations are outdated then.
     LangFacadeService::clearLocalTranslationCache();
-    const auto fromClause =
-        QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
-        (query.condition.isEmpty() ? QString() : "AND " + query.condition);
+    QString condition = "(1=1) "; // always true, in case the user searches for nothing
+    if (!query.condition.isEmpty())
+        condition += "AND " + query.condition;
+    const QString fromClause =
+        "FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND " + condition;
     const auto fetchPageOfTranslations = [=](const QVariantList &count) {
         const int totalRows = value(count.value(0), "num").toInt();
         const int rowsToFetch = query.pageSize > 0 ? query.pageSize : totalRows;
