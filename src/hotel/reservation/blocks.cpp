@@ -97,8 +97,9 @@ int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc
 
 bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block)
 {
-    const bool hasRooms = block.rmnum != 0; // false if all rooms were cancelled
-    return block.isNew() || (hasRooms && countBlockRoomsWithGuestOrNumber(reservation, block) == 0);
+    const bool areAllRoomsAssignedOrCancelled = block.rmnum == 0;
+    return block.isNew() ||
+           (!areAllRoomsAssignedOrCancelled && countBlockRoomsWithGuestOrNumber(reservation, block) == 0);
 }
 
 RsvSrc copyAsNewBlock(const RsvSrc &block)

@@ -131,7 +131,7 @@ QString longStayTooShortError(int nights)
 
 bool isInHourlyRentalWindows(const QString &windows, const QTime &time)
 {
-    bool isAllowedByLastWindow = true; // also true for a window that can't be read
+    bool isAllowedByLastWindow = true; // also true for a window that isn't a range; unreadable times are skipped
     for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
         const auto times = window.split(u'-');
         const auto windowStart = QTime::fromString(times.value(0).trimmed(), "H:m");

@@ -63,7 +63,7 @@ inline constexpr Remote<QVariant(HotelIds, FMasterDto stay)> updateNormalToDayUs
 inline constexpr Remote<QVariant(HotelIds, Num stay, MasterUpgradeDto)> changeRoom{destination, "changeRoom"};
 inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> updateMasterExtraFlag{
     destination, "updateMasterExtraFlag"};
-inline constexpr Remote<QVariant(HotelIds, Num)> exchangeNightsPoint{destination, "exchangeNightsPoint"};
+inline constexpr Remote<QVariant(HotelIds, Num stay)> exchangeNightsPoint{destination, "exchangeNightsPoint"};
 inline constexpr Remote<QVariant(HotelIds, Num stay, Num other)> updateAddMasterLink{destination,
                                                                                      "updateAddMasterLink"},
     updateDeleteMasterLink{destination, "updateDeleteMasterLink"};
@@ -75,10 +75,10 @@ inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms)> saveOrUpd
     destination, "saveOrUpdateArrangedRooms"};
 inline constexpr Remote<void(HotelIds)> rebuildResource{destination, "rebuildResource"};
 
-// Single stays. If a function takes two QVariants instead of HotelIds, they stay empty.
+// Single stays. `group` and `hotel` are usually left empty.
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num stay)> findByMasterId{destination, "findByMasterId"},
     findAbstractByMasterId{destination, "findAbstractByMasterId"};
-inline constexpr Remote<std::optional<FMasterDto>(QVariant, QVariant, Num stay)> findHistoryByMasterId{
+inline constexpr Remote<std::optional<FMasterDto>(QVariant group, QVariant hotel, Num stay)> findHistoryByMasterId{
     destination, "findHistoryByMasterId"},
     findByMasterIdNoCusor{destination, "findByMasterId", NoBusyMask};
 inline constexpr Remote<QVariant(QString)> findMasterLeaveTime{destination, "findMasterLeaveTime"};
