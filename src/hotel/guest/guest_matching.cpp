@@ -209,10 +209,13 @@ bool GuestMatching::isPartialNameOf(const MasterGuest &booked, const MasterGuest
     static const QRegularExpression maleTitle("\\bmr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
         femaleTitle("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
     QString sex;
-    if (MasterUtil::birthDateFromIdNo(guest).isValid())
-        sex = MasterUtil::sexFromIdNo(guest.idNo);
-    else if (guest.birth.isValid()) // without a birthday, the sex may be the form's default
+    if (MasterUtil::birthDateFromIdNo(guest).isValid()) {
+        const bool isSexReadable = guest.idNo[16].digitValue() >= 0; // false for "99010119880312****"
+        if (isSexReadable)
+            sex = MasterUtil::sexFromIdNo(guest.idNo);
+    } else if (guest.birth.isValid()) { // without a birthday, the sex may be the form's default
         sex = guest.sex;
+    }
     const bool hasTitleOfOtherSex = (sex == StaticConst::SEX_MALE && booked.name.contains(femaleTitle)) ||
                                     (sex == StaticConst::SEX_FEMALE && booked.name.contains(maleTitle));
     if (booked.name.isEmpty() || hasTitleOfOtherSex)

@@ -208,6 +208,7 @@ private Q_SLOTS:
                      {{"王晓明/P3/Wang Xiaoming"}, "Mr Wang"},
                      {{"李娜/P4"}, "李女士"},
                      {{"李娜/990101198803121226"}, "李女士"},
+                     {{"李娜/99010119880312****"}, "李女士"},
                      {{"李强/990101198001020012"}, ""}, // a man, but 李女士 is a woman
                      {{"LINDA BERG/P5"}, ""},
                      {{"李伟/P6"}, "李伟"}, // the exact name comes before 李女士
