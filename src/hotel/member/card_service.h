@@ -4,7 +4,7 @@
 #include "hotel/member/member_service.h"
 
 // Requests for member cards. `card` is the id of a card, and `innerCardNo` its internal number. Amounts are sent as
-// texts. Arguments without a name are always empty.
+// texts. Each QString or QVariant without a name is always empty.
 namespace CardFacadeService {
 inline constexpr Remote<std::optional<CardInfoDto>(QString cardNo)> findCardInfoDtoByCardNo{
     destination, "findCardInfoDtoByCardNo", NoBusyMask};

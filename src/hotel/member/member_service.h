@@ -43,7 +43,7 @@ inline constexpr Remote<QVariantList(Num group, QVariantList cardNos, QString ac
     isExistMemberOpenByMemberIds{destination, "isExistMemberOpenByMemberIds"};
 } // namespace CardFacadeService
 
-// Arguments without a name are always empty.
+// Each QString or QVariant without a name is always empty.
 namespace CouponFacadeService {
 inline constexpr auto destination = "couponFacadeService";
 // `kind` is 1 for a member's coupons and 2 for a card's. `history` is 0 for valid and 1 for former coupons. Pages count
