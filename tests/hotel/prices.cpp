@@ -53,9 +53,9 @@ private Q_SLOTS:
     {
         auto prices = createWeekendPrices();
         prices.prices[2] = "0.00";
-        QVERIFY(!hasZeroPrice(prices.prices, prices.begin, prices.end));
+        QVERIFY(!hasZeroOnAnyWeekday(prices.prices, prices.begin, prices.end));
         prices.prices[0] = "0.00";
-        QVERIFY(hasZeroPrice(prices.prices, prices.begin, prices.end));
+        QVERIFY(hasZeroOnAnyWeekday(prices.prices, prices.begin, prices.end));
     }
 
     void rateCodeIsValidOnFirstAndLastDay()

@@ -37,11 +37,11 @@ CodeRatecodeDetailDtoS WeekdayPriceChange::toRequest(const CodeRatecode &ratecod
     return request;
 }
 
-bool hasZeroPrice(const std::array<QString, 7> &prices, const QDateTime &begin, const QDateTime &end)
+bool hasZeroOnAnyWeekday(const std::array<QString, 7> &values, const QDateTime &begin, const QDateTime &end)
 {
     for (int weekday = 0; weekday < 7; ++weekday) {
-        const auto &price = prices[size_t(weekday)];
-        const bool isZero = !price.isEmpty() && price.toDouble() == 0;
+        const auto &value = values[size_t(weekday)];
+        const bool isZero = !value.isEmpty() && value.toDouble() == 0;
         if (isZero && dateCompare(findFirstDateWithWeekday(begin, weekday), end) <= 0)
             return true;
     }

@@ -28,9 +28,10 @@ struct WeekdayPriceChange
     QList<RPVo> preview(const QList<RPVo> &current, const QDateTime &from, int days) const;
 };
 
-// Whether one of the weekdays in the period has the price 0. The fields contain 0 when the form is opened, so the user
-// may have forgotten to enter a price. `prices` are indexed by weekday, like those of a WeekdayPriceChange.
-bool hasZeroPrice(const std::array<QString, 7> &prices, const QDateTime &begin, const QDateTime &end);
+// Whether the price or number of rooms is 0 for a weekday that occurs in the period. The fields contain 0 when the form
+// is opened, so the user may have overlooked one. `values` are indexed by weekday, like the prices of a
+// WeekdayPriceChange.
+bool hasZeroOnAnyWeekday(const std::array<QString, 7> &values, const QDateTime &begin, const QDateTime &end);
 // Whether the rate code can be used on this day. Always true if the rate code has no period of validity.
 bool isRatecodeValidOn(const CodeRatecode &ratecode, const QDateTime &day);
 // Returns the first day from `from` on that is this weekday. It may be `from` itself.

@@ -203,7 +203,7 @@ void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
             std::array<QString, 7> roomCounts;
             for (size_t day = 0; day < roomCounts.size(); ++day)
                 roomCounts[day] = typed[weekdayFieldNames[day]].toString();
-            if (hasZeroPrice(roomCounts, typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime()))
+            if (hasZeroOnAnyWeekday(roomCounts, typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime()))
                 TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendAllotment});
             else
                 sendAllotment();

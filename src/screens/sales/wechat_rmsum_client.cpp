@@ -58,7 +58,7 @@ void confirmAndSaveWeekdayAvailability(bool editsOpenDays, const QVariant &produ
     std::array<QString, 7> roomsPerWeekday;
     for (const auto &row : rows)
         roomsPerWeekday[row.weekDay.toUInt() - 1] = row.setNum;
-    confirmAndSend(hasZeroPrice(roomsPerWeekday, begin, end), "online_none_question");
+    confirmAndSend(hasZeroOnAnyWeekday(roomsPerWeekday, begin, end), "online_none_question");
 }
 
 } // namespace

@@ -107,7 +107,7 @@ void WeekdayPriceEditor::save()
         RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, prescribedValue, {this, handleSaved},
                                                               createSaveErrorHandler());
     };
-    if (hasZeroPrice(prices.prices, prices.begin, prices.end))
+    if (hasZeroOnAnyWeekday(prices.prices, prices.begin, prices.end))
         TheAlert::confirmDefaultNo(Language::text("rates_free_question"), {this, sendPrices});
     else
         sendPrices();
