@@ -25,6 +25,7 @@ int main(int argc, char **argv)
     constexpr bool isFromCommandLine = true;
     LoginManager::getInstance().loadInfos(arguments, isFromCommandLine);
     setMainWindowDependencies();
+    resumeInterruptedWork();
     ApplicationWindow window(
         [] {
             auto *view = new LoginView;

@@ -143,7 +143,8 @@ const QList<ScreenDefinition> &allScreenDefinitions()
         {CLIENT_MKT_HOTEL, createScreen<MktHotelClient>},
         {CLIENT_MKT_LIMIT, createScreen<MktHotelLimit>},
         {CLIENT_MKT_GRP_LIMIT, createScreen<MktGroupLimit>},
-        {CLIENT_MEMPRODUCTDETAILS}, // this version doesn't have these two screens
+        // This version doesn't have the next two screens.
+        {CLIENT_MEMPRODUCTDETAILS},
         {CLIENT_MEMDURPRODUCTDETAILS},
         {CLIENT_SELF, createScreen<SelfClient>},
         {CLIENT_CARD_LIST, createCardListScreen},
@@ -162,8 +163,9 @@ const QList<ScreenDefinition> &allScreenDefinitions()
 
 namespace {
 
+// Opens a panel next to its button in the top bar.
 template <class Panel>
-void open(QWidget *button)
+void openPanel(QWidget *button)
 {
     static QPointer<Panel> panel;
     if (!panel)
@@ -177,9 +179,9 @@ void setMainWindowDependencies()
 {
     mainWindowDependencies = {
         .createQuickSearch = []() -> QWidget * { return new QuickSearch; },
-        .openUnfinishedRecords = open<UnfinishedRecordsPanel>,
-        .openEndingDayUses = open<DayUsesEndingSoonPanel>,
-        .openUserPhoneActionsPanel = open<UserPhoneActionsPanel>,
+        .openUnfinishedRecords = openPanel<UnfinishedRecordsPanel>,
+        .openEndingDayUses = openPanel<DayUsesEndingSoonPanel>,
+        .openUserPhoneActionsPanel = openPanel<UserPhoneActionsPanel>,
         .openUserInfo = [](QWidget *) { UserInfoView::open(); },
         .openPasswordChange = [](QWidget *) { PwdUpdateView::open(); },
         .hasUnsavedWork = [] { return TrayManager::getInstance().hasUnsavedItems(); },
@@ -192,17 +194,24 @@ void setMainWindowDependencies()
         .openLockWindow = TimeOutWnd::lock,
         .checkVersion = [] { UpdateChain::getInstance().checkVersion(); },
         .readDoorCard = ReadDoorCardDialog::readCard,
-        .openMemberSearch = [](const QString &purpose,
-                               const auto &picked) { return ListMemberQueryWnd::open({}, picked, purpose); },
+        .openMemberSearch =
+            [](const QString &purpose, const auto &picked) {
+                const QString noSearchText;
+                return ListMemberQueryWnd::open(noSearchText, picked, purpose);
+            },
         .openReportRebuild = NightAuditReBuildReportFlowProcessWnd::open,
         .openInvoiceRequestForm = openInvoiceRequestForm,
     };
-    deleteOldPreviews(); // left by a crash
     MessageLink::openStay = [](Num id) { openStay(id); };
-    resolveInterruptedCardPayments();
     installDoorCardPromptHandlers();
+}
+
+void resumeInterruptedWork()
+{
+    deleteOldPreviews();
+    resolveInterruptedCardPayments();
     // These tasks begin after each login, when the code tables have been downloaded.
-    for (auto *begin : {&StayChangeFollowUp::resumeAll, &NamelessRooms::resumeMissingGuestNameNotices,
-                        &UnansweredCheckIns::resumeCheckInQueries, &RateCodeExpireWnd::checkRateCodeExpireDate})
-        EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, begin);
+    for (auto *task : {&StayChangeFollowUp::resumeAll, &NamelessRooms::resumeMissingGuestNameNotices,
+                       &UnansweredCheckIns::resumeCheckInQueries, &RateCodeExpireWnd::checkRateCodeExpireDate})
+        EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, task);
 }
