@@ -8,7 +8,8 @@ struct MarketActivity : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , code, codeGroup, descript)
-    FIELD(QString, category) // "0" offline, "1" online, "2" both
+    FIELD(QString, category)
+    static constexpr QLatin1String Offline{"0"}, Online{"1"}, OfflineAndOnline{"2"}; // values of `category`
     FIELD(QString, remark)
     FIELDS(QDateTime, , beginDatetime, endDatetime)
     FIELDS(QString, , hotelCalendar, channels, hotels, groupTotal, hotelLimit)

@@ -2,6 +2,7 @@
 
 #include "app/records/selected_row_actions.h"
 #include "base/date_utils.h"
+#include "hotel/price/price_setting.h"
 #include "hotel/sales/budget_service.h"
 #include "hotel/sales/budget_tables.h"
 #include "hotel/staff/session.h"
@@ -14,7 +15,6 @@
 
 #include <QComboBox>
 #include <QLabel>
-#include <numeric>
 
 using namespace BudgetFacadeService;
 
@@ -54,14 +54,16 @@ const QList<GridColumn> budgetItemColumns{
          return QVariant::fromValue(toRecord<BudgetDto>(row).total());
      }}};
 
-// Returns the number in the name of a field for a value, such as "value3".
-int numberOfValueField(const QByteArray &field) { return field.mid(int(qstrlen("value"))).toInt(); }
+// The fields with the budget of a month or day, such as "value3" for March or the third day.
+const QByteArray valueFieldPrefix = "value";
+QByteArray budgetValueField(int monthOrDay) { return valueFieldPrefix + QByteArray::number(monthOrDay); }
+int monthOrDayOfValueField(const QByteArray &field) { return field.mid(valueFieldPrefix.size()).toInt(); }
 
 QList<GridColumn> createBudgetValueColumns(int count, const std::function<QString(int)> &titleFor)
 {
     QList<GridColumn> columns;
     for (int i = 1; i <= count; ++i)
-        columns << GridColumn{"value" + QByteArray::number(i), titleFor(i), 72};
+        columns << GridColumn{budgetValueField(i), titleFor(i), 72};
     return columns;
 }
 
@@ -75,72 +77,98 @@ void saveBudgetValue(const CellValue &cell, const Callback<> &stored)
         saveOrUpdateBudget(row.createValueRecordForDailyReportItem(period, cell.field), stored);
 }
 
-void fetchBudgetValue(const CellValue &cell, const Callback<QVariant> &found)
+void fetchBudgetOfYear(const QString &year, const Callback<QList<BudgetDto>> &show)
+{
+    constexpr auto alwaysEmpty = "", allItems = "", allInputTypes = "";
+    constexpr bool alwaysTrue = true;
+    listBudgetValues(alwaysEmpty, allItems, year, allInputTypes, alwaysTrue, show);
+}
+
+void fetchBudgetOfDays(const QString &itemCode, const QDate &month, const Callback<QList<BudgetDto>> &show)
+{
+    constexpr auto alwaysEmpty = "";
+    constexpr bool alwaysTrue = true;
+    const int monthFromZero = month.month() - 1; // 0 is January
+    listBudgetValuesByMonth(alwaysEmpty, itemCode, QString::number(month.year()), QString::number(monthFromZero),
+                            alwaysTrue, show);
+}
+
+void fetchMonthlyBudgetValue(const CellValue &cell, const Callback<QVariant> &found)
 {
     const auto returnCurrentValue = [=](const QList<BudgetDto> &items) {
-        for (const auto &item : items)
-            if (const auto row = QVariant::fromValue(item); budgetItemKey(row) == budgetItemKey(cell.row))
-                return found(value(row, cell.field));
+        for (const auto &item : items) {
+            const auto row = QVariant::fromValue(item);
+            if (budgetItemKey(row) == budgetItemKey(cell.row)) {
+                found(value(row, cell.field));
+                return;
+            }
+        }
         found({});
     };
-    listBudgetValues("", "", cell.sheetName, "", true, {UserManager::sessionContext(), returnCurrentValue});
+    fetchBudgetOfYear(cell.sheetName, {UserManager::sessionContext(), returnCurrentValue});
 }
 
-void fetchBudgetOfDays(const QString &item, const QDate &month, const Callback<QList<BudgetDto>> &show)
+// The daily budget of a month is shown in rows of seven days, so that it fits on the screen. These rows aren't weeks of
+// the calendar: the first one always begins on the first day of the month. Its fields "value1" to "value7" contain the
+// budget of each day. "budgetOfMonth" is the server's record, in which all days have a field.
+QVariantList splitBudgetIntoWeeks(const BudgetDto &budgetOfMonth, int daysInMonth)
 {
-    // The server counts the months from 0.
-    listBudgetValuesByMonth("", item, QString::number(month.year()), QString::number(month.month() - 1), true, show);
+    const auto monthRow = QVariant::fromValue(budgetOfMonth);
+    QVariantList weeks;
+    for (int firstDay = 1; firstDay <= daysInMonth; firstDay += 7) {
+        const int lastDay = std::min(firstDay + 6, daysInMonth);
+        QVariantMap week{{"budgetOfMonth", monthRow},
+                         {"firstDay", firstDay},
+                         {"days", QString("%1 – %2").arg(firstDay).arg(lastDay)}};
+        for (int day = firstDay; day <= lastDay; ++day)
+            week[budgetValueField(day - firstDay + 1)] = value(monthRow, budgetValueField(day));
+        weeks << week;
+    }
+    return weeks;
 }
 
-// Functions for a sheet that shows the days of a month in rows of seven, so that the month fits on the screen.
-struct BudgetWeekRows
+// Returns the day of the month for a value in a row of seven days.
+int dayOfBudgetCell(const QVariant &week, const QByteArray &field)
 {
-    static QVariantList splitIntoWeeks(const QVariant &item, int days)
-    {
-        QVariantList weeks;
-        for (int first = 1; first <= days; first += 7) {
-            const int last = std::min(first + 6, days);
-            QVariantMap week{{"item", item}, {"first", first}, {"days", QString("%1 – %2").arg(first).arg(last)}};
-            for (int day = first; day <= last; ++day)
-                week["value" + QString::number(day - first + 1)] = value(item, dayValueField(day));
-            weeks << week;
-        }
-        return weeks;
-    }
-    static QByteArray dayValueField(int day) { return "value" + QByteArray::number(day); }
-    static int dayOfMonth(const QVariant &week, const QByteArray &field)
-    {
-        return value(week, "first").toInt() + numberOfValueField(field) - 1;
-    }
-    static Money total(const QVariant &week)
-    {
-        Money total = 0;
-        for (int i = 1; i <= 7; ++i)
-            total += Money(value(week, dayValueField(i)).toDouble());
-        return total;
-    }
-    static Money total(const QVariantList &weeks)
-    {
-        return std::accumulate(weeks.begin(), weeks.end(), Money(0),
-                               [](Money sum, const QVariant &week) { return sum + total(week); });
-    }
-    static void saveDayValue(const CellValue &cell, const Callback<> &stored)
-    {
-        const auto field = dayValueField(dayOfMonth(cell.row, cell.field));
-        auto item = value(cell.row, "item");
-        setValue(item, field, value(cell.row, cell.field));
-        saveBudgetValue({cell.sheetName, item, field, cell.name}, stored);
-    }
-    static void fetchDayValueFromServer(const CellValue &cell, const Callback<QVariant> &found)
-    {
-        const auto month = QDate::fromString(cell.sheetName.left(6), "yyyyMM");
-        const auto field = dayValueField(dayOfMonth(cell.row, cell.field));
-        fetchBudgetOfDays(value(value(cell.row, "item"), "itemCode").toString(), month,
-                          {UserManager::sessionContext(), [=](const QList<BudgetDto> &items) {
-                               found(items.isEmpty() ? QVariant() : value(QVariant::fromValue(items.first()), field));
-                           }});
-    }
-};
+    const int column = monthOrDayOfValueField(field); // 1 to 7
+    return value(week, "firstDay").toInt() + column - 1;
+}
+
+Money totalBudgetOfWeek(const QVariant &week)
+{
+    Money total = 0;
+    for (int column = 1; column <= 7; ++column)
+        total += Money(value(week, budgetValueField(column)).toDouble());
+    return total;
+}
+
+Money totalBudgetOfWeeks(const QVariantList &weeks)
+{
+    Money total = 0;
+    for (const auto &week : weeks)
+        total += totalBudgetOfWeek(week);
+    return total;
+}
+
+void saveDailyBudgetValue(const CellValue &cell, const Callback<> &stored)
+{
+    const auto fieldInMonth = budgetValueField(dayOfBudgetCell(cell.row, cell.field));
+    auto budgetOfMonth = value(cell.row, "budgetOfMonth");
+    setValue(budgetOfMonth, fieldInMonth, value(cell.row, cell.field));
+    saveBudgetValue({cell.sheetName, budgetOfMonth, fieldInMonth, cell.name}, stored);
+}
+
+void fetchDailyBudgetValue(const CellValue &cell, const Callback<QVariant> &found)
+{
+    const auto fieldInMonth = budgetValueField(dayOfBudgetCell(cell.row, cell.field));
+    const auto returnCurrentValue = [=](const QList<BudgetDto> &items) {
+        found(items.isEmpty() ? QVariant() : value(QVariant::fromValue(items.first()), fieldInMonth));
+    };
+    const auto itemCode = value(value(cell.row, "budgetOfMonth"), "itemCode").toString();
+    const auto yearAndMonth = cell.sheetName.left(6); // the sheet's name is, for example, "202603 1000"
+    fetchBudgetOfDays(itemCode, QDate::fromString(yearAndMonth, "yyyyMM"),
+                      {UserManager::sessionContext(), returnCurrentValue});
+}
 
 // Edits the budget of an item for each day of a month. When the window closes, passes the sum of the days to
 // `updateMonthTotal`.
@@ -148,42 +176,16 @@ class BudgetListClient : public AbstractWnd
 {
 public:
     BudgetListClient(const QVariant &item, const QDate &month, const std::function<void(Money)> &updateMonthTotal)
-        : saveMonthTotal(updateMonthTotal)
+        : itemCode(value(item, "itemCode").toString())
+        , month(month)
+        , updateMonthTotal(updateMonthTotal)
+        , dailyBudgetSheet(createSheet())
     {
-        const auto code = value(item, "itemCode").toString();
-        const auto fetchWeeks = [=, this](const QString &, const ListCallback &show) {
-            fetchBudgetOfDays(code, month, {this, [=, this](const QList<BudgetDto> &rows) {
-                                                if (rows.isEmpty())
-                                                    return show({});
-                                                if (!originalMonthTotal)
-                                                    originalMonthTotal = rows.first().total();
-                                                show(BudgetWeekRows::splitIntoWeeks(QVariant::fromValue(rows.first()),
-                                                                                    month.daysInMonth()));
-                                            }});
-        };
-        dailyBudgetSheet = new AutoSaveSheet(
-            {.source = fetchWeeks,
-             .identity = "first",
-             .fixedColumns =
-                 {{"days", "date", 80},
-                  {.field = "total",
-                   .title = "total",
-                   .width = 120,
-                   .text = [](const QVariant &week) { return QVariant::fromValue(BudgetWeekRows::total(week)); }}},
-             .valueColumns = createBudgetValueColumns(
-                 7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
-             .save = BudgetWeekRows::saveDayValue,
-             .fetchCurrentValue = BudgetWeekRows::fetchDayValueFromServer,
-             .canEditInCell =
-                 [month](const QVariant &week, const QByteArray &field) {
-                     return BudgetWeekRows::dayOfMonth(week, field) <= month.daysInMonth();
-                 },
-             .allowsNegative = true});
         dailyBudgetSheet->setMinimumSize(Theme::size(860), Theme::size(190));
         auto *totalLabel = new QLabel;
         setStyleClass(totalLabel, "title");
         connect(dailyBudgetSheet, &AutoSaveSheet::changed, totalLabel,
-                [=, this] { totalLabel->setText(BudgetWeekRows::total(dailyBudgetSheet->rows()).toString()); });
+                [=, this] { totalLabel->setText(totalBudgetOfWeeks(dailyBudgetSheet->rows()).toString()); });
         showTitleBar(true);
         setTitleText(Language::text("budget_days", value(item, "item"),
                                     QLocale().toString(month, Language::text("calendar_title"))));
@@ -197,100 +199,189 @@ protected:
     void setInitialFocus() override { dailyBudgetSheet->setFocus(Qt::PopupFocusReason); }
     void closed() override
     {
-        dailyBudgetSheet->runWhenAllSaved(
-            {UserManager::sessionContext(),
-             [previousTotal = originalMonthTotal, updateMonthTotal = saveMonthTotal](const QVariantList &rows) {
-                 if (rows.isEmpty())
-                     return;
-                 const auto monthTotal = BudgetWeekRows::total(rows);
-                 // If the user has entered a budget for the whole month, the days are empty. Their total of 0 must not
-                 // replace this budget.
-                 if (monthTotal != Money(0) || previousTotal.value_or(0) != Money(0))
-                     updateMonthTotal(monthTotal);
-             }});
+        // The last values may be saved after this window was deleted, so the callback can't use `this`.
+        const auto passMonthTotal = [previousTotal = originalMonthTotal.value_or(0),
+                                     updateMonthTotal = updateMonthTotal](const QVariantList &weeks) {
+            if (weeks.isEmpty())
+                return;
+            const auto monthTotal = totalBudgetOfWeeks(weeks);
+            // If the user has entered a budget for the whole month, the days are empty. Their total of 0 must not
+            // replace this budget.
+            const bool hasOrHadDailyBudget = monthTotal != Money(0) || previousTotal != Money(0);
+            if (hasOrHadDailyBudget)
+                updateMonthTotal(monthTotal);
+        };
+        dailyBudgetSheet->runWhenAllSaved({UserManager::sessionContext(), passMonthTotal});
     }
 
 private:
-    const std::function<void(Money)> saveMonthTotal;
-    std::optional<Money> originalMonthTotal;
-    AutoSaveSheet *dailyBudgetSheet;
+    AutoSaveSheet *createSheet()
+    {
+        const auto weekdayTitle = [month = month](int column) {
+            return DateUtils::getWeekNameOfDayNum(weekdayFromSunday(month.addDays(column - 1)));
+        };
+        const auto isDayInMonth = [month = month](const QVariant &week, const QByteArray &field) {
+            return dayOfBudgetCell(week, field) <= month.daysInMonth();
+        };
+        return new AutoSaveSheet(
+            {.source = [this](const QString &, const ListCallback &show) { fetchWeeks(show); },
+             .identity = "firstDay",
+             .fixedColumns = {{"days", "date", 80},
+                              {.field = "total",
+                               .title = "total",
+                               .width = 120,
+                               .text =
+                                   [](const QVariant &week) { return QVariant::fromValue(totalBudgetOfWeek(week)); }}},
+             .valueColumns = createBudgetValueColumns(7, weekdayTitle),
+             .save = saveDailyBudgetValue,
+             .fetchCurrentValue = fetchDailyBudgetValue,
+             .canEditInCell = isDayInMonth,
+             .allowsNegative = true});
+    }
+
+    void fetchWeeks(const ListCallback &show)
+    {
+        const auto showWeeks = [this, show](const QList<BudgetDto> &items) {
+            if (items.isEmpty()) {
+                show({});
+                return;
+            }
+            const auto &budgetOfMonth = items.first();
+            if (!originalMonthTotal)
+                originalMonthTotal = budgetOfMonth.total();
+            show(splitBudgetIntoWeeks(budgetOfMonth, month.daysInMonth()));
+        };
+        fetchBudgetOfDays(itemCode, month, {this, showWeeks});
+    }
+
+    const QString itemCode;
+    const QDate month;
+    const std::function<void(Money)> updateMonthTotal;
+    std::optional<Money> originalMonthTotal; // set when the days are loaded for the first time
+    AutoSaveSheet *const dailyBudgetSheet;
 };
+
+void fetchPossibleBudgetParents(const SuggestedRecordsCallback &answer)
+{
+    const auto answerWithParents = [answer](const QList<BudgetEnterDto> &tree) {
+        answer(toVariantRows(allPossibleBudgetParents(tree)));
+    };
+    listBudgetEnterTree(BudgetEnter::createRecordForCurrentHotel(), {UserManager::sessionContext(), answerWithParents});
+}
+
+void saveNewBudgetItem(BudgetEnter item, const CompletionHandler &saved)
+{
+    item.descriptEn = item.descript;
+    item.parentId = item.parentId.orZero();
+    item.createUser = UserManager::getUserCode();
+    const auto saveUnlessDuplicate = [=](const QList<BudgetEnter> &existingItems) {
+        if (existingItems.isEmpty())
+            saveBudgetMessage(item, saved);
+        else
+            TheAlert::show(Language::text("budget_item_exists"));
+    };
+    auto searchCriteria = BudgetEnter::createRecordForCurrentHotel();
+    searchCriteria.code = item.code;
+    searchCriteria.descript = item.descript;
+    searchCriteria.budgetDate = item.budgetDate;
+    findBudgetEnter(searchCriteria, {UserManager::sessionContext(), saveUnlessDuplicate});
+}
 
 } // namespace
 
 BudgetEnterClient::BudgetEnterClient()
-    : year(createYearComboBox())
+    : yearComboBox(createYearComboBox())
+    , itemFilter(new QLineEdit)
+    , monthlyOrDailyEntryFilter(new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + monthlyOrDailyEntryChoices))
+    , monthlyBudgetSheet(createMonthlyBudgetSheet())
 {
     setRefreshButtonEnabled(true);
-    auto *nameFilter = new QLineEdit;
-    auto *monthlyOrDailyEntryFilter = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + monthlyOrDailyEntryChoices);
-    const auto fetchItems = [=](const QString &sheet, const ListCallback &show) {
-        const auto item = nameFilter->text().trimmed(), inputType = monthlyOrDailyEntryFilter->value();
-        if (item.isEmpty() && inputType.isEmpty())
-            listBudgetValues("", item, sheet, inputType, true, show);
-        else
-            findBudgetValuesByParam("", item, sheet, inputType, show);
-    };
-    const auto isEnteredByMonth = [](const QVariant &item, const QByteArray &) {
-        return value(item, "targetCode") != BudgetEnter::Daily;
-    };
-    monthlyBudgetSheet = new AutoSaveSheet(
-        {.source = fetchItems,
-         .identity = budgetItemKey,
-         .fixedColumns = budgetItemColumns,
-         .valueColumns =
-             createBudgetValueColumns(12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
-         .save = saveBudgetValue,
-         .fetchCurrentValue = fetchBudgetValue,
-         .canEditInCell = isEnteredByMonth,
-         .openExternalEditor = [this](const QVariant &item, const QByteArray &month) { openDailyBudget(item, month); },
-         .allowsNegative = true});
-    connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
+    connect(yearComboBox, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(monthlyOrDailyEntryFilter, &QComboBox::activated, this, &BudgetEnterClient::refresh);
-    connect(nameFilter, &QLineEdit::editingFinished, this, [=, this] {
-        if (nameFilter->text() == lastSearchedName)
-            return;
-        lastSearchedName = nameFilter->text();
-        refresh();
-    });
-
-    const auto budgetItemDeletionError = [](const QVariant &item) {
-        return toRecord<BudgetDto>(item).isCustomItem() ? "" : "budget_only_own";
-    };
-    auto *actions = new ContextActionList<QVariant>(
-        this,
-        {createAddAction([this](const CompletionHandler &done) { openNewItemForm(done); }),
-         {.caption = "delete_label",
-          .icon = "delete",
-          .refusalReason = budgetItemDeletionError,
-          .question =
-              [this](const QVariant &item) {
-                  return Language::text("budget_delete", value(item, "item"), year->currentText());
-              },
-          .execute =
-              [this](const QVariant &item, const CompletionHandler &done) {
-                  BudgetEnter entry = BudgetEnter::createRecordForCurrentHotel();
-                  entry.code = value(item, "itemCode").toString();
-                  entry.budgetDate = year->currentText();
-                  deleteBudgetEnter(entry, done);
-              }},
-         createReturnToHomeScreenAction()},
-        [this] { return selectedItem(); });
+    connect(itemFilter, &QLineEdit::editingFinished, this, &BudgetEnterClient::searchIfItemFilterChanged);
+    auto *actions = createActions();
     connect(actions, &ActionList::actionFinished, this, &BudgetEnterClient::refresh);
     Column{new ActionBar(actions),
-           Row{"year", year, "budget_item", nameFilter, "budget_entered", monthlyOrDailyEntryFilter, stretch},
+           Row{"year", yearComboBox, "budget_item", itemFilter, "budget_entered", monthlyOrDailyEntryFilter, stretch},
            {monthlyBudgetSheet, 1}}
         .attachTo(this);
 }
 
+AutoSaveSheet *BudgetEnterClient::createMonthlyBudgetSheet()
+{
+    const auto monthTitle = [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); };
+    const auto isEnteredByMonth = [](const QVariant &item, const QByteArray &) {
+        return value(item, "targetCode") != BudgetEnter::Daily; // the field contains the item's `inputType`
+    };
+    return new AutoSaveSheet(
+        {.source = [this](const QString &year, const ListCallback &show) { fetchItems(year, show); },
+         .identity = budgetItemKey,
+         .fixedColumns = budgetItemColumns,
+         .valueColumns = createBudgetValueColumns(12, monthTitle),
+         .save = saveBudgetValue,
+         .fetchCurrentValue = fetchMonthlyBudgetValue,
+         .canEditInCell = isEnteredByMonth,
+         .openExternalEditor = [this](const QVariant &item,
+                                      const QByteArray &monthField) { openDailyBudget(item, monthField); },
+         .allowsNegative = true});
+}
+
+ActionList *BudgetEnterClient::createActions()
+{
+    const auto deletionError = [](const QVariant &item) {
+        return toRecord<BudgetDto>(item).isCustomItem() ? "" : "budget_only_own";
+    };
+    const auto deletionQuestion = [this](const QVariant &item) {
+        return Language::text("budget_delete", value(item, "item"), yearComboBox->currentText());
+    };
+    const auto deleteItem = [this](const QVariant &item, const CompletionHandler &done) {
+        auto deletedItem = BudgetEnter::createRecordForCurrentHotel();
+        deletedItem.code = value(item, "itemCode").toString();
+        deletedItem.budgetDate = yearComboBox->currentText();
+        deleteBudgetEnter(deletedItem, done);
+    };
+    return new ContextActionList<QVariant>(
+        this,
+        {createAddAction([this](const CompletionHandler &done) { openNewItemForm(done); }),
+         {.caption = "delete_label",
+          .icon = "delete",
+          .refusalReason = deletionError,
+          .question = deletionQuestion,
+          .execute = deleteItem},
+         createReturnToHomeScreenAction()},
+        [this] { return selectedItem(); });
+}
+
 void BudgetEnterClient::opened()
 {
-    resetYearChoices(year);
+    resetYearChoices(yearComboBox);
     refresh();
     monthlyBudgetSheet->setFocus();
 }
 
-void BudgetEnterClient::refresh() { monthlyBudgetSheet->load(year->currentText()); }
+void BudgetEnterClient::refresh() { monthlyBudgetSheet->load(yearComboBox->currentText()); }
+
+void BudgetEnterClient::fetchItems(const QString &year, const ListCallback &show)
+{
+    const auto item = itemFilter->text().trimmed();
+    const auto inputType = monthlyOrDailyEntryFilter->value();
+    const bool isFiltered = !item.isEmpty() || !inputType.isEmpty();
+    if (isFiltered) {
+        constexpr auto alwaysEmpty = "";
+        findBudgetValuesByParam(alwaysEmpty, item, year, inputType, show);
+    } else {
+        fetchBudgetOfYear(year, show);
+    }
+}
+
+// The field emits editingFinished() also if the user leaves it without a change.
+void BudgetEnterClient::searchIfItemFilterChanged()
+{
+    if (itemFilter->text() == lastSearchedItem)
+        return;
+    lastSearchedItem = itemFilter->text();
+    refresh();
+}
 
 QVariant BudgetEnterClient::selectedItem() const
 {
@@ -306,46 +397,30 @@ void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
         .searchedFields = {"descript", "code"},
         .columns = {{{"code", "code", 90}, {"descript", "budget_item", 200}}},
         .inputHidesCode = true};
-    const auto fetchParentItems = [](const SuggestedRecordsCallback &answer) {
-        listBudgetEnterTree(BudgetEnter::createRecordForCurrentHotel(),
-                            {UserManager::sessionContext(),
-                             [answer](const auto &tree) { answer(toVariantRows(allPossibleBudgetParents(tree))); }});
-    };
     auto item = BudgetEnter::createRecordForCurrentHotel();
-    item.budgetDate = year->currentText();
+    item.budgetDate = yearComboBox->currentText();
     item.inputType = BudgetEnter::Monthly;
-    auto *dialog = new FormDialog(
-        "budget_new_item", item,
-        {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null")}},
-         {"descript", "budget_item", new QLineEdit, FieldRules{.check = required("not_is_null")}},
-         {"parentId", "budget_parent", new SuggestDataInput(parentItemList, fetchParentItems)},
-         {"inputType", "budget_entered", new ChoiceBox(monthlyOrDailyEntryChoices)},
-         {"budgetDate", "year", createYearComboBox()}},
-        [](BudgetEnter typed, const CompletionHandler &saved) {
-            typed.descriptEn = typed.descript;
-            typed.parentId = typed.parentId.orZero();
-            typed.createUser = UserManager::getUserCode();
-            auto example = BudgetEnter::createRecordForCurrentHotel();
-            example.code = typed.code;
-            example.descript = typed.descript;
-            example.budgetDate = typed.budgetDate;
-            findBudgetEnter(example, {UserManager::sessionContext(), [=](const QList<BudgetEnter> &existingItems) {
-                                          if (existingItems.isEmpty())
-                                              saveBudgetMessage(typed, saved);
-                                          else
-                                              TheAlert::show(Language::text("budget_item_exists"));
-                                      }});
-        });
+    auto *dialog =
+        new FormDialog("budget_new_item", item,
+                       {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null")}},
+                        {"descript", "budget_item", new QLineEdit, FieldRules{.check = required("not_is_null")}},
+                        {"parentId", "budget_parent", new SuggestDataInput(parentItemList, fetchPossibleBudgetParents)},
+                        {"inputType", "budget_entered", new ChoiceBox(monthlyOrDailyEntryChoices)},
+                        {"budgetDate", "year", createYearComboBox()}},
+                       saveNewBudgetItem);
     dialog->open(done);
 }
 
-void BudgetEnterClient::openDailyBudget(const QVariant &item, const QByteArray &month)
+void BudgetEnterClient::openDailyBudget(const QVariant &item, const QByteArray &monthField)
 {
-    const auto sheet = year->currentText();
-    const QDate monthStart(sheet.toInt(), numberOfValueField(month), 1);
-    const QPointer<AutoSaveSheet> budgetSheetOfYear = monthlyBudgetSheet;
-    (new BudgetListClient(item, monthStart, [=](Money sum) {
-        if (budgetSheetOfYear)
-            budgetSheetOfYear->saveComputedValue(sheet, item, month, sum.toDouble());
-    }))->open();
+    const auto year = yearComboBox->currentText();
+    const QDate month(year.toInt(), monthOrDayOfValueField(monthField), 1);
+    // This screen may be deleted before the last days are saved.
+    const QPointer<AutoSaveSheet> sheet = monthlyBudgetSheet;
+    const auto updateMonthTotal = [=](Money sum) {
+        if (sheet)
+            sheet->saveComputedValue(year, item, monthField, sum.toDouble());
+    };
+    auto *dialog = new BudgetListClient(item, month, updateMonthTotal);
+    dialog->open();
 }

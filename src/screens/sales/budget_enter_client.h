@@ -2,9 +2,13 @@
 
 #include "app/window/module_area.h"
 
-class CompletionHandler;
+class ActionList;
 class AutoSaveSheet;
+class ChoiceBox;
+class CompletionHandler;
+class ListCallback;
 class QComboBox;
+class QLineEdit;
 
 // Edits the sales budget. Each row is an item, with a column for each month. Some items are entered by day.
 class BudgetEnterClient : public HistroyClient
@@ -17,11 +21,18 @@ public:
     void refresh() override;
 
 private:
+    AutoSaveSheet *createMonthlyBudgetSheet();
+    ActionList *createActions();
+    void fetchItems(const QString &year, const ListCallback &show);
+    void searchIfItemFilterChanged();
     QVariant selectedItem() const;
     void openNewItemForm(const CompletionHandler &done);
-    void openDailyBudget(const QVariant &item, const QByteArray &month);
+    // `monthField` is the field with the budget of the month, such as "value3" for March.
+    void openDailyBudget(const QVariant &item, const QByteArray &monthField);
 
-    QComboBox *const year;
-    AutoSaveSheet *monthlyBudgetSheet;
-    QString lastSearchedName; // the text for which the items were last searched
+    QComboBox *const yearComboBox;
+    QLineEdit *const itemFilter;
+    ChoiceBox *const monthlyOrDailyEntryFilter;
+    AutoSaveSheet *const monthlyBudgetSheet;
+    QString lastSearchedItem; // the text of `itemFilter` at the last search
 };

@@ -13,11 +13,14 @@ void InternetSaleClient::dealWithData(const QVariant &data)
 void InternetSaleClient::opened()
 {
     const auto option = SysOptionUtil::getSysOptionByCatalogItem("hotel", "websales_derby");
-    if (option.compare(u"on", Qt::CaseInsensitive) != 0)
+    const bool areOnlineSalesEnabled = option.compare(u"on", Qt::CaseInsensitive) == 0;
+    if (!areOnlineSalesEnabled)
         return;
-    TheAlert::show(Language::text("no_load_webpage"), Language::infoAlert(), TheAlert::OK, nullptr,
-                   {contextWhileOpen(), [this](TheAlert::Button) {
-                        openWebPage(url);
-                        container()->pop(); // the screen itself is empty
-                    }});
+    const auto openPageAndLeave = [this](TheAlert::Button) {
+        openWebPage(url);
+        container()->pop(); // returns to the previous screen, because this one is empty
+    };
+    QWidget *const noParent = nullptr;
+    TheAlert::show(Language::text("no_load_webpage"), Language::infoAlert(), TheAlert::OK, noParent,
+                   {contextWhileOpen(), openPageAndLeave});
 }

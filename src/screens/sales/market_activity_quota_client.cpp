@@ -24,8 +24,9 @@ using namespace MarketActivityFacadeService;
 // activity and for a group of activities. This struct contains what differs between them.
 struct QuotaKindDefinition
 {
-    QByteArray begin, end; // names of the record's fields for the first and the last day
-    bool hasPriceRules;
+    const char *formTitle;
+    QByteArray beginField, endField; // the record's fields with the first and the last day
+    bool hasPriceRules, hasLog;
     std::function<void(const MarketActivity &activity, const ListCallback &answer)> fetchQuotas;
     std::function<void(const MarketActivity &activity, const Callback<QVariantList> &days)> fetchDailyQuotas;
     void (*save)(const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved);
@@ -34,21 +35,27 @@ struct QuotaKindDefinition
 namespace {
 
 const QuotaKindDefinition singleActivityQuotaKindDefinition{
-    .begin = "activityBeginDatetime",
-    .end = "activityEndDatetime",
+    .formTitle = "quota_of_hotel",
+    .beginField = "activityBeginDatetime",
+    .endField = "activityEndDatetime",
     .hasPriceRules = true,
+    .hasLog = true,
     .fetchQuotas = findHotelLimits,
     .fetchDailyQuotas = findHotelLimitsDetail,
     .save = [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
         auto records = toRecords<MarketActivityHotelLimit>(quotas);
         for (auto &record : records)
             record.activityCode = activity.code;
-        saveOrUpdateHotelLimits(records, {}, {}, saved);
+        const QVariant alwaysNull;
+        saveOrUpdateHotelLimits(records, alwaysNull, alwaysNull, saved);
     }};
+
 const QuotaKindDefinition activityGroupQuotaKindDefinition{
-    .begin = "beginDatetime",
-    .end = "endDatetime",
+    .formTitle = "quota_of_group",
+    .beginField = "beginDatetime",
+    .endField = "endDatetime",
     .hasPriceRules = false,
+    .hasLog = false,
     .fetchQuotas = findGroupLimits,
     .fetchDailyQuotas = findGroupLimitsDetail,
     .save = [](const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved) {
@@ -59,17 +66,46 @@ const QuotaKindDefinition activityGroupQuotaKindDefinition{
     }};
 
 const ChoiceBox::Choices openOrClosedChoices{{"T", "quota_open"}, {"F", "quota_closed"}};
-const ChoiceBox::Choices rangeOrDatesChoices{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
+// The user enters either the first and the last day of a period, or a list of single days.
+constexpr QLatin1String rangeMode{"range"}, datesMode{"dates"};
+const ChoiceBox::Choices periodModeChoices{{rangeMode, "quota_by_range"}, {datesMode, "quota_by_dates"}};
 
-QByteArray weekdayFieldName(int day, const char *end) { return "w" + QByteArray::number(day) + end; }
+// Names of the form's fields for a weekday; 0 is Sunday. QuotaFormData explains them.
+QByteArray priceRuleField(int weekday) { return "w" + QByteArray::number(weekday); }
+QByteArray roomCountField(int weekday) { return priceRuleField(weekday) + "Num"; }
+QByteArray openOrClosedField(int weekday) { return priceRuleField(weekday) + "Open"; }
 
-bool hasOpenDayWithoutRooms(const QVariantMap &weekdays)
+bool hasOpenWeekdayWithoutRooms(const QVariantMap &typed)
 {
-    for (int day = 0; day < 7; ++day)
-        if (weekdays[weekdayFieldName(day, "Open")] == QVariant("T") &&
-            weekdays[weekdayFieldName(day, "Num")].toInt() == 0)
+    for (int weekday = 0; weekday < 7; ++weekday) {
+        const bool isOpen = typed[openOrClosedField(weekday)] == QVariant("T");
+        if (isOpen && typed[roomCountField(weekday)].toInt() == 0)
             return true;
+    }
     return false;
+}
+
+QList<std::pair<QDate, QDate>> quotaPeriodsToSave(const QVariantMap &typed)
+{
+    if (typed["mode"] == QVariant(rangeMode))
+        return {{typed["begin"].toDate(), typed["end"].toDate()}};
+    QList<std::pair<QDate, QDate>> singleDays;
+    for (const auto &day : parseQuotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
+        singleDays.append({day, day});
+    return singleDays;
+}
+
+QString quotaAfterActivityError(const QDate &lastDay, const QDate &activityEnd)
+{
+    if (lastDay <= activityEnd)
+        return {};
+    return Language::text("quota_beyond_activity", DateUtils::formatDate(activityEnd.startOfDay()));
+}
+
+// `day` is a row of the server with a text for each room type.
+std::optional<QuotaDay> quotaOfRoomType(const QVariant &day, const QString &roomType)
+{
+    return QuotaDay::parseServerText(value(day, roomType.toLatin1()).toString());
 }
 
 } // namespace
@@ -94,19 +130,12 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &
 {
     setRefreshButtonEnabled(true);
     title->setWordWrap(true);
-    QList<Action<QVariant>> quotaListActions{
-        createAddAction([this](const CompletionHandler &done) { openQuotaForm({}, done); }),
-        createModifyAction(
-            [this](const QVariant &quota, const CompletionHandler &done) { openQuotaForm(quota, done); })};
-    if (quotaKind.hasPriceRules)
-        quotaListActions << Action<QVariant>{
-            .caption = "log", .icon = "history", .execute = [this] { openQuotaLog(marketActivity); }};
-    quotaListActions << Action<QVariant>{
-        .caption = "back_label", .icon = "back", .execute = [] { Views::openClient(StaticConst::CLIENT_MKT_HOTEL); }};
+    // The titles of the columns contain names of weekdays.
     callNowAndOnLanguageChange(this, [this] {
-        quotaListView->grid->setColumns(createQuotaListColumns(this->quotaKind.begin, this->quotaKind.end, "MM/DD"));
+        quotaListView->grid->setColumns(
+            createQuotaListColumns(this->quotaKind.beginField, this->quotaKind.endField, "MM/DD"));
     });
-    auto *actions = new SelectedRowActions(quotaListView, quotaListActions, "modify_label");
+    auto *actions = createActions();
     connect(actions, &ActionList::actionFinished, this, &MarketActivityQuotaClient::refresh);
     connect(roomTypeFilterInput, &SuggestDataInput::textChanged, this, &MarketActivityQuotaClient::showDailyQuotas);
     Column{Row{noMargin, {title, 1}, new ActionBar(actions)},
@@ -114,6 +143,21 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &
            Row{noMargin, "room_type", roomTypeFilterInput, stretch},
            {quotaCalendar, 3}}
         .attachTo(this);
+}
+
+ActionList *MarketActivityQuotaClient::createActions()
+{
+    QList<Action<QVariant>> actions{createAddAction([this](const CompletionHandler &done) { openQuotaForm({}, done); }),
+                                    createModifyAction([this](const QVariant &quota, const CompletionHandler &done) {
+                                        openQuotaForm(quota, done);
+                                    })};
+    if (quotaKind.hasLog)
+        actions << Action<QVariant>{
+            .caption = "log", .icon = "history", .execute = [this] { openQuotaLog(marketActivity); }};
+    actions << Action<QVariant>{
+        .caption = "back_label", .icon = "back", .execute = [] { Views::openClient(StaticConst::CLIENT_MKT_HOTEL); }};
+    constexpr auto defaultAction = "modify_label";
+    return new SelectedRowActions(quotaListView, actions, defaultAction);
 }
 
 void MarketActivityQuotaClient::dealWithData(const QVariant &data)
@@ -128,10 +172,10 @@ void MarketActivityQuotaClient::opened()
     quotaCalendar->setDisplayedMonth(std::max(marketActivity.beginDatetime.date(), DateUtils::bizDate.value().date()));
     allowedRoomCountRange = {};
     selectablePriceRules.clear();
-    RoomFacadeService::countRoomNoHessian({contextWhileOpen(), [this](Num rooms) {
-                                               allowedRoomCountRange =
-                                                   RoomQuotaLimits::forActivity(int(rooms.orZero()), marketActivity);
-                                           }});
+    const auto setAllowedRoomCountRange = [this](Num roomsOfHotel) {
+        allowedRoomCountRange = RoomQuotaLimits::forActivity(int(roomsOfHotel.orZero()), marketActivity);
+    };
+    RoomFacadeService::countRoomNoHessian({contextWhileOpen(), setAllowedRoomCountRange});
     if (quotaKind.hasPriceRules)
         listMktactHotelLimitConfig(
             marketActivity, {contextWhileOpen(), [this](const QVariantList &found) { selectablePriceRules = found; }});
@@ -142,7 +186,7 @@ void MarketActivityQuotaClient::opened()
 void MarketActivityQuotaClient::closed()
 {
     quotaListView->clear();
-    dayQuotas.clear();
+    dailyQuotas.clear();
     roomTypeFilterInput->setText({});
     showDailyQuotas();
 }
@@ -150,156 +194,163 @@ void MarketActivityQuotaClient::closed()
 void MarketActivityQuotaClient::refresh()
 {
     quotaListView->reload();
-    quotaKind.fetchDailyQuotas(marketActivity,
-                               {contextWhileOpen(), [this](const QVariantList &days) {
-                                    dayQuotas = days;
-                                    roomTypeFilterInput->invalidateSuggestedRecords();
-                                    // Selects the first room type that has a quota.
-                                    if (roomTypeFilterInput->text().isEmpty())
-                                        for (const auto &day : days)
-                                            for (const auto &[type, text] : toMap(day).asKeyValueRange())
-                                                if (roomTypeFilterInput->text().isEmpty() &&
-                                                    QuotaDay::parseServerText(text.toString()))
-                                                    roomTypeFilterInput->setText(type);
-                                    showDailyQuotas();
-                                }});
+    const auto showQuotas = [this](const QVariantList &days) {
+        dailyQuotas = days;
+        roomTypeFilterInput->invalidateSuggestedRecords();
+        if (roomTypeFilterInput->text().isEmpty())
+            selectFirstRoomTypeWithQuota();
+        showDailyQuotas();
+    };
+    quotaKind.fetchDailyQuotas(marketActivity, {contextWhileOpen(), showQuotas});
+}
+
+void MarketActivityQuotaClient::selectFirstRoomTypeWithQuota()
+{
+    for (const auto &day : std::as_const(dailyQuotas))
+        for (const auto &[roomType, quotaText] : toMap(day).asKeyValueRange())
+            if (QuotaDay::parseServerText(quotaText.toString())) {
+                roomTypeFilterInput->setText(roomType);
+                return;
+            }
 }
 
 void MarketActivityQuotaClient::fetchRoomTypesWithQuota(const SuggestedRecordsCallback &answer)
 {
-    const auto offerRoomTypesOfActivity = [this, answer](QVariantList types) {
-        types.removeIf([this](const QVariant &type) {
-            const auto code = value(type, "code").toString().toLatin1();
-            return std::ranges::none_of(dayQuotas, [&](const QVariant &day) {
-                return QuotaDay::parseServerText(value(day, code).toString()).has_value();
-            });
-        });
-        answer(types);
+    const auto hasNoQuota = [this](const QVariant &roomType) {
+        const auto code = value(roomType, "code").toString();
+        return std::ranges::none_of(dailyQuotas,
+                                    [&](const QVariant &day) { return quotaOfRoomType(day, code).has_value(); });
     };
-    FCommonFacadeService::listBySyslistMeta.forHotel({Num(), Num()})("list_rmtype_f", {},
-                                                                     {this, offerRoomTypesOfActivity});
+    const auto answerWithRoomTypesOfActivity = [answer, hasNoQuota](QVariantList roomTypes) {
+        roomTypes.removeIf(hasNoQuota);
+        answer(roomTypes);
+    };
+    const HotelIds hotelOfLogin{Num(), Num()}; // the server replaces unset ids with those of the user's login
+    FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin)("list_rmtype_f", {},
+                                                                   {this, answerWithRoomTypesOfActivity});
 }
 
 void MarketActivityQuotaClient::showDailyQuotas()
 {
     QHash<QDate, DayText> texts;
-    auto date = marketActivity.beginDatetime.date(); // `dayQuotas` has one row per day, starting here
-    for (const auto &day : std::as_const(dayQuotas)) {
-        if (const auto quota = QuotaDay::parseServerText(value(day, roomTypeFilterInput->text().toLatin1()).toString()))
+    auto date = marketActivity.beginDatetime.date(); // `dailyQuotas` has one row per day, starting here
+    for (const auto &day : std::as_const(dailyQuotas)) {
+        const auto quota = quotaOfRoomType(day, roomTypeFilterInput->text());
+        if (quota)
             texts[date] = {quota->soldAndTotalText(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
         date = date.addDays(1);
     }
     quotaCalendar->setDayTexts(texts);
 }
 
-// Creates a row for each weekday, with its number of rooms and its price rule.
-WeekdayForm *MarketActivityQuotaClient::createWeekdayQuotaForm(const QVariantMap &weekdayValues) const
+QList<FormField> MarketActivityQuotaClient::createWeekdayQuotaFields(int weekday,
+                                                                     const QVariantMap &weekdayValues) const
 {
-    const auto validateRoomCount = [quotaBounds = allowedRoomCountRange](const QVariant &rooms) {
-        return quotaBounds.contains(rooms.toDouble())
+    const auto roomCountError = [allowedRange = allowedRoomCountRange](const QVariant &rooms) {
+        return allowedRange.contains(rooms.toDouble())
                    ? QString()
-                   : Language::text("quota_beyond_rooms", quotaBounds.lower, quotaBounds.upper);
+                   : Language::text("quota_beyond_rooms", allowedRange.lower, allowedRange.upper);
     };
-    const auto createWeekdayFields = [&](int day) {
-        QList<FormField> fields;
-        if (quotaKind.hasPriceRules) {
-            auto *priceRuleBox = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
-            const auto addPriceRule = [priceRuleBox](const QString &text) {
-                if (priceRuleBox->findData(text) < 0)
-                    priceRuleBox->addItem(QString(text).remove(u'|'), text);
-            };
-            for (const auto &config : std::as_const(selectablePriceRules))
-                addPriceRule(QuotaFormData::encodePriceRule(config, "operation", "value"));
-            // Also adds the rule that the quota has now, because the hotel group may no longer offer it.
-            addPriceRule(value(weekdayValues, weekdayFieldName(day, "")).toString());
-            fields << FormField{weekdayFieldName(day, ""), nullptr, priceRuleBox};
-        }
-        return fields << FormField{weekdayFieldName(day, "Num"), nullptr, new CusNumericStepper,
-                                   FieldRules{.check = validateRoomCount}}
-                      << FormField{weekdayFieldName(day, "Open"), nullptr, new ChoiceBox(openOrClosedChoices)};
+    QList<FormField> fields;
+    if (quotaKind.hasPriceRules) {
+        const auto currentRule = value(weekdayValues, priceRuleField(weekday)).toString();
+        fields << FormField{priceRuleField(weekday), nullptr, createPriceRuleBox(currentRule)};
+    }
+    fields << FormField{roomCountField(weekday), nullptr, new CusNumericStepper, FieldRules{.check = roomCountError}}
+           << FormField{openOrClosedField(weekday), nullptr, new ChoiceBox(openOrClosedChoices)};
+    return fields;
+}
+
+ChoiceBox *MarketActivityQuotaClient::createPriceRuleBox(const QString &currentRule) const
+{
+    auto *box = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
+    const auto addRule = [box](const QString &rule) {
+        const bool isNew = box->findData(rule) < 0;
+        if (isNew)
+            box->addItem(QString(rule).remove(u'|'), rule); // "*|0.9" is shown as "*0.9"
     };
-    return new WeekdayForm(createWeekdayFields, {.firstRowWeekday = 1});
+    for (const auto &config : std::as_const(selectablePriceRules))
+        addRule(QuotaFormData::encodePriceRule(config, "operation", "value"));
+    addRule(currentRule); // the hotel group may no longer offer it
+    return box;
 }
 
 void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const CompletionHandler &done)
 {
-    const auto weekdayValues = quota.isValid() ? QuotaFormData::weekdayValuesFromQuota(quota) : QVariantMap();
-    auto *weekdays = this->createWeekdayQuotaForm(weekdayValues);
-    auto *periodModeBox = new ChoiceBox(rangeOrDatesChoices);
+    const bool isExistingQuota = quota.isValid();
+    const auto weekdayValues = isExistingQuota ? QuotaFormData::weekdayValuesFromQuota(quota) : QVariantMap();
+    auto *weekdays = new WeekdayForm([&](int weekday) { return createWeekdayQuotaFields(weekday, weekdayValues); },
+                                     {.firstRowWeekday = 1});
+    auto *periodModeBox = new ChoiceBox(periodModeChoices);
     auto *datesInput = new QLineEdit;
     datesInput->setPlaceholderText(Language::text("quota_dates_hint"));
-    auto *begin = new DateField, *end = new DateField;
-    const auto isModeSelectedRule = [](const char *mode) {
-        return [=](const FieldTable &form) { return form.text("mode") == QLatin1String(mode); };
-    };
+    auto *begin = new DateField;
+    auto *end = new DateField;
+    const auto isRangeMode = [](const FieldTable &form) { return form.text("mode") == rangeMode; };
+    const auto isDatesMode = [](const FieldTable &form) { return form.text("mode") == datesMode; };
     const auto enableWeekdaysInPeriod = [=] {
-        if (periodModeBox->value() == u"range")
+        if (periodModeBox->value() == rangeMode)
             weekdays->setAvailableDays(begin->selectedDate().date(), end->selectedDate().date());
         else
             weekdays->setAvailableDays(parseQuotaDates(datesInput->text()).value_or(QList<QDate>()));
     };
     const auto activityEnd = marketActivity.endDatetime.date();
-    const auto validateDayInActivity = [=](const QDate &day) {
-        return day <= activityEnd
-                   ? QString()
-                   : Language::text("quota_beyond_activity", DateUtils::formatDate(activityEnd.startOfDay()));
-    };
-    const auto validateDates = [=](const QVariant &text) {
+    const auto datesError = [activityEnd](const QVariant &text) {
         const auto days = parseQuotaDates(text.toString());
-        return days ? validateDayInActivity(*std::ranges::max_element(*days))
-                    : Language::text("quota_dates_wrong", Language::text("quota_dates_hint"));
+        if (!days)
+            return Language::text("quota_dates_wrong", Language::text("quota_dates_hint"));
+        const auto lastDay = *std::ranges::max_element(*days);
+        return quotaAfterActivityError(lastDay, activityEnd);
     };
-    const auto validateLastDay = [=](const QVariant &day) {
-        return day.toDateTime().isValid() ? validateDayInActivity(day.toDate()) : QStringLiteral("end_date_not_null");
+    const auto lastDayError = [activityEnd](const QVariant &day) {
+        if (!day.toDateTime().isValid())
+            return QStringLiteral("end_date_not_null");
+        return quotaAfterActivityError(day.toDate(), activityEnd);
     };
     auto *dialog = new FormDialog(
-        quotaKind.hasPriceRules ? "quota_of_hotel" : "quota_of_group", QVariantMap(),
+        quotaKind.formTitle, QVariantMap(),
         {{"mode", "quota_period", periodModeBox, FieldRules{.onEdited = enableWeekdaysInPeriod}},
          {"begin", "begin_date", begin,
-          FieldRules{.check = required("begin_date_not_null"),
-                     .onEdited = enableWeekdaysInPeriod,
-                     .isShown = isModeSelectedRule("range")}},
+          FieldRules{
+              .check = required("begin_date_not_null"), .onEdited = enableWeekdaysInPeriod, .isShown = isRangeMode}},
          {"end", "end_date", end,
-          FieldRules{.check = validateLastDay,
+          FieldRules{.check = lastDayError,
                      .rangeStartField = {"begin"},
                      .onEdited = enableWeekdaysInPeriod,
-                     .isShown = isModeSelectedRule("range")}},
+                     .isShown = isRangeMode}},
          {"dates", "quota_by_dates", datesInput,
-          FieldRules{.check = validateDates,
-                     .onEdited = enableWeekdaysInPeriod,
-                     .takesWholeRow = true,
-                     .isShown = isModeSelectedRule("dates")}},
+          FieldRules{
+              .check = datesError, .onEdited = enableWeekdaysInPeriod, .takesWholeRow = true, .isShown = isDatesMode}},
          {"rmtypes", "rates_room_types",
           new SuggestDataInput(SuggestMultRoomType, createServerListSource("list_rmtype_f")),
           FieldRules{.check = required("choise_house_type"), .takesWholeRow = true}},
          {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
-        [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
-            QuotaFormData input{typed["rmtypes"].toString(), {}, typed};
-            if (typed["mode"] == QVariant("range"))
-                input.periods = {{typed["begin"].toDate(), typed["end"].toDate()}};
-            else
-                for (const auto &day : parseQuotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
-                    input.periods.append({day, day});
-            const auto quotaRecords = input.toRecords(quotaKind.begin, quotaKind.end);
-            if (quotaRecords.isEmpty()) {
-                TheAlert::show(Language::text("wjb_selectweed"));
-                return;
-            }
-            const auto sendQuotas = [=, this] { quotaKind.save(marketActivity, quotaRecords, saved); };
-            if (hasOpenDayWithoutRooms(typed))
-                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendQuotas});
-            else
-                sendQuotas();
-        },
+        [this](const QVariantMap &typed, const CompletionHandler &saved) { saveQuota(typed, saved); },
         TwoFieldsPerLine);
     const auto firstDay =
-        quota.isValid() ? value(quota, quotaKind.begin) : DateUtils::cutDateTime(marketActivity.beginDatetime);
+        isExistingQuota ? value(quota, quotaKind.beginField) : DateUtils::cutDateTime(marketActivity.beginDatetime);
     const auto lastDay =
-        quota.isValid() ? value(quota, quotaKind.end) : DateUtils::cutDateTime(marketActivity.endDatetime);
+        isExistingQuota ? value(quota, quotaKind.endField) : DateUtils::cutDateTime(marketActivity.endDatetime);
     dialog->fields->show(QVariantMap{
-        {"mode", "range"}, {"begin", firstDay}, {"end", lastDay}, {"rmtypes", value(quota, "rmtypes").toString()}});
+        {"mode", rangeMode}, {"begin", firstDay}, {"end", lastDay}, {"rmtypes", value(quota, "rmtypes").toString()}});
     enableWeekdaysInPeriod();
-    if (quota.isValid())
+    if (isExistingQuota)
         weekdays->show(weekdayValues);
     dialog->open(done);
+}
+
+void MarketActivityQuotaClient::saveQuota(const QVariantMap &typed, const CompletionHandler &saved)
+{
+    const QuotaFormData input{
+        .rmtypes = typed["rmtypes"].toString(), .periods = quotaPeriodsToSave(typed), .weekdayQuotaValues = typed};
+    const auto quotaRecords = input.toRecords(quotaKind.beginField, quotaKind.endField);
+    if (quotaRecords.isEmpty()) {
+        TheAlert::show(Language::text("wjb_selectweed"));
+        return;
+    }
+    const auto sendQuotas = [=, this] { quotaKind.save(marketActivity, quotaRecords, saved); };
+    if (hasOpenWeekdayWithoutRooms(typed))
+        TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendQuotas});
+    else
+        sendQuotas();
 }

@@ -3,13 +3,15 @@
 #include "app/window/module_area.h"
 #include "hotel/sales/activity_quota.h"
 
-class DatePad;
+class ActionList;
+class ChoiceBox;
 class CompletionHandler;
+class DatePad;
 class ListView;
 class QLabel;
 class SuggestedRecordsCallback;
 class SuggestDataInput;
-class WeekdayForm;
+struct FormField;
 struct QuotaKindDefinition;
 
 // Sets how many rooms can be sold each day in a marketing activity or a group of activities.
@@ -28,27 +30,35 @@ protected:
     explicit MarketActivityQuotaClient(const QuotaKindDefinition &quotaKind);
 
 private:
-    void openQuotaForm(const QVariant &quota, const CompletionHandler &done);
-    WeekdayForm *createWeekdayQuotaForm(const QVariantMap &weekdayValues) const;
-    void showDailyQuotas();
+    ActionList *createActions();
+    void selectFirstRoomTypeWithQuota();
     void fetchRoomTypesWithQuota(const SuggestedRecordsCallback &answer);
+    void showDailyQuotas();
+    // `weekdayValues` are the present values of the quota: see QuotaFormData. Empty for a new quota.
+    QList<FormField> createWeekdayQuotaFields(int weekday, const QVariantMap &weekdayValues) const;
+    ChoiceBox *createPriceRuleBox(const QString &currentRule) const;
+    // Adds a quota if `quota` is invalid.
+    void openQuotaForm(const QVariant &quota, const CompletionHandler &done);
+    void saveQuota(const QVariantMap &typed, const CompletionHandler &saved);
 
     const QuotaKindDefinition &quotaKind;
     MarketActivity marketActivity;
     RoomQuotaLimits allowedRoomCountRange;
     QVariantList selectablePriceRules; // the price changes that the user can select
-    QVariantList dayQuotas;
+    QVariantList dailyQuotas;          // a row for each day of the activity, with a text for each room type
     QLabel *title;
     ListView *quotaListView;
     SuggestDataInput *roomTypeFilterInput;
     DatePad *quotaCalendar;
 };
 
+// The quotas of a single activity.
 struct MktHotelLimit : MarketActivityQuotaClient
 {
     MktHotelLimit();
 };
 
+// The quotas of a group of activities.
 struct MktGroupLimit : MarketActivityQuotaClient
 {
     MktGroupLimit();

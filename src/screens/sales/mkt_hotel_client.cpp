@@ -13,15 +13,19 @@ using namespace MarketActivityFacadeService;
 namespace {
 
 constexpr int activitiesPerPage = 30;
-const ChoiceBox::Choices promotionCategoryChoices{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
+const ChoiceBox::Choices promotionCategoryChoices{{MarketActivity::Offline, "offline"},
+                                                  {MarketActivity::Online, "online"},
+                                                  {MarketActivity::OfflineAndOnline, "all"}};
 
 MarketActivity toMarketActivity(const QVariant &row)
 {
     auto activity = toRecord<MarketActivity>(row);
-    activity.grpArId = {};
+    activity.grpArId = {}; // isn't part of the requests
     activity.descript = localizedValue(row, "descript|descriptEn").toString();
     return activity;
 }
+
+// The list contains activities and, above them, the groups to which they belong. A group has no code.
 bool isSingleActivityRow(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
 bool isActivityGroupRow(const QVariant &row) { return row.isValid() && !isSingleActivityRow(row); }
 bool isHotelSignedUpForActivity(const QVariant &row) { return value(row, "signUp").toBool(); }
@@ -46,14 +50,16 @@ QVariant activitySignUpStateText(const QVariant &row)
 QVariant quotaLimitsText(const QVariant &row)
 {
     const auto percent = [&](const char *field) {
-        return Num(std::round(value(row, field).toDouble() * 1e4) / 100).toString() + u'%';
+        const double share = value(row, field).toDouble();
+        const double roundedPercent = std::round(share * 1e4) / 100; // 0.12345 becomes 12.35
+        return Num(roundedPercent).toString() + u'%';
     };
     return percent("hotelLowerLimitPer") + QStringLiteral(" – ") + percent("hotelUpperLimitPer");
 }
 
-// The action is only enabled if `isForActivity` returns true.
+// Creates the action that signs the hotel up for an activity, or the one that withdraws it.
 Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon,
-                                          const std::function<bool(const QVariant &row)> &isForActivity,
+                                          const std::function<bool(const QVariant &row)> &isEnabledForActivity,
                                           const char *question, const Remote<bool(HotelIds, MarketActivity)> &call)
 {
     return {.caption = caption,
@@ -61,7 +67,7 @@ Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon,
             .isEnabled =
                 [=](const QVariant &row) {
                     return isSingleActivityRow(row) && isActivityApproved(row) && canHotelSignUpForActivity(row) &&
-                           isForActivity(row);
+                           isEnabledForActivity(row);
                 },
             .permission = "mktact!sign",
             .allowsSupervisorOverride = true,
@@ -78,114 +84,130 @@ Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon,
                 }};
 }
 
+void fetchMarketActivities(const ListQuery &query, const ListCallback &answer)
+{
+    QString signUpFilter; // such as "101": see listMarketActivityHasAuditedPage()
+    for (const auto *checkBox : {"signedUp", "open", "closed"})
+        signUpFilter += query.fields.contains(checkBox) ? u'1' : u'0';
+    auto condition = query.condition;
+    const bool showsEndedActivities = query.fields.contains("ended");
+    if (!showsEndedActivities) {
+        if (!condition.isEmpty())
+            condition += " AND ";
+        condition += "(obj.endDatetime >= DATE(now()))";
+    }
+    if (!condition.isEmpty())
+        condition.prepend(" and ");
+    listMarketActivityHasAuditedPage(condition, QString::number(std::max(1, query.page)), signUpFilter, answer);
+}
+
+QString marketActivityRowKey(const QVariant &row)
+{
+    if (isSingleActivityRow(row))
+        return value(row, "code").toString();
+    return value(row, "codeGroup").toString() + '*'; // a group can have the same code as an activity
+}
+
+SearchFieldDefinition createActivityCheckBox(const char *caption, const char *name)
+{
+    return {.caption = nullptr,
+            .field = new CheckBoxX(caption),
+            .conditionTemplate = name,
+            .rules = {.isBesidePreviousField = true},
+            .searchesOnEdit = true};
+}
+
+ListView::Table createActivityListDefinition()
+{
+    const auto endedOrNotText = [](const QVariant &row) {
+        return Language::text(hasActivityEnded(row) ? "overtime" : "not_overtime");
+    };
+    return {.source = fetchMarketActivities,
+            .columns = {{"descript|descriptEn", "simple_m_active", 200},
+                        {"code", "code", 80},
+                        createChoiceTextColumn("category", "online_category", 70, promotionCategoryChoices),
+                        {"beginDatetime", "begin_date", 85},
+                        {"endDatetime", "end_date", 85},
+                        {.field = "ended", .title = "status", .width = 80, .text = endedOrNotText},
+                        {.field = "share", .title = "quota_share", .width = 110, .text = quotaLimitsText},
+                        {.field = "signUp", .title = "quota_sign_up", .width = 130, .text = activitySignUpStateText}},
+            .identity = marketActivityRowKey,
+            .rowNameFields = "descript|descriptEn",
+            .search = {{"simple_m_active", new QLineEdit, "obj.code LIKE %?% OR obj.descript LIKE %?%"},
+                       {.caption = "online_category",
+                        .field = new ChoiceBox(
+                            {{"", "all"}, {MarketActivity::Online, "online"}, {MarketActivity::Offline, "offline"}}),
+                        .conditionTemplate = "obj.category = ?",
+                        .searchesOnEdit = true},
+                       {.caption = "quota_sign_up",
+                        .field = new CheckBoxX("quota_signed_up"),
+                        .conditionTemplate = "signedUp",
+                        .searchesOnEdit = true},
+                       createActivityCheckBox("quota_can_sign_up", "open"),
+                       createActivityCheckBox("quota_cant_sign_up", "closed"),
+                       createActivityCheckBox("quota_with_ended", "ended")},
+            .pageSize = activitiesPerPage,
+            .filterOrSortRows = groupPromotionsIntoTree};
+}
+
+QList<Action<QVariant>> createActivityActions()
+{
+    const auto canEditQuota = [](const QVariant &row) {
+        return isSingleActivityRow(row) && value(row, "canEditLimit") != QVariant("F");
+    };
+    const auto notSignedUpError = [](const QVariant &row) {
+        if (isHotelSignedUpForActivity(row))
+            return "";
+        return canHotelSignUpForActivity(row) ? "please_sign_up_act" : "sorry_act_not_sign_up";
+    };
+    const auto openQuotas = [](const QVariant &row) {
+        Views::openClient(StaticConst::CLIENT_MKT_LIMIT, QVariant::fromValue(toMarketActivity(row)));
+    };
+    const auto openQuotasOfGroup = [](const QVariant &row) {
+        Views::openClient(StaticConst::CLIENT_MKT_GRP_LIMIT, QVariant::fromValue(toMarketActivity(row)));
+    };
+    return {createSignUpStatusAction("enroll", "add", std::not_fn(isHotelSignedUpForActivity), "quota_sign_up_question",
+                                     updateSignUp),
+            createSignUpStatusAction("cancel_enroll", "undo", isHotelSignedUpForActivity, "quota_withdraw_question",
+                                     updateSignUpCancel),
+            {.caption = "quota_of_hotel",
+             .icon = "edit",
+             .isEnabled = canEditQuota,
+             .permission = "mktact!quota!edit",
+             .allowsSupervisorOverride = true,
+             .refusalReason = notSignedUpError,
+             .execute = openQuotas},
+            {.caption = "quota_of_group",
+             .icon = "edit",
+             .isEnabled = isActivityGroupRow,
+             .permission = "mktact!grptal!edit",
+             .allowsSupervisorOverride = true,
+             .execute = openQuotasOfGroup},
+            {.caption = "log",
+             .icon = "history",
+             .isEnabled = isSingleActivityRow,
+             .execute = [](const QVariant &row) { openActivityHotelSignUpLog(toMarketActivity(row)); }},
+            createReturnToHomeScreenAction()};
+}
+
 } // namespace
 
 MktHotelClient::MktHotelClient()
-    : ListScreen(
-          {.source =
-               [](const ListQuery &query, const ListCallback &answer) {
-                   QString flags;
-                   for (const auto *flag : {"signedUp", "open", "closed"})
-                       flags += query.fields.contains(flag) ? u'1' : u'0';
-                   // Hides ended activities unless the box is checked.
-                   auto condition = query.condition;
-                   if (!query.fields.contains("ended"))
-                       condition +=
-                           (condition.isEmpty() ? "" : " AND ") + QStringLiteral("(obj.endDatetime >= DATE(now()))");
-                   listMarketActivityHasAuditedPage(condition.isEmpty() ? condition : " and " + condition,
-                                                    QString::number(std::max(1, query.page)), flags, answer);
-               },
-           .columns = {{"descript|descriptEn", "simple_m_active", 200},
-                       {"code", "code", 80},
-                       createChoiceTextColumn("category", "online_category", 70, promotionCategoryChoices),
-                       {"beginDatetime", "begin_date", 85},
-                       {"endDatetime", "end_date", 85},
-                       {.field = "ended",
-                        .title = "status",
-                        .width = 80,
-                        .text =
-                            [](const QVariant &row) {
-                                return Language::text(hasActivityEnded(row) ? "overtime" : "not_overtime");
-                            }},
-                       {.field = "share", .title = "quota_share", .width = 110, .text = quotaLimitsText},
-                       {.field = "signUp", .title = "quota_sign_up", .width = 130, .text = activitySignUpStateText}},
-           .identity =
-               [](const QVariant &row) {
-                   return isSingleActivityRow(row) ? value(row, "code").toString()
-                                                   : value(row, "codeGroup").toString() + '*';
-               },
-           .rowNameFields = "descript|descriptEn",
-           .search = {{"simple_m_active", new QLineEdit, "obj.code LIKE %?% OR obj.descript LIKE %?%"},
-                      {.caption = "online_category",
-                       .field = new ChoiceBox({{"", "all"}, {"1", "online"}, {"0", "offline"}}),
-                       .conditionTemplate = "obj.category = ?",
-                       .searchesOnEdit = true},
-                      {.caption = "quota_sign_up",
-                       .field = new CheckBoxX("quota_signed_up"),
-                       .conditionTemplate = "signedUp",
-                       .searchesOnEdit = true},
-                      {.caption = nullptr,
-                       .field = new CheckBoxX("quota_can_sign_up"),
-                       .conditionTemplate = "open",
-                       .rules = {.isBesidePreviousField = true},
-                       .searchesOnEdit = true},
-                      {.caption = nullptr,
-                       .field = new CheckBoxX("quota_cant_sign_up"),
-                       .conditionTemplate = "closed",
-                       .rules = {.isBesidePreviousField = true},
-                       .searchesOnEdit = true},
-                      {.caption = nullptr,
-                       .field = new CheckBoxX("quota_with_ended"),
-                       .conditionTemplate = "ended",
-                       .rules = {.isBesidePreviousField = true},
-                       .searchesOnEdit = true}},
-           .pageSize = activitiesPerPage,
-           .filterOrSortRows = groupPromotionsIntoTree},
-          {createSignUpStatusAction("enroll", "add", std::not_fn(isHotelSignedUpForActivity), "quota_sign_up_question",
-                                    updateSignUp),
-           createSignUpStatusAction("cancel_enroll", "undo", isHotelSignedUpForActivity, "quota_withdraw_question",
-                                    updateSignUpCancel),
-           {.caption = "quota_of_hotel",
-            .icon = "edit",
-            .isEnabled =
-                [](const QVariant &row) {
-                    return isSingleActivityRow(row) && value(row, "canEditLimit") != QVariant("F");
-                },
-            .permission = "mktact!quota!edit",
-            .allowsSupervisorOverride = true,
-            .refusalReason =
-                [](const QVariant &row) {
-                    if (isHotelSignedUpForActivity(row))
-                        return "";
-                    return canHotelSignUpForActivity(row) ? "please_sign_up_act" : "sorry_act_not_sign_up";
-                },
-            .execute =
-                [](const QVariant &row) {
-                    Views::openClient(StaticConst::CLIENT_MKT_LIMIT, QVariant::fromValue(toMarketActivity(row)));
-                }},
-           {.caption = "quota_of_group",
-            .icon = "edit",
-            .isEnabled = isActivityGroupRow,
-            .permission = "mktact!grptal!edit",
-            .allowsSupervisorOverride = true,
-            .execute =
-                [](const QVariant &row) {
-                    Views::openClient(StaticConst::CLIENT_MKT_GRP_LIMIT, QVariant::fromValue(toMarketActivity(row)));
-                }},
-           {.caption = "log",
-            .icon = "history",
-            .isEnabled = isSingleActivityRow,
-            .execute = [](const QVariant &row) { openActivityHotelSignUpLog(toMarketActivity(row)); }},
-           createReturnToHomeScreenAction()})
+    : ListScreen(createActivityListDefinition(), createActivityActions())
 {
     list->grid->setTreeMode(true);
-    // Expands all groups after a search. Later reloads keep the groups that the user has collapsed.
-    const auto expandAllGroupsIfQueryChanged = [this, lastQuery = ListQuery{.page = -1}]() mutable {
-        const auto previousQuery = std::exchange(lastQuery, list->query());
-        if (lastQuery == previousQuery && lastQuery.page == previousQuery.page)
-            return;
-        for (int row = list->grid->model()->rowCount() - 1; row >= 0; --row)
-            list->grid->expandItem(row);
-    };
-    connect(list, &ListView::displayedRowsChanged, this, expandAllGroupsIfQueryChanged);
+    connect(list, &ListView::displayedRowsChanged, this, &MktHotelClient::expandGroupsAfterNewSearch);
+}
+
+// If the same rows are only loaded again, the groups that the user has collapsed stay collapsed.
+void MktHotelClient::expandGroupsAfterNewSearch()
+{
+    const auto query = list->query();
+    const bool isSameQuery = query == lastExpandedQuery && query.page == lastExpandedQuery.page;
+    lastExpandedQuery = query;
+    if (isSameQuery)
+        return;
+    // Expanding a group inserts rows below it, so the last group is expanded first.
+    for (int row = list->grid->model()->rowCount() - 1; row >= 0; --row)
+        list->grid->expandItem(row);
 }

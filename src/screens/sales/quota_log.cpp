@@ -13,71 +13,66 @@ using namespace MarketActivityFacadeService;
 
 namespace {
 
-struct MarketActivityLogWindow : AbstractWnd
+void openMarketActivityLog(const char *title, const ListView::Table &listDefinition)
 {
-    MarketActivityLogWindow(const char *title, const ListView::Table &table)
-        : AbstractWnd(title)
-    {
-        auto *list = new ListView(table);
-        list->setMinimumSize(Theme::size(880), Theme::size(360));
-        Column{{list, 1}}.attachTo(content());
-        showCloseButton(true);
-        list->search();
-        open();
-    }
-};
+    auto *window = new AbstractWnd(title);
+    auto *list = new ListView(listDefinition);
+    list->setMinimumSize(Theme::size(880), Theme::size(360));
+    Column{{list, 1}}.attachTo(window->content());
+    window->showCloseButton(true);
+    list->search();
+    window->open();
+}
 
 } // namespace
 
-QList<GridColumn> createQuotaListColumns(const QByteArray &begin, const QByteArray &end, const QString &format)
+QList<GridColumn> createQuotaListColumns(const QByteArray &beginField, const QByteArray &endField,
+                                         const QString &dateFormat)
 {
-    QList<GridColumn> columns{{.field = begin,
-                               .title = "quota_period",
-                               .width = format.size() > 5 ? 175 : 100,
-                               .text = [=](const QVariant &quota) {
-                                   return DateUtils::format(value(quota, begin), format) + u'-' +
-                                          DateUtils::format(value(quota, end), format);
-                               }}};
-    const auto weekdayTitles = weekdayHeaders(1);
-    for (int day = 1; day <= 7; ++day)
-        columns << GridColumn{.title = weekdayTitles[day - 1],
+    const auto periodText = [=](const QVariant &quota) {
+        return DateUtils::format(value(quota, beginField), dateFormat) + u'-' +
+               DateUtils::format(value(quota, endField), dateFormat);
+    };
+    const bool showsYear = dateFormat.contains("YYYY");
+    QList<GridColumn> columns{
+        {.field = beginField, .title = "quota_period", .width = showsYear ? 175 : 100, .text = periodText}};
+    constexpr int monday = 1;
+    const auto titlesFromMonday = weekdayHeaders(monday);
+    for (int column = 0; column < 7; ++column) {
+        const int weekday = (monday + column) % 7; // the last column is Sunday, which has the number 0
+        columns << GridColumn{.title = titlesFromMonday[column],
                               .width = 82,
                               .kind = GridColumn::Wrapped,
-                              .text = [=](const QVariant &quota) { return quotaTextForWeekday(quota, day % 7); }};
-    return columns << GridColumn{"rmtypes", "rates_room_types", 85} << GridColumn{"createUser", "quota_who", 65}
-                   << GridColumn{"createDatetime", "quota_when", 145, GridColumn::Text, DateUtils::timeformat};
+                              .text = [=](const QVariant &quota) { return quotaTextForWeekday(quota, weekday); }};
+    }
+    columns << GridColumn{"rmtypes", "rates_room_types", 85} << GridColumn{"createUser", "quota_who", 65}
+            << GridColumn{"createDatetime", "quota_when", 145, GridColumn::Text, DateUtils::timeformat};
+    return columns;
 }
 
 void openQuotaLog(const MarketActivity &activity)
 {
-    new MarketActivityLogWindow(
+    openMarketActivityLog(
         "log", {.source = [=](const ListCallback &answer) { findHotelLimitsLog(activity, answer); },
                 .columns = createQuotaListColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
 }
 
 void openActivityHotelSignUpLog(const MarketActivity &activity)
 {
-    new MarketActivityLogWindow(
+    const auto joinedOrLeftText = [](const QVariant &row) {
+        return Language::text(value(row, "signUp") == QVariant("T") ? "enroll" : "cancel_enroll");
+    };
+    const auto groupOrHotelText = [](const QVariant &row) {
+        constexpr auto hotelText = "hotel_gridColumn_vy_no_pay";
+        return Language::text(value(row, "isGroup") == QVariant("T") ? "hotel_group" : hotelText);
+    };
+    openMarketActivityLog(
         "quota_sign_up",
         {.source = [=](const ListCallback &answer) { listSignupLog(activity, answer); },
          .columns = {{"activityCode", "code", 90},
                      {"descript", "descript", 200},
-                     {.field = "signUp",
-                      .title = "quota_sign_up",
-                      .width = 110,
-                      .text =
-                          [](const QVariant &row) {
-                              return Language::text(value(row, "signUp") == QVariant("T") ? "enroll" : "cancel_enroll");
-                          }},
-                     {.field = "isGroup",
-                      .title = "quota_level",
-                      .width = 110,
-                      .text =
-                          [](const QVariant &row) {
-                              return Language::text(value(row, "isGroup") == QVariant("T")
-                                                        ? "hotel_group"
-                                                        : "hotel_gridColumn_vy_no_pay");
-                          }},
+                     {.field = "signUp", .title = "quota_sign_up", .width = 110, .text = joinedOrLeftText},
+                     {.field = "isGroup", .title = "quota_level", .width = 110, .text = groupOrHotelText},
                      {"createUser", "quota_who", 90},
                      {"createDatetime", "quota_when", 140, GridColumn::Text, DateUtils::timeformat}}});
 }

@@ -5,7 +5,8 @@
 struct MarketActivity;
 
 // Returns columns for the period, the quota of each weekday, and the user who has set it.
-QList<GridColumn> createQuotaListColumns(const QByteArray &begin, const QByteArray &end, const QString &format);
+QList<GridColumn> createQuotaListColumns(const QByteArray &beginField, const QByteArray &endField,
+                                         const QString &dateFormat);
 
 // Lists all earlier quotas of the activity.
 void openQuotaLog(const MarketActivity &activity);

@@ -25,16 +25,29 @@ using namespace ChannelFacadeService;
 namespace {
 
 constexpr int defaultShownDays = 15;
+// In the order of the server's weekdays, which begin with 0 for Sunday.
 constexpr const char *weekdayFieldNames[] = {"sun", "mon", "tue", "wed", "thu", "fri", "sat"};
 constexpr CodeListDefinition roomTypeListDefinition{
     .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript}}, .acceptsMultipleCodes = true};
 
-// The fields that define what an allotment applies to. An allotment is the number of rooms that a sales channel may
-// sell. The fields are used for searching and for editing.
+// The names of the fields in AllotmentScopeFields.
+constexpr const char *allotmentScopeFieldNames[] = {"channel",     "dateBegin", "dateEnd",   "ofHotel",
+                                                    "ofRatecodes", "ofRmtypes", "ratecodes", "rmtypes"};
+
+// An allotment is the number of rooms that a sales channel may sell. It can limit the rooms of the whole hotel, of each
+// room type, and of each room type at a certain rate code. The user can choose several of these levels.
+struct AllotmentLevels
+{
+    bool hotel, roomTypes, rateCodes;
+};
+
+// The fields that define what an allotment applies to. They are used for searching and for editing. Copies of this
+// struct refer to the same controls.
 struct AllotmentScopeFields
 {
     SuggestDataInput *channel = new SuggestDataInput(SuggestCodeDescript, listSalesChannels);
-    DateField *begin = new DateField, *end = new DateField;
+    DateField *begin = new DateField;
+    DateField *end = new DateField;
     SuggestDataInput *rmtypes = new SuggestDataInput(roomTypeListDefinition, RoomFacadeService::findRoomType);
     SuggestDataInput *ratecodes =
         new SuggestDataInput(SuggestMultCodeDescript, RatecodeFacadeService::listCodeRatecodeByHotelId);
@@ -42,28 +55,37 @@ struct AllotmentScopeFields
               *roomTypeLevelCheckBox = new CheckBoxX("room_type"),
               *rateCodeLevelCheckBox = new CheckBoxX("allotment_rate_codes");
 
+    AllotmentLevels checkedLevels() const
+    {
+        return {.hotel = hotelLevelCheckBox->isChecked(),
+                .roomTypes = roomTypeLevelCheckBox->isChecked(),
+                .rateCodes = rateCodeLevelCheckBox->isChecked()};
+    }
+
     FieldRules createRoomTypesFieldRules() const
     {
-        return {.check = required("choise_house_type", [scope = *this] {
-                    const bool areRoomTypesRequired =
-                        scope.roomTypeLevelCheckBox->isChecked() || scope.rateCodeLevelCheckBox->isChecked();
-                    return !areRoomTypesRequired || !scope.rmtypes->selectedItems().isEmpty();
-                })};
+        const auto isValid = [scope = *this] {
+            const auto levels = scope.checkedLevels();
+            const bool areRoomTypesRequired = levels.roomTypes || levels.rateCodes;
+            return !areRoomTypesRequired || !scope.rmtypes->selectedItems().isEmpty();
+        };
+        return {.check = required("choise_house_type", isValid)};
     }
     FieldRules createRateCodesFieldRules() const
     {
-        return {.check = required("choise_rate_codes", [scope = *this] {
-                    return !scope.rateCodeLevelCheckBox->isChecked() || !scope.ratecodes->selectedItems().isEmpty();
-                })};
+        const auto isValid = [scope = *this] {
+            return !scope.checkedLevels().rateCodes || !scope.ratecodes->selectedItems().isEmpty();
+        };
+        return {.check = required("choise_rate_codes", isValid)};
     }
     FieldRules createAnyLevelRequiredRules() const
     {
-        return {.check = [scope = *this](const QVariant &) {
-            const bool isAnyLevelChecked = scope.hotelLevelCheckBox->isChecked() ||
-                                           scope.roomTypeLevelCheckBox->isChecked() ||
-                                           scope.rateCodeLevelCheckBox->isChecked();
+        const auto noLevelError = [scope = *this](const QVariant &) {
+            const auto levels = scope.checkedLevels();
+            const bool isAnyLevelChecked = levels.hotel || levels.roomTypes || levels.rateCodes;
             return QString(isAnyLevelChecked ? "" : "allotment_no_level");
-        }};
+        };
+        return {.check = noLevelError};
     }
 };
 
@@ -72,74 +94,41 @@ QList<FormField> createRoomCountFieldForWeekday(int day)
     return {{weekdayFieldNames[day], nullptr, new CusNumericStepper}};
 }
 
-// Saves the allotment for the hotel, the room types and the rate codes, one after the other. If one of them fails,
-// the earlier ones stay saved.
-void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, bool ofRatecodes, const Callback<> &saved)
+std::array<QString, 7> roomCountsByWeekday(const QVariantMap &typed)
+{
+    std::array<QString, 7> roomCounts;
+    for (size_t weekday = 0; weekday < roomCounts.size(); ++weekday)
+        roomCounts[weekday] = typed[weekdayFieldNames[weekday]].toString();
+    return roomCounts;
+}
+
+// Saves the allotment for one level after the other. If one of them fails, the earlier ones stay saved.
+void saveAllotment(const Allotment &allotment, AllotmentLevels unsavedLevels, const Callback<> &saved)
 {
     const auto *owner = UserManager::sessionContext();
-    if (ofHotel)
+    if (unsavedLevels.hotel) {
+        unsavedLevels.hotel = false;
         saveEditChannelDetail(allotment.wholeHotelRecord(),
-                              {owner, [=] { saveAllotment(allotment, false, ofRmtypes, ofRatecodes, saved); }});
-    else if (ofRmtypes)
+                              {owner, [=] { saveAllotment(allotment, unsavedLevels, saved); }});
+    } else if (unsavedLevels.roomTypes) {
+        unsavedLevels.roomTypes = false;
         saveEditChannelRmtype(allotment.recordsPerRoomType(),
-                              {owner, [=] { saveAllotment(allotment, false, false, ofRatecodes, saved); }});
-    else if (ofRatecodes)
+                              {owner, [=] { saveAllotment(allotment, unsavedLevels, saved); }});
+    } else if (unsavedLevels.rateCodes) {
         saveEditChannelItem(allotment.recordsPerRoomTypeAndRatecode(), saved);
-    else
+    } else {
         saved();
+    }
 }
+
+QDateTime serverToday() { return DateUtils::cutDateTime(DateUtils::serverTime()); }
 
 } // namespace
 
 SalesChannelClient::SalesChannelClient()
+    : allotmentListView(createAllotmentListView())
 {
     setRefreshButtonEnabled(true);
-    const AllotmentScopeFields scope;
-    const auto initialCheckedValue = [] { return QVariant("T"); };
-    allotmentListView = new ListView(
-        {.source =
-             [this](const ListQuery &query, const ListCallback &answer) {
-                 const auto &searchValues = query.fields;
-                 const auto begin = searchValues["dateBegin"].toDateTime(), end = searchValues["dateEnd"].toDateTime();
-                 const auto isLevelChecked = [&](const char *level) { return searchValues.contains(level); };
-                 queryChannelDetail(searchValues["channel"].toString(), begin, DateUtils::dayDifference(begin, end),
-                                    searchValues["rmtypes"].toString(), searchValues["ratecodes"].toString(),
-                                    isLevelChecked("ofHotel"), isLevelChecked("ofRmtypes"),
-                                    isLevelChecked("ofRatecodes"),
-                                    {this, [this, query, answer](const QVariantList &rows) {
-                                         showDayColumns(query);
-                                         answer(rows);
-                                     }});
-             },
-         .columns = {{"descript", "allotment_for", 130}},
-         .identity = "descript",
-         .search =
-             {{"saleschannel", scope.channel, "channel", {.check = required("ditch_not_null")}},
-              {"begin_date",
-               scope.begin,
-               "dateBegin",
-               {.check = required("begin_date_not_null")},
-               [] { return QVariant(DateUtils::cutDateTime(DateUtils::serverTime())); }},
-              {"to",
-               scope.end,
-               "dateEnd",
-               {.check = required("end_date_not_null"),
-                .rangeStartField = {"dateBegin"},
-                .isBesidePreviousField = true},
-               [] {
-                   return QVariant(
-                       DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), defaultShownDays));
-               }},
-              {"rates_room_types", scope.rmtypes, "rmtypes"},
-              {"allotment_codes", scope.ratecodes, "ratecodes"},
-              {"allotment_for", scope.hotelLevelCheckBox, "ofHotel", {}, initialCheckedValue},
-              {nullptr, scope.roomTypeLevelCheckBox, "ofRmtypes", {.isBesidePreviousField = true}, initialCheckedValue},
-              {nullptr,
-               scope.rateCodeLevelCheckBox,
-               "ofRatecodes",
-               {.isBesidePreviousField = true},
-               initialCheckedValue}},
-         .requiresCondition = true});
     auto *actions = new SelectedRowActions(
         allotmentListView, {{.caption = "allotment_set",
                              .icon = "edit",
@@ -149,9 +138,70 @@ SalesChannelClient::SalesChannelClient()
     Column{new ActionBar(actions), {allotmentListView, 1}}.attachTo(this);
 }
 
+ListView *SalesChannelClient::createAllotmentListView()
+{
+    const AllotmentScopeFields scope;
+    const auto firstDay = [] { return QVariant(serverToday()); };
+    const auto lastDay = [] { return QVariant(DateUtils::addDays(serverToday(), defaultShownDays)); };
+    const auto checked = [] { return QVariant("T"); };
+    return new ListView(
+        {.source = [this](const ListQuery &query, const ListCallback &answer) { fetchAllotments(query, answer); },
+         .columns = {{"descript", "allotment_for", 130}},
+         .identity = "descript",
+         .search = {{.caption = "saleschannel",
+                     .field = scope.channel,
+                     .conditionTemplate = "channel",
+                     .rules = {.check = required("ditch_not_null")}},
+                    {.caption = "begin_date",
+                     .field = scope.begin,
+                     .conditionTemplate = "dateBegin",
+                     .rules = {.check = required("begin_date_not_null")},
+                     .initialValue = firstDay},
+                    {.caption = "to",
+                     .field = scope.end,
+                     .conditionTemplate = "dateEnd",
+                     .rules = {.check = required("end_date_not_null"),
+                               .rangeStartField = {"dateBegin"},
+                               .isBesidePreviousField = true},
+                     .initialValue = lastDay},
+                    {"rates_room_types", scope.rmtypes, "rmtypes"},
+                    {"allotment_codes", scope.ratecodes, "ratecodes"},
+                    {.caption = "allotment_for",
+                     .field = scope.hotelLevelCheckBox,
+                     .conditionTemplate = "ofHotel",
+                     .initialValue = checked},
+                    {.caption = nullptr,
+                     .field = scope.roomTypeLevelCheckBox,
+                     .conditionTemplate = "ofRmtypes",
+                     .rules = {.isBesidePreviousField = true},
+                     .initialValue = checked},
+                    {.caption = nullptr,
+                     .field = scope.rateCodeLevelCheckBox,
+                     .conditionTemplate = "ofRatecodes",
+                     .rules = {.isBesidePreviousField = true},
+                     .initialValue = checked}},
+         .requiresCondition = true});
+}
+
 void SalesChannelClient::opened() { allotmentListView->setFocus(); }
 
 void SalesChannelClient::refresh() { allotmentListView->submitSearch(); }
+
+void SalesChannelClient::fetchAllotments(const ListQuery &query, const ListCallback &answer)
+{
+    const auto &searchValues = query.fields;
+    const auto begin = searchValues["dateBegin"].toDateTime();
+    const auto end = searchValues["dateEnd"].toDateTime();
+    const auto showRows = [this, query, answer](const QVariantList &rows) {
+        showDayColumns(query);
+        answer(rows);
+    };
+    // An unchecked box isn't part of the query.
+    queryChannelDetail(searchValues["channel"].toString(), begin, DateUtils::dayDifference(begin, end),
+                       searchValues["rmtypes"].toString(), searchValues["ratecodes"].toString(),
+                       searchValues.contains("ofHotel"), searchValues.contains("ofRmtypes"),
+                       searchValues.contains("ofRatecodes"), {this, showRows});
+}
 
 void SalesChannelClient::showDayColumns(const ListQuery &query)
 {
@@ -169,47 +219,45 @@ void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
     const AllotmentScopeFields scope;
     auto *roomsPerWeekday =
         new WeekdayForm(createRoomCountFieldForWeekday, {.firstRowWeekday = 1, .hasCheckBoxes = false});
-    QVariantMap searchValues;
-    for (const auto *field :
-         {"channel", "dateBegin", "dateEnd", "rmtypes", "ratecodes", "ofHotel", "ofRmtypes", "ofRatecodes"})
-        searchValues[field] = allotmentListView->searchBar->fields->value(field);
     const auto updateWeekdays = [=] { roomsPerWeekday->showDatesFrom(scope.begin->selectedDate()); };
-    auto *dialog = new FormDialog(
-        "allotment_set", QVariantMap(),
-        {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},
-         {"ofHotel", "allotment_for", scope.hotelLevelCheckBox, scope.createAnyLevelRequiredRules()},
-         {"dateBegin", "begin_date", scope.begin,
-          FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
-         {"ofRmtypes", nullptr, scope.roomTypeLevelCheckBox},
-         {"dateEnd", "end_date", scope.end,
-          FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"dateBegin"}}},
-         {"ofRatecodes", nullptr, scope.rateCodeLevelCheckBox},
-         {"rmtypes", "rates_room_types", scope.rmtypes, scope.createRoomTypesFieldRules()},
-         {"ratecodes", "allotment_codes", scope.ratecodes, scope.createRateCodesFieldRules()},
-         {"", "allotment_rooms", roomsPerWeekday,
-          FieldRules{.takesWholeRow = true, .innerForm = roomsPerWeekday->fields}}},
-        [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
-            // Searches for the new allotment, so that the list shows it.
-            const auto showSavedAllotment = [this, searchValues, typed] {
-                for (const auto &field : searchValues.keys())
-                    allotmentListView->searchBar->fields->set(field.toLatin1(), typed[field]);
-                refresh();
-            };
-            const auto sendAllotment = [=] {
-                saveAllotment({typed, scope.rmtypes->selectedItems(), scope.ratecodes->selectedItems()},
-                              scope.hotelLevelCheckBox->isChecked(), scope.roomTypeLevelCheckBox->isChecked(),
-                              scope.rateCodeLevelCheckBox->isChecked(), saved.withReplyHandler(showSavedAllotment));
-            };
-            std::array<QString, 7> roomCounts;
-            for (size_t day = 0; day < roomCounts.size(); ++day)
-                roomCounts[day] = typed[weekdayFieldNames[day]].toString();
-            if (hasZeroOnAnyWeekday(roomCounts, typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime()))
-                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendAllotment});
-            else
-                sendAllotment();
-        },
-        TwoFieldsPerLine);
+    const auto save = [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
+        const auto sendAllotment = [=, this] {
+            saveAllotment({typed, scope.rmtypes->selectedItems(), scope.ratecodes->selectedItems()},
+                          scope.checkedLevels(), saved.withReplyHandler([this, typed] { searchForAllotment(typed); }));
+        };
+        if (hasZeroOnAnyWeekday(roomCountsByWeekday(typed), typed["dateBegin"].toDateTime(),
+                                typed["dateEnd"].toDateTime()))
+            TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendAllotment});
+        else
+            sendAllotment();
+    };
+    auto *dialog =
+        new FormDialog("allotment_set", QVariantMap(),
+                       {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},
+                        {"ofHotel", "allotment_for", scope.hotelLevelCheckBox, scope.createAnyLevelRequiredRules()},
+                        {"dateBegin", "begin_date", scope.begin,
+                         FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
+                        {"ofRmtypes", nullptr, scope.roomTypeLevelCheckBox},
+                        {"dateEnd", "end_date", scope.end,
+                         FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"dateBegin"}}},
+                        {"ofRatecodes", nullptr, scope.rateCodeLevelCheckBox},
+                        {"rmtypes", "rates_room_types", scope.rmtypes, scope.createRoomTypesFieldRules()},
+                        {"ratecodes", "allotment_codes", scope.ratecodes, scope.createRateCodesFieldRules()},
+                        {"", "allotment_rooms", roomsPerWeekday,
+                         FieldRules{.takesWholeRow = true, .innerForm = roomsPerWeekday->fields}}},
+                       save, TwoFieldsPerLine);
+    // The form begins with the channel, the period and the other values that the user has searched for.
+    QVariantMap searchValues;
+    for (const auto *field : allotmentScopeFieldNames)
+        searchValues[field] = allotmentListView->searchBar->fields->value(field);
     dialog->fields->show(searchValues);
     updateWeekdays();
     dialog->open(done);
+}
+
+void SalesChannelClient::searchForAllotment(const QVariantMap &typed)
+{
+    for (const auto *field : allotmentScopeFieldNames)
+        allotmentListView->searchBar->fields->set(field, typed[field]);
+    refresh();
 }

@@ -3,6 +3,7 @@
 #include "app/window/module_area.h"
 
 class CompletionHandler;
+class ListCallback;
 class ListView;
 struct ListQuery;
 
@@ -17,8 +18,12 @@ public:
     void refresh() override;
 
 private:
+    ListView *createAllotmentListView();
+    void fetchAllotments(const ListQuery &query, const ListCallback &answer);
     void showDayColumns(const ListQuery &query);
     void openAllotmentForm(const CompletionHandler &done);
+    // Shows an allotment that the user has entered in the form.
+    void searchForAllotment(const QVariantMap &typed);
 
-    ListView *allotmentListView;
+    ListView *const allotmentListView;
 };

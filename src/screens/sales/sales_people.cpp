@@ -24,16 +24,18 @@ QWidget *createManageSalesGroupsButton(SuggestDataGrid *)
     return addSalesGroup;
 }
 
-// The list of sales groups, with a button for the screen that manages them.
+// The list of sales groups, with a button for the screen that manages them. A group is only found by its code.
 constexpr CodeListDefinition SuggestSalesCodeDescript{.searchedFields = {},
                                                       .createFilterControls = createManageSalesGroupsButton};
 
 QString idNumberError(const QVariant &number, const FieldTable &form)
 {
-    const bool isIdCard = form.text("salesman.idCode") == u"01";
+    constexpr QLatin1String identityCard{"01"};
+    if (form.text("salesman.idCode") != identityCard)
+        return {};
     const auto length = number.toString().size();
-    const bool hasIdCardLength = length == 0 || length == 15 || length == 18;
-    return isIdCard && !hasIdCardLength ? QStringLiteral("edit_vip_idNo_error") : QString();
+    const bool isLengthValid = length == 0 || length == 15 || length == 18; // 15 on old cards
+    return isLengthValid ? QString() : QStringLiteral("edit_vip_idNo_error");
 }
 
 SalesManDto createDefaultSalesperson()
@@ -49,19 +51,26 @@ SalesManDto createDefaultSalesperson()
     return person;
 }
 
+void offerExistingSalesperson(const QString &code, const RecordStore<SalesManDto>::SaveCallback &saved)
+{
+    const auto addToThisHotel = [=](TheAlert::Button answer) {
+        if (answer == TheAlert::OK)
+            updateExpandSalesmanBusiness(code, saved);
+    };
+    QWidget *const noParent = nullptr;
+    TheAlert::show(Language::text("arg_group_exist_code", code), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL,
+                   noParent, {UserManager::sessionContext(), bindToCallContext(addToThisHotel)});
+}
+
 // Adds a salesperson. If another hotel of the group already has this person's code, offers to add that person instead.
 void addNewOrExistingSalesperson(const SalesManDto &person, const RecordStore<SalesManDto>::SaveCallback &saved)
 {
     const auto saveOrOfferExisting = [=](const std::optional<SalesManDto> &existingPerson) {
-        if (!existingPerson || existingPerson->isNew())
-            return saveSalesManDto(person, saved);
-        const auto addToThisHotel = [=](TheAlert::Button answer) {
-            if (answer == TheAlert::OK)
-                updateExpandSalesmanBusiness(person.salesman.code, saved);
-        };
-        TheAlert::show(Language::text("arg_group_exist_code", person.salesman.code), Language::infoAlert(),
-                       TheAlert::OK | TheAlert::CANCEL, nullptr,
-                       {UserManager::sessionContext(), bindToCallContext(addToThisHotel)});
+        const bool isCodeTaken = existingPerson && !existingPerson->isNew();
+        if (isCodeTaken)
+            offerExistingSalesperson(person.salesman.code, saved);
+        else
+            saveSalesManDto(person, saved);
     };
     findSalesManDtoByCode(person.salesman.code, {UserManager::sessionContext(), saveOrOfferExisting});
 }
@@ -74,13 +83,15 @@ const RecordStore<SalesManDto> salespersonRecordStore{
     .deletedRecordError = "the_salesman_not_exist_or_delete",
     .unchangedMessage = "no_find_any_modify"};
 
-// Adds a sales group. If the server has an unexpected error, the code or the description is probably taken.
-void addSalesGroup(const SalesGroup &group, const RecordStore<SalesGroup>::SaveCallback &saved)
+void saveNewSalesGroup(const SalesGroup &group, const RecordStore<SalesGroup>::SaveCallback &saved)
 {
     const auto explainServerError = [failed = saved.failureCallback()](const Fault &fault) {
-        failed(fault.kind == Fault::UnexpectedServerError
-                   ? Fault::createLocalBusinessFault(Language::text("save_fault_check_code_desc_re"))
-                   : fault);
+        // The server has no error of its own for a code or description that is already taken.
+        const bool isProbablyDuplicate = fault.kind == Fault::UnexpectedServerError;
+        if (isProbablyDuplicate)
+            failed(Fault::createLocalBusinessFault(Language::text("save_fault_check_code_desc_re")));
+        else
+            failed(fault);
     };
     saveSalesGroup(group, saved, {UserManager::sessionContext(), explainServerError});
 }
@@ -88,7 +99,7 @@ void addSalesGroup(const SalesGroup &group, const RecordStore<SalesGroup>::SaveC
 const RecordStore<SalesGroup> salesGroupRecordStore{
     .find = [](const SalesGroup &group,
                const auto &found) { findSalesGroupByCode(group.code, HotelIds().hotel, found); },
-    .add = addSalesGroup,
+    .add = saveNewSalesGroup,
     .update = updateSalesGroup,
     .key = "code",
     .duplicateError = "code_repeat",
@@ -161,7 +172,7 @@ SalesManClient::SalesManClient()
            .recordStore = salespersonRecordStore,
            .changeInfoRecordName = "salesman"})
 {
-    list->setFocusProxy(list->grid);
+    list->setFocusProxy(list->grid); // instead of the search field
 }
 
 SalesGroupClient::SalesGroupClient()

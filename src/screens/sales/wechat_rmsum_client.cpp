@@ -20,120 +20,180 @@ using namespace WechatRmsumFacade;
 namespace {
 
 constexpr int productsPerPage = 21;
+constexpr int daysInAvailabilityCalendar = 90;
+
+// What the user edits for each weekday: how many rooms can be sold, or whether the product is sold at all.
+enum class WeekdaySetting { RoomsForSale, OpenOrClosed };
 
 QString onlineRoomProductTitle(const QVariant &product)
 {
     return value(product, "roomDescript").toString() + u' ' + value(product, "productName").toString();
 }
 
+void sendWeekdayAvailability(WeekdaySetting setting, const QVariant &product, const QList<RoomDailyDto> &records,
+                             const CompletionHandler &saved)
+{
+    const auto &sendRecords = setting == WeekdaySetting::OpenOrClosed ? updateRmsta : updateRmsum;
+    sendRecords(value(product, "ota").toString(), value(product, "productType").toString(), records, saved);
+}
+
+std::array<QString, 7> roomsForSaleByWeekday(const QList<RoomDailyDto> &records)
+{
+    std::array<QString, 7> rooms;
+    for (const auto &record : records) {
+        const auto weekdayFromSunday = record.weekDay.toUInt() - 1; // `weekDay` is "1" for Sunday
+        rooms[weekdayFromSunday] = record.setNum;
+    }
+    return rooms;
+}
+
 // Saves the values of the weekdays. First asks the user if the values would set the number of rooms to 0 or reopen
 // closed days. The initial values of the form do this, so the user may not have noticed it.
-void confirmAndSaveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const QVariantMap &typed,
+void confirmAndSaveWeekdayAvailability(WeekdaySetting setting, const QVariant &product, const QVariantMap &typed,
                                        const CompletionHandler &saved)
 {
-    const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
-    const auto rows = weekdayAvailabilityRecordsToSave(product, begin, end, editsOpenDays, typed);
-    if (rows.isEmpty()) {
+    const auto begin = typed["beginDate"].toDateTime();
+    const auto end = typed["endDate"].toDateTime();
+    const bool isSaleStop = setting == WeekdaySetting::OpenOrClosed;
+    const auto records = weekdayAvailabilityRecordsToSave(product, begin, end, isSaleStop, typed);
+    if (records.isEmpty()) {
         TheAlert::show(Language::text("wjb_selectweed"));
         return;
     }
-    const auto channel = value(product, "ota").toString();
-    const auto confirmAndSend = [=](bool needsConfirmation, const char *question) {
-        const auto sendChanges = [=] {
-            const auto &sendRows = editsOpenDays ? updateRmsta : updateRmsum;
-            sendRows(channel, value(product, "productType").toString(), rows, saved);
-        };
-        if (needsConfirmation)
-            TheAlert::confirmDefaultNo(Language::text(question), {saved.owner(), sendChanges});
+    const auto send = [=] { sendWeekdayAvailability(setting, product, records, saved); };
+    if (setting == WeekdaySetting::RoomsForSale) {
+        if (hasZeroOnAnyWeekday(roomsForSaleByWeekday(records), begin, end))
+            TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), send});
         else
-            sendChanges();
-    };
-    if (editsOpenDays) {
-        const auto checkClosedDays = [=](const QVariantList &days) {
-            confirmAndSend(wouldResumeStoppedRoomSales(days, typed), "online_closed_question");
-        };
-        return listRmsum(channel, value(product, "productCode").toString(), begin, end,
-                         {saved.owner(), checkClosedDays});
+            send();
+        return;
     }
-    std::array<QString, 7> roomsPerWeekday;
-    for (const auto &row : rows)
-        roomsPerWeekday[row.weekDay.toUInt() - 1] = row.setNum;
-    confirmAndSend(hasZeroOnAnyWeekday(roomsPerWeekday, begin, end), "online_none_question");
+    const auto sendUnlessClosedDaysReopen = [=](const QVariantList &days) {
+        if (wouldResumeStoppedRoomSales(days, typed))
+            TheAlert::confirmDefaultNo(Language::text("online_closed_question"), {saved.owner(), send});
+        else
+            send();
+    };
+    listRmsum(value(product, "ota").toString(), value(product, "productCode").toString(), begin, end,
+              {saved.owner(), sendUnlessClosedDaysReopen});
+}
+
+QList<FormField> createWeekdaySettingField(WeekdaySetting setting, int weekday)
+{
+    const auto name = QByteArray::number(weekday);
+    if (setting == WeekdaySetting::OpenOrClosed)
+        return {{name, nullptr, new ChoiceBox({{"F", "quota_open"}, {"T", "quota_closed"}})}};
+    return {{name, nullptr, new CusNumericStepper}};
+}
+
+void openWeekdayAvailabilityForm(WeekdaySetting setting, const QVariant &product, const CompletionHandler &done)
+{
+    auto *weekdays = new WeekdayForm([setting](int weekday) { return createWeekdaySettingField(setting, weekday); });
+    auto *name = new QLabel(onlineRoomProductTitle(product));
+    auto *begin = new DateField;
+    auto *end = new DateField;
+    const auto updateWeekdays = [=] { weekdays->showDatesFrom(begin->selectedDate()); };
+    auto *dialog = new FormDialog(
+        setting == WeekdaySetting::OpenOrClosed ? "online_days" : "online_rooms", QVariantMap(),
+        {{"", "online_product", name, FieldRules{.takesWholeRow = true}},
+         {"beginDate", "begin_date", begin,
+          FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
+         {"endDate", "end_date", end,
+          FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"beginDate"}}},
+         {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
+        [=](const QVariantMap &typed, const CompletionHandler &saved) {
+            confirmAndSaveWeekdayAvailability(setting, product, typed, saved);
+        },
+        TwoFieldsPerLine);
+    const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
+    dialog->fields->show(QVariantMap{{"beginDate", today}, {"endDate", today}});
+    updateWeekdays();
+    dialog->open(done);
+}
+
+Action<QVariant> createWeekdayAvailabilityAction(const char *caption, const char *icon, WeekdaySetting setting)
+{
+    const auto noRowSelectedError = [](const QVariant &product) {
+        return product.isValid() ? "" : "select_one_record";
+    };
+    const auto openForm = [setting](const QVariant &product, const CompletionHandler &done) {
+        openWeekdayAvailabilityForm(setting, product, done);
+    };
+    return {.caption = caption, .icon = icon, .refusalReason = noRowSelectedError, .execute = openForm};
 }
 
 } // namespace
 
 WechatRmsumClient::WechatRmsumClient()
-    : productListView(new ListView(
-          {.source = [](const ListQuery &query,
-                        const ListCallback &answer) { page(std::max(1, query.page), productsPerPage, answer); },
-           .columns = {{"productCode", "code", 70},
-                       {"productName", "online_product", 110},
-                       {"roomDescript", "room_type", 110},
-                       {.field = "ota",
-                        .title = "online_channel_codes",
-                        .width = 95,
-                        .text = [](const QVariant &product) { return salesChannelNamesOfProduct(product, {}); }},
-                       {.field = "otasText",
-                        .title = "saleschannel",
-                        .width = 130,
-                        .text =
-                            [this](const QVariant &product) { return salesChannelNamesOfProduct(product, channels); }},
-                       {.field = "payMethod",
-                        .title = "online_pay",
-                        .width = 90,
-                        .text = [this](const QVariant &product) { return payMethodName(product, paymentMethodCodes); }},
-                       {.field = "modifyDate",
-                        .title = "online_changed",
-                        .width = 85,
-                        .text =
-                            [](const QVariant &product) {
-                                const auto modifiedAt = value(product, "modifyDate").toLongLong();
-                                return modifiedAt ? DateUtils::formatTimestamp(modifiedAt, isoDateFormat) : QString();
-                            }}},
-           .identity = "productCode",
-           .pageSize = productsPerPage}))
-    , title(new QLabel)
+    : productListView(createProductListView())
+    , productTitle(new QLabel)
     , availabilityCalendar(new RPDatePad)
 {
     setRefreshButtonEnabled(true);
-    setStyleClass(title, "title");
-    availabilityCalendar->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
-    payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
-                                         paymentMethodCodes = found;
-                                         productListView->refilterLoadedRows();
-                                     }});
-    otaDescript("", {this, [this](const QList<MetaOtaDto> &found) {
-                         channels = found;
-                         productListView->refilterLoadedRows();
-                     }});
-    const auto noRowSelectedError = [](const QVariant &product) {
-        return product.isValid() ? "" : "select_one_record";
-    };
-    const auto createWeekdayAvailabilityAction = [=, this](const char *caption, const char *icon,
-                                                           WeekdaySetting setting) {
-        return Action<QVariant>{.caption = caption,
-                                .icon = icon,
-                                .refusalReason = noRowSelectedError,
-                                .execute = [=, this](const QVariant &product, const CompletionHandler &done) {
-                                    openWeekdayAvailabilityForm(setting, product, done);
-                                }};
-    };
-    auto *actions = new SelectedRowActions(productListView,
-                                           {createWeekdayAvailabilityAction("online_rooms", "edit", RoomsForSale),
-                                            createWeekdayAvailabilityAction("online_days", "calendar", OpenOrClosed),
-                                            createReturnToHomeScreenAction()});
+    setStyleClass(productTitle, "title");
+    constexpr int calendarRows = 15;      // up to 14 weeks, and the names of the weekdays
+    constexpr int calendarRowHeight = 32; // enough for two lines of text
+    availabilityCalendar->setMinimumHeight(Theme::size(calendarRows * calendarRowHeight));
+    fetchPaymentMethodsAndChannels();
+    auto *actions = new SelectedRowActions(
+        productListView, {createWeekdayAvailabilityAction("online_rooms", "edit", WeekdaySetting::RoomsForSale),
+                          createWeekdayAvailabilityAction("online_days", "calendar", WeekdaySetting::OpenOrClosed),
+                          createReturnToHomeScreenAction()});
     connect(productListView->grid, &Grid::rowSelectionChanged, this, &WechatRmsumClient::fetchAndShowDailyAvailability);
     connect(actions, &ActionList::actionFinished, this, &WechatRmsumClient::fetchAndShowDailyAvailability);
     auto *calendarFrame = new QFrame;
     setStyleClass(calendarFrame, "card");
-    Column{title, {makeScrollArea(availabilityCalendar), 1}}.attachTo(calendarFrame);
+    Column{productTitle, {makeScrollArea(availabilityCalendar), 1}}.attachTo(calendarFrame);
     Column{new ActionBar(actions), {Row{noMargin, {productListView, 2}, {calendarFrame, 1}}, 1}}.attachTo(this);
+}
+
+ListView *WechatRmsumClient::createProductListView()
+{
+    const auto fetchPage = [](const ListQuery &query, const ListCallback &answer) {
+        page(std::max(1, query.page), productsPerPage, answer);
+    };
+    const auto channelCodes = [](const QVariant &product) {
+        const QList<MetaOtaDto> noChannelNames;
+        return salesChannelNamesOfProduct(product, noChannelNames);
+    };
+    const auto channelNames = [this](const QVariant &product) { return salesChannelNamesOfProduct(product, channels); };
+    const auto paymentMethod = [this](const QVariant &product) { return payMethodName(product, paymentMethodCodes); };
+    const auto modificationDate = [](const QVariant &product) {
+        const auto modifiedAt = value(product, "modifyDate").toLongLong();
+        return modifiedAt ? DateUtils::formatTimestamp(modifiedAt, isoDateFormat) : QString();
+    };
+    return new ListView(
+        {.source = fetchPage,
+         .columns = {{"productCode", "code", 70},
+                     {"productName", "online_product", 110},
+                     {"roomDescript", "room_type", 110},
+                     {.field = "ota", .title = "online_channel_codes", .width = 95, .text = channelCodes},
+                     {.field = "otasText", .title = "saleschannel", .width = 130, .text = channelNames},
+                     {.field = "payMethod", .title = "online_pay", .width = 90, .text = paymentMethod},
+                     {.field = "modifyDate", .title = "online_changed", .width = 85, .text = modificationDate}},
+         .identity = "productCode",
+         .pageSize = productsPerPage});
+}
+
+// The list shows the codes until the names have arrived.
+void WechatRmsumClient::fetchPaymentMethodsAndChannels()
+{
+    const auto showPaymentMethods = [this](const QList<CodeRuleDto> &found) {
+        paymentMethodCodes = found;
+        productListView->refilterLoadedRows();
+    };
+    const auto showChannels = [this](const QList<MetaOtaDto> &found) {
+        channels = found;
+        productListView->refilterLoadedRows();
+    };
+    constexpr auto paymentMethods = "PM", any = "", allChannels = "";
+    payMethodDescript(any, paymentMethods, any, {this, showPaymentMethods});
+    otaDescript(allChannels, {this, showChannels});
 }
 
 void WechatRmsumClient::opened()
 {
-    availabilityCalendar->setVisibleDays(DateUtils::bizDate.value().date(), 90);
+    availabilityCalendar->setVisibleDays(DateUtils::bizDate.value().date(), daysInAvailabilityCalendar);
     refresh();
     productListView->setFocus();
 }
@@ -147,47 +207,16 @@ void WechatRmsumClient::refresh()
 void WechatRmsumClient::fetchAndShowDailyAvailability()
 {
     const auto product = productListView->grid->selectedItem();
-    title->setText(product.isValid() ? onlineRoomProductTitle(product) : QString());
+    productTitle->setText(product.isValid() ? onlineRoomProductTitle(product) : QString());
     availabilityCalendar->addPriceToDatePad({});
     latestAvailabilityRequest.discardPending();
     if (!product.isValid())
         return;
     const LookupScope lookupScope(this);
+    const auto showAvailability = [this](const QVariantList &rows) {
+        availabilityCalendar->addPriceToDatePad(createAvailabilityCalendarEntries(rows));
+    };
     listRmsum(value(product, "ota").toString(), value(product, "productCode").toString(),
               availabilityCalendar->startDate().startOfDay(), availabilityCalendar->lastDisplayedDay().startOfDay(),
-              {this, latestAvailabilityRequest([this](const QVariantList &rows) {
-                   availabilityCalendar->addPriceToDatePad(createAvailabilityCalendarEntries(rows));
-               })});
-}
-
-void WechatRmsumClient::openWeekdayAvailabilityForm(WeekdaySetting setting, const QVariant &product,
-                                                    const CompletionHandler &done)
-{
-    const bool editsOpenDays = setting == OpenOrClosed;
-    const auto createWeekdayField = [editsOpenDays](int day) -> QList<FormField> {
-        const auto name = QByteArray::number(day);
-        if (editsOpenDays)
-            return {{name, nullptr, new ChoiceBox({{"F", "quota_open"}, {"T", "quota_closed"}})}};
-        return {{name, nullptr, new CusNumericStepper}};
-    };
-    auto *weekdays = new WeekdayForm(createWeekdayField);
-    auto *name = new QLabel(onlineRoomProductTitle(product));
-    auto *begin = new DateField, *end = new DateField;
-    const auto updateWeekdays = [=] { weekdays->showDatesFrom(begin->selectedDate()); };
-    auto *dialog = new FormDialog(
-        editsOpenDays ? "online_days" : "online_rooms", QVariantMap(),
-        {{"", "online_product", name, FieldRules{.takesWholeRow = true}},
-         {"beginDate", "begin_date", begin,
-          FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
-         {"endDate", "end_date", end,
-          FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"beginDate"}}},
-         {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
-        [=](const QVariantMap &typed, const CompletionHandler &saved) {
-            confirmAndSaveWeekdayAvailability(editsOpenDays, product, typed, saved);
-        },
-        TwoFieldsPerLine);
-    const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
-    dialog->fields->show(QVariantMap{{"beginDate", today}, {"endDate", today}});
-    updateWeekdays();
-    dialog->open(done);
+              {this, latestAvailabilityRequest(showAvailability)});
 }

@@ -3,7 +3,6 @@
 #include "app/window/module_area.h"
 #include "hotel/stay/stay_query.h"
 
-class CompletionHandler;
 class ListView;
 class QLabel;
 class RPDatePad;
@@ -20,15 +19,14 @@ public:
     void refresh() override;
 
 private:
+    ListView *createProductListView();
+    void fetchPaymentMethodsAndChannels();
     void fetchAndShowDailyAvailability();
-    // What the user edits for each weekday: how many rooms can be sold, or whether the product is sold at all.
-    enum WeekdaySetting { RoomsForSale, OpenOrClosed };
-    void openWeekdayAvailabilityForm(WeekdaySetting setting, const QVariant &product, const CompletionHandler &done);
 
     QList<CodeRuleDto> paymentMethodCodes;
     QList<MetaOtaDto> channels;
-    ListView *productListView;
-    QLabel *title;
-    RPDatePad *availabilityCalendar;
+    ListView *const productListView;
+    QLabel *const productTitle; // above the calendar
+    RPDatePad *const availabilityCalendar;
     StaleReplyFilter latestAvailabilityRequest;
 };
