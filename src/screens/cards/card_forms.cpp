@@ -153,7 +153,8 @@ void sendPrepaidUseDeduction(const ShownCard &shownCard, const CardFormInput &in
             done();
             showToast(Language::text("card_time_balance", remaining));
         };
-        CardFacadeService::saveAccountChargeTimes(shownCard.selectedAccount.cardId, accountRecordId(shownCard), "OWN",
+        constexpr auto source = "OWN";
+        CardFacadeService::saveAccountChargeTimes(shownCard.selectedAccount.cardId, accountRecordId(shownCard), source,
                                                   useCountText, unusedText, input.values["remark"].toString(),
                                                   {sessionContext(), showRemainingUses}, failed);
     };
@@ -292,7 +293,8 @@ void openEntryReversalForm(const ShownCard &shownCard, const CompletionHandler &
     const auto &entry = shownCard.selectedEntry;
     const auto paid = value(entry, "pay").toDouble(), charged = value(entry, "charge").toDouble();
     const auto uses = value(entry, "times_charge").toDouble() + value(entry, "times_pay").toDouble();
-    const auto amountText = uses != 0 ? QString::number(uses) : Money(charged != 0 ? charged : paid).toString();
+    const Money amount = charged != 0 ? charged : paid;
+    const auto amountText = uses != 0 ? QString::number(uses) : amount.toString();
     const auto sendReversal = [=](const QVariantMap &formValues, const CompletionHandler &reversed) {
         const auto entryId = valueToText(value(shownCard.selectedEntry, "id"));
         auto request =
@@ -422,17 +424,17 @@ void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const 
 
 } // namespace
 
-FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason)
+FieldRules requireAboveZero(const NumericTextinput *amount, const char *missing)
 {
     return {.check = [=](const QVariant &) {
         if (amount->value() < 0)
             return "above_zero";
-        return amount->value() > 0 ? "" : reason;
+        return amount->value() > 0 ? "" : missing;
     }};
 }
-FieldRules requireNonZero(const NumericTextinput *amount, const char *reason)
+FieldRules requireNonZero(const NumericTextinput *amount, const char *missing)
 {
-    return {.check = required(reason, [amount] { return std::abs(amount->value()) > 0; })};
+    return {.check = required(missing, [amount] { return std::abs(amount->value()) > 0; })};
 }
 FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *missing, const char *tooHigh)
 {

@@ -24,8 +24,9 @@ struct CardEntryPrintDefinition
 void printCardBill(const char *billCode, const QString &id);
 Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition);
 
-FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason);
-FieldRules requireNonZero(const NumericTextinput *amount, const char *reason);
+// Reject an amount of zero with the error `missing`. requireAboveZero() also rejects negative amounts.
+FieldRules requireAboveZero(const NumericTextinput *amount, const char *missing);
+FieldRules requireNonZero(const NumericTextinput *amount, const char *missing);
 // Rejects an amount that isn't above zero with the error `missing`, and an amount above `maximum` with `tooHigh`.
 FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *missing, const char *tooHigh);
 FormField createTargetCardField(MemberCardInput *target, const ShownCard &shownCard);

@@ -191,7 +191,7 @@ void openListWindowForCard(const char *title, const ShownCard &shownCard, ListVi
     const Action<QVariant> closeAction{
         .caption = "close_label", .icon = "close", .execute = [window] { window->close(); }};
     auto *listActions = new SelectedRowActions<>(list, actions + QList{closeAction});
-    QObject::connect(listActions, &ActionList::actionFinished, window, [done] { done(); }); // not emitted after Esc
+    QObject::connect(listActions, &ActionList::actionFinished, window, [done] { done(); });
     Column{new QLabel(shownCard.cardDescription()), list, new ActionBar(listActions)}.attachTo(window->content());
     window->open();
 }

@@ -59,7 +59,8 @@ const CodeListDefinition &CompanyInput::listDefinition()
         .inputHidesCode = true,
         .translate = MivoUtil::companyName,
         .createFilterControls = [](SuggestDataGrid *panel) {
-            return static_cast<CompanyInput *>(panel->parentWidget())->createFilterCheckBoxes();
+            auto *field = static_cast<CompanyInput *>(panel->parentWidget());
+            return field->createFilterCheckBoxes();
         }};
     return companyCodeList;
 }
@@ -195,10 +196,13 @@ void CompanyInput::moveDetailsBesideList()
     companyDetailsLabel->move(detailArea.topLeft());
 }
 
+// Moves the details together with the drop-down list.
 bool CompanyInput::eventFilter(QObject *object, QEvent *event)
 {
-    if (object->inherits("DropDown")) {
-        if (companyDetailsLabel && (event->type() == QEvent::Move || event->type() == QEvent::Resize))
+    const bool isDropDownList = object->inherits("DropDown");
+    if (isDropDownList) {
+        const bool isMovedOrResized = event->type() == QEvent::Move || event->type() == QEvent::Resize;
+        if (companyDetailsLabel && isMovedOrResized)
             moveDetailsBesideList();
         return false;
     }
