@@ -58,7 +58,7 @@ QString getWeekNameOfDay(const QDateTime &date);
 // Accepts "2024-1-5", "2024/01/05 9:30" and "2024-01-05 09:30:00".
 QDateTime parseDateString(const QString &text);
 QDateTime stringToDate(const QString &text, const QString &mask);
-// With the default mask, returns the start of the day. With any other mask, the result is invalid.
+// With the default mask, returns the start of the day. With a shorter or longer one, the result is invalid.
 QDateTime shortDate(const QDateTime &date, const QString &mask = QStringLiteral("YYYY-MM-DD"));
 
 // Adding days or weeks keeps the time of day, even if the clocks change to summer time in between. Fractions of a day

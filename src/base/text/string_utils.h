@@ -37,7 +37,7 @@ QString reverse(QString text);
 // Joins the words without spaces.
 QString reverseWords(const QString &text);
 QString capitalize(const QString &text, bool allWords = false);
-// Converts to lower case, except for the first letter and the word "I".
+// Converts to lower case, except for the first letter and the first word "I" after it.
 QString properCase(const QString &text);
 // Swaps the case of the first letter only.
 QString swapCase(QString text);
