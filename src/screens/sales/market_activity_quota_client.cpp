@@ -147,10 +147,14 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &
 
 ActionList *MarketActivityQuotaClient::createActions()
 {
-    QList<Action<QVariant>> actions{createAddAction([this](const CompletionHandler &done) { openQuotaForm({}, done); }),
-                                    createModifyAction([this](const QVariant &quota, const CompletionHandler &done) {
-                                        openQuotaForm(quota, done);
-                                    })};
+    const auto addQuota = [this](const CompletionHandler &done) {
+        const QVariant newQuota;
+        openQuotaForm(newQuota, done);
+    };
+    const auto modifyQuota = [this](const QVariant &quota, const CompletionHandler &done) {
+        openQuotaForm(quota, done);
+    };
+    QList<Action<QVariant>> actions{createAddAction(addQuota), createModifyAction(modifyQuota)};
     if (quotaKind.hasLog)
         actions << Action<QVariant>{
             .caption = "log", .icon = "history", .execute = [this] { openQuotaLog(marketActivity); }};
@@ -226,7 +230,8 @@ void MarketActivityQuotaClient::fetchRoomTypesWithQuota(const SuggestedRecordsCa
         answer(roomTypes);
     };
     const HotelIds hotelOfLogin{Num(), Num()}; // the server replaces unset ids with those of the user's login
-    FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin)("list_rmtype_f", {},
+    const QString noCondition;
+    FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin)("list_rmtype_f", noCondition,
                                                                    {this, answerWithRoomTypesOfActivity});
 }
 
