@@ -254,13 +254,13 @@ void CDateInput::setSelectedDate(const QDateTime &date)
         calendarOnlyDateInput->setSelectedDate(date);
 }
 
-void CDateInput::setSelectableRangeIfTypeable(const DateRange &range)
+void CDateInput::setSelectableRangeOfDateField(const DateRange &range)
 {
     if (typeableDateField)
         typeableDateField->selectableRange = range;
 }
 
-void CDateInput::setMinimumDateIfCalendarOnly(QDate date)
+void CDateInput::setMinimumDateOfLightDateInput(QDate date)
 {
     if (calendarOnlyDateInput)
         calendarOnlyDateInput->startDate = date;

@@ -99,9 +99,9 @@ public:
     bool isReadOnly() const { return field()->isReadOnly(); }
     void setReadOnly(bool readOnly) { field()->setReadOnly(readOnly); }
     // Sets the days that the user can pick. Has no effect on a LightDateInput.
-    void setSelectableRangeIfTypeable(const DateRange &range);
+    void setSelectableRangeOfDateField(const DateRange &range);
     // Sets the first day that the user can pick. Has no effect on a DateField.
-    void setMinimumDateIfCalendarOnly(QDate date);
+    void setMinimumDateOfLightDateInput(QDate date);
     // Opens the calendar of a LightDateInput while the user types in another field, for example the number of nights.
     // Does nothing for a DateField.
     void openDropDown();

@@ -35,8 +35,6 @@ QString guestNamesText(const FMasterDto &stay)
     return names.join(u'，');
 }
 
-QLabel *createLabel(const QString &text) { return new QLabel(text); }
-
 } // namespace
 
 StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, const QDateTime &occupiedUntil)
@@ -49,25 +47,13 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     , priceSourceButtons(new SingleChoiceButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
     , extensionPriceLabel(new QLabel)
 {
-    const auto &base = stored.masterBase;
     pricePerNightInput->setValue(edited.masterBase.realRate.toDouble());
     setLocked(pricePerNightInput, "noPermission", !UserManager::hasRights("recept!chgrate"));
     newDep->setSelectedDate(edited.masterBase.dep);
-    newDep->setSelectableRangeIfTypeable({firstAddedNight.date(), {}});
+    newDep->setSelectableRangeOfDateField({firstAddedNight.date(), {}});
     const bool usesRateCodeByDefault = optionValue("walkin", "stay_rate_rule") == u"1";
     priceSourceButtons->setSelectedIndex(usesRateCodeByDefault ? RateCodePrices : EnteredRate);
-    setStyleClass(extensionPriceLabel, "title");
-
-    const auto dateTimeFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
-    Column{
-        Form{"rmno_colon", createLabel(base.rmno), "house_price_colon", createLabel(base.realRate.toString()),
-             lineBreak, "arriving_colon", createLabel(DateUtils::format(base.arr, dateTimeFormat)), "leaving_colon",
-             createLabel(DateUtils::format(base.dep, dateTimeFormat)), lineBreak, "name_colon",
-             createLabel(guestNamesText(edited)), lineBreak, "stay_longer_until", newDep, "stay_longer_rate",
-             pricePerNightInput},
-        Row{priceSourceButtons, createPushButton("daily_roomrate", this, [this] { showAddedNightPrices(); }), stretch},
-        extensionPriceLabel, createOkCancelButtons([this] { acceptExtensionIfValid(); })}
-        .attachTo(content());
+    createLayout();
     connect(newDep, &CDateInput::changedByUser, this, [this] {
         rateCodePricesOfAddedNights.reset();
         updateExtensionPrice();
@@ -75,6 +61,36 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     connect(pricePerNightInput, &NumericTextinput::valueChanged, this, &StayLiveView::updateExtensionPrice);
     connect(priceSourceButtons, &SingleChoiceButtonBar::changedByUser, this, &StayLiveView::updateExtensionPrice);
     updateExtensionPrice();
+}
+
+void StayLiveView::createLayout()
+{
+    setStyleClass(extensionPriceLabel, "title");
+    const auto &base = storedStay.masterBase;
+    const auto createDateLabel = [](const QDateTime &date) {
+        return new QLabel(DateUtils::format(date, DateUtils::dateformat + ' ' + DateUtils::hmformat));
+    };
+    Form form{"rmno_colon",
+              new QLabel(base.rmno),
+              "house_price_colon",
+              new QLabel(base.realRate.toString()),
+              lineBreak,
+              "arriving_colon",
+              createDateLabel(base.arr),
+              "leaving_colon",
+              createDateLabel(base.dep),
+              lineBreak,
+              "name_colon",
+              new QLabel(guestNamesText(editedStay)),
+              lineBreak,
+              "stay_longer_until",
+              newDep,
+              "stay_longer_rate",
+              pricePerNightInput};
+    auto *showPricesButton = createPushButton("daily_roomrate", this, [this] { showAddedNightPrices(); });
+    Column{form, Row{priceSourceButtons, showPricesButton, stretch}, extensionPriceLabel,
+           createOkCancelButtons([this] { acceptExtensionIfValid(); })}
+        .attachTo(content());
 }
 
 void StayLiveView::setInitialFocus()
@@ -87,7 +103,8 @@ void StayLiveView::setInitialFocus()
 // the old price.
 void StayLiveView::keyPressEvent(QKeyEvent *event)
 {
-    if (isLocked(pricePerNightInput) && !event->text().isEmpty() && event->text()[0].isDigit())
+    const bool isDigit = !event->text().isEmpty() && event->text()[0].isDigit();
+    if (isDigit && isLocked(pricePerNightInput))
         TypeAhead::ignoreKeysUntilPause(Language::text("no_authority_access"));
     else
         DialogWithResult::keyPressEvent(event);

@@ -33,6 +33,7 @@ protected:
     void handleCloseRequest() override;
 
 private:
+    void createLayout();
     bool usesRateCodeForAddedNights() const;
     QList<RsvRate> addedNightsWithPrices() const;
     // Calls `proceed` when the rate code's prices have arrived.

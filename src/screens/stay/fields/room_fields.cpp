@@ -270,8 +270,8 @@ StayPeriod RoomFields::selectedPeriod() const
 void RoomFields::showDates(const StayPeriod &period)
 {
     dateFields->show(toDateFieldValues(period));
-    depDf->setSelectableRangeIfTypeable({period.arr.date(), {}});
-    depDf->setMinimumDateIfCalendarOnly(std::max(period.arr.date(), DateUtils::serverTime().date()));
+    depDf->setSelectableRangeOfDateField({period.arr.date(), {}});
+    depDf->setMinimumDateOfLightDateInput(std::max(period.arr.date(), DateUtils::serverTime().date()));
 }
 
 void RoomFields::updateFieldsForStayClass()
