@@ -36,37 +36,38 @@ void BookerAndGuestStep::createFields()
         return !bookerAndGuestNameFields->resrvName->text().isEmpty() || !stay->masterGuest.name2.isEmpty();
     };
     const auto isGroup = [this] { return stay->masterBase.rsvClass == StayClass::GROUP; };
-    const FieldRules lockableFieldRules{.possibleLockReasons = {"fixed"}};
+    const FieldRules lockableFieldRules{.possibleLockReasons = {"all", "marketplace"}};
     const FieldRules arrivalTimeFieldRules{.check = [this](const QVariant &) { return arrivalTimeError(); },
                                            .possibleLockReasons = {"arrival"}};
     const FieldRules holdTimeFieldRules{.check = [this](const QVariant &) { return holdTimeError(); },
-                                        .possibleLockReasons = {"fixed"},
+                                        .possibleLockReasons = {"all", "marketplace"},
                                         .onEdited = [this] { getPageValues(); }};
-    const FieldRules groupOnlyFieldRules{.possibleLockReasons = {"fixed"}, .isShown = isGroup};
+    const FieldRules groupOnlyFieldRules{.possibleLockReasons = {"all", "marketplace"}, .isShown = isGroup};
     fields = new FieldTable(
-        this, {{"masterBase.rsvMan",
-                "res_p_colon",
-                bookerAndGuestNameFields->resrvName,
-                {.check = required("res_person_not_null", hasBookerOrLatinGuestName),
-                 .possibleLockReasons = {"fixed"},
-                 .onEdited = [this] { bookerAndGuestNameFields->handleBookerNameEdited(); }}},
-               {"masterGuest.name",
-                "name_colon",
-                bookerAndGuestNameFields->guestName,
-                {.check = required("name_not_null"),
-                 .possibleLockReasons = {"fixed"},
-                 .onEdited = [this] { bookerAndGuestNameFields->fetchLatinGuestName(); }}},
-               {"masterGuest.mobile",
-                "cellphone_colon",
-                mobile,
-                {.check = BookerAndGuestNameFields::guestMobileNumberError, .possibleLockReasons = {"fixed"}}},
-               {"masterGuest.phone", "phone_colon", phone, lockableFieldRules},
-               {"", "arr_time_gridColumn", arrTime, arrivalTimeFieldRules},
-               {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeFieldRules},
-               {"", "", keepTimeDay, {.isBesidePreviousField = true}},
-               {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupOnlyFieldRules},
-               {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupOnlyFieldRules},
-               {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"all"}}}});
+        this,
+        {{"masterBase.rsvMan",
+          "res_p_colon",
+          bookerAndGuestNameFields->resrvName,
+          {.check = required("res_person_not_null", hasBookerOrLatinGuestName),
+           .possibleLockReasons = {"all", "marketplace"},
+           .onEdited = [this] { bookerAndGuestNameFields->handleBookerNameEdited(); }}},
+         {"masterGuest.name",
+          "name_colon",
+          bookerAndGuestNameFields->guestName,
+          {.check = required("name_not_null"),
+           .possibleLockReasons = {"all", "marketplace"},
+           .onEdited = [this] { bookerAndGuestNameFields->fetchLatinGuestName(); }}},
+         {"masterGuest.mobile",
+          "cellphone_colon",
+          mobile,
+          {.check = BookerAndGuestNameFields::guestMobileNumberError, .possibleLockReasons = {"all", "marketplace"}}},
+         {"masterGuest.phone", "phone_colon", phone, lockableFieldRules},
+         {"", "arr_time_gridColumn", arrTime, arrivalTimeFieldRules},
+         {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeFieldRules},
+         {"", "", keepTimeDay, {.isBesidePreviousField = true}},
+         {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupOnlyFieldRules},
+         {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupOnlyFieldRules},
+         {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"all"}}}});
 }
 
 QString BookerAndGuestStep::arrivalTimeError() const
@@ -118,8 +119,7 @@ void BookerAndGuestStep::opened()
 {
     stay->selectedStepName = stepName;
     const StayFieldLocks locks(*stay);
-    // In an order from an online marketplace, only the remark can be edited.
-    fields->lock("fixed", locks.areAllFieldsLocked || stay->isTaobaoface());
+    fields->lock("marketplace", stay->isTaobaoface()); // only the remark and the arrival can be edited
     fields->lock("all", locks.areAllFieldsLocked);
     fields->lock("arrival", locks.isArrivalLocked);
     showChangesOfOtherSteps();

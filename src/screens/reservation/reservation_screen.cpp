@@ -177,21 +177,20 @@ void ReservationScreen::sendReservation(SaveTrigger trigger)
     auto *login = UserManager::sessionContext();
     const auto savedTrayItemId = trayItemId(*stay);
     const auto isShown = stay.makeStillShownCheck(this);
-    mergeAndSaveEdits(*stay, stay.loadedRecord(),
-                      {login,
-                       [=, this](const FMasterDto &answer) {
-                           TrayManager::getInstance().removeTray(savedTrayItemId);
-                           if (!isShown())
-                               return;
-                           setSaveButtonDisabled(false);
-                           handleSaved(answer, trigger);
-                       }},
-                      {login, [=, this](const Fault &fault) {
-                           MivoUtil::showFaultMessage(fault);
-                           if (!isShown())
-                               return;
-                           showStatusMessage({});
-                           setSaveButtonDisabled(false);
-                           reloadAfterFailedSave(fault);
-                       }});
+    const auto handleAnswer = [=, this](const FMasterDto &answer) {
+        TrayManager::getInstance().removeTray(savedTrayItemId);
+        if (!isShown())
+            return;
+        setSaveButtonDisabled(false);
+        handleSaved(answer, trigger);
+    };
+    const auto handleFault = [=, this](const Fault &fault) {
+        MivoUtil::showFaultMessage(fault);
+        if (!isShown())
+            return;
+        showStatusMessage({});
+        setSaveButtonDisabled(false);
+        reloadAfterFailedSave(fault);
+    };
+    mergeAndSaveEdits(*stay, stay.loadedRecord(), {login, handleAnswer}, {login, handleFault});
 }

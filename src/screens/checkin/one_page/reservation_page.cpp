@@ -136,7 +136,7 @@ void ReservationPage::createReservationDetailFields()
                {"masterBase.rsvType",
                 "res_type_colon",
                 new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", "1=1")),
-                {.possibleLockReasons = {"centre", "all"}}},
+                {.possibleLockReasons = {"rate", "all"}}},
                {"masterBase.salesman",
                 "salesman_colon",
                 new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
@@ -164,8 +164,9 @@ QScrollArea *ReservationPage::createBlockRowsArea()
     auto *blockRowsScrollArea = makeScrollArea(blockRowsWidget);
     // When a row was added, scrolls to its focused field as soon as the layout is updated.
     connect(blockRowsScrollArea->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this, blockRowsScrollArea] {
-        if (auto *field = window()->focusWidget(); blockRowsScrollArea->isAncestorOf(field))
-            blockRowsScrollArea->ensureWidgetVisible(field);
+        auto *focusedField = window()->focusWidget();
+        if (blockRowsScrollArea->isAncestorOf(focusedField))
+            blockRowsScrollArea->ensureWidgetVisible(focusedField);
     });
     rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
     Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(blockRowsWidget);
@@ -308,7 +309,6 @@ void ReservationPage::updateFieldLocks()
     for (auto *table : {bookerAndGuestFields, payerFields, reservationDetailFields}) {
         table->lock("all", locks.areAllFieldsLocked);
         table->lock("rate", locks.isRateLocked);
-        table->lock("centre", locks.isRateLocked);
         table->lock("market", stay->isTaobaoface());
     }
     guestGroup->setEnabled(!locks.isRateLocked);

@@ -312,34 +312,35 @@ void MasterCheckInByPolice::createGuestFields()
     };
     // updateEnabledFields() sets the reasons for which fields are locked.
     guestFields = new FieldTable(
-        this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
-               {"masterGuest.idNo",
-                "id_card_no",
-                makeIdNumberLineEdit(),
-                {.onEdited = [this] { fillGuestFromDataInIdNo(); }}},
-               {"masterBase.rmno", "room_no", roomNumberField},
-               {"masterGuest.street", "address_colon", new QLineEdit},
-               {"", "police_reserved_room", listResrv},
-               {"", "", dur},
-               {"masterBase.arr",
-                "arriving_colon",
-                new DateTimeField,
-                {.check = [this](const QVariant &) { return arrivalError(); }, .possibleLockReasons = {"joins"}}},
-               {"masterBase.dep",
-                "leaving_colon",
-                new DateTimeField,
-                {.check = [this](const QVariant &) { return departureError(); },
-                 .possibleLockReasons = {"joins", "line", "hour"}}},
-               {"liveDayNum",
-                "",
-                new CusNumericStepper(0, 999),
-                {.possibleLockReasons = {"joins", "line"}, .isShown = isByNight, .captionWidget = daysCaption}},
-               {"liveHour",
-                "",
-                new CusNumericStepper(1, 23),
-                {.check = durationError, .isShown = isByHour, .isBesidePreviousField = true}},
-               {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"joins"}}},
-               {"", "police_companions", liveG}});
+        this,
+        {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
+         {"masterGuest.idNo",
+          "id_card_no",
+          makeIdNumberLineEdit(),
+          {.onEdited = [this] { fillGuestFromDataInIdNo(); }}},
+         {"masterBase.rmno", "room_no", roomNumberField},
+         {"masterGuest.street", "address_colon", new QLineEdit},
+         {"", "police_reserved_room", listResrv},
+         {"", "", dur},
+         {"masterBase.arr",
+          "arriving_colon",
+          new DateTimeField,
+          {.check = [this](const QVariant &) { return arrivalError(); }, .possibleLockReasons = {"joinsOthers"}}},
+         {"masterBase.dep",
+          "leaving_colon",
+          new DateTimeField,
+          {.check = [this](const QVariant &) { return departureError(); },
+           .possibleLockReasons = {"joinsOthers", "reservation", "byHour"}}},
+         {"liveDayNum",
+          "",
+          new CusNumericStepper(0, 999),
+          {.possibleLockReasons = {"joinsOthers", "reservation"}, .isShown = isByNight, .captionWidget = daysCaption}},
+         {"liveHour",
+          "",
+          new CusNumericStepper(1, 23),
+          {.check = durationError, .isShown = isByHour, .isBesidePreviousField = true}},
+         {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"joinsOthers"}}},
+         {"", "police_companions", liveG}});
 }
 
 void MasterCheckInByPolice::createDetailsLayout()
@@ -553,9 +554,9 @@ void MasterCheckInByPolice::updateEnabledFields()
     depositForm->setEnabled(!joinsOtherGuests);
     dur->setEnabled(!joinsOtherGuests && !hasReservation);
     setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
-    guestFields->lock("joins", joinsOtherGuests);
-    guestFields->lock("line", hasReservation);
-    guestFields->lock("hour", dur->isChecked());
+    guestFields->lock("joinsOthers", joinsOtherGuests);
+    guestFields->lock("reservation", hasReservation);
+    guestFields->lock("byHour", dur->isChecked());
     okBtn->setText(joinsOtherGuests ? Language::text("police_join", guest->rmno) : Language::text("police_confirm"));
 }
 

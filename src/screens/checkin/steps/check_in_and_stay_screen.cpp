@@ -255,7 +255,7 @@ void CheckInAndStayScreen::askForExtension(const FMasterDto &editedStay, const F
 void CheckInAndStayScreen::sendStay()
 {
     if (stay->isNew()) {
-        stay->masterBase.isSecret = "0";
+        stay->masterBase.isSecret = "0"; // the code for a stay that isn't kept secret
         isNewStayAutoSaveEnabled = false;
         if (saveTrigger == RequiredStepsCompleted)
             showStatusMessage(Language::text("system_auto_save"));
