@@ -505,6 +505,30 @@ private Q_SLOTS:
         QCOMPARE(hotel->database.queryValue("select count(*) from master_guest where name = 'Nora Holm'"), 1);
     }
 
+    // The first request is lost. The user sends the check-in again before the program has checked the first attempt,
+    // and the reply to the second request is lost.
+    void secondAttemptIsAlsoChecked()
+    {
+        const auto originalRetryDelay = std::exchange(PendingTask::retryDelay, std::chrono::seconds(2));
+        QWidget desk;
+        desk.show();
+        const auto stay = createWalkInRecord("Vera Lund");
+        for (const char *failure : {"lost", "cut"}) {
+            failNextCall(*hotel, "saveWalkIn", failure);
+            failNextCall(*hotel, "findMasterBaseInHotel", "fail");
+            auto *save = new StaySave(stay, {});
+            QSignalSpy failed(save, &StaySave::failed);
+            save->start();
+            QTRY_COMPARE(failed.size(), 1);
+            delete save;
+            QVERIFY(clickButton(desk, "close_label"));
+            if (failure == QByteArray("lost")) // it can't arrive any more, so the program may send it again
+                PendingRequest::find("stay " + stay.serialVersionUID.toString())->deleteFromStore();
+        }
+        QTRY_COMPARE(countPoliceReports("Vera Lund"), 1);
+        PendingTask::retryDelay = originalRetryDelay;
+    }
+
     // While the user types the guest's phone number, a colleague replaces the guest. The number must not be saved for
     // the new guest.
     void replacedGuestDropsPhone()

@@ -53,13 +53,12 @@ struct ScheduledOutcomeCheck
 {
     explicit ScheduledOutcomeCheck(const QString &subject)
         : subject(subject)
-    {
-        subjects.insert(subject);
-    }
-    ~ScheduledOutcomeCheck() { subjects.remove(subject); }
+    {}
+    ~ScheduledOutcomeCheck() { latestAttempts.remove(subject); }
     Q_DISABLE_COPY(ScheduledOutcomeCheck)
 
-    static inline QSet<QString> subjects;
+    // By subject. The user may send a request again before the check, which then applies to the latest attempt.
+    static inline QHash<QString, PendingRequest> latestAttempts;
     const QString subject;
 };
 
@@ -68,13 +67,16 @@ struct ScheduledOutcomeCheck
 static void scheduleOutcomeCheck(const Fault &fault)
 {
     for (const auto &sent : PendingRequest::find(fault)) {
-        if (ScheduledOutcomeCheck::subjects.contains(sent.subject))
+        const bool isCheckScheduled = ScheduledOutcomeCheck::latestAttempts.contains(sent.subject);
+        ScheduledOutcomeCheck::latestAttempts[sent.subject] = sent;
+        if (isCheckScheduled)
             continue;
         // Deleted right before the check, so that the check can schedule the next one, or on logout.
         auto scheduledCheck = std::make_shared<ScheduledOutcomeCheck>(sent.subject);
-        PendingTask::retryLater([sent, scheduledCheck]() mutable {
+        PendingTask::retryLater([scheduledCheck]() mutable {
+            const auto latestAttempt = ScheduledOutcomeCheck::latestAttempts.value(scheduledCheck->subject);
             scheduledCheck.reset();
-            checkCheckInOutcome(sent);
+            checkCheckInOutcome(latestAttempt);
         });
     }
 }
