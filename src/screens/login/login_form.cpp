@@ -250,7 +250,8 @@ void LoginForm::selectServerAddress()
         return;
     const auto &loginManager = LoginManager::getInstance();
     const auto storedAddress = getServerItem(hotel->code); // the one selected last time
-    // The vendor's address was only selected because none of the hotel's own ones replied. They may reply again.
+    // The hotel's own addresses are preferred to the vendor's. So unless the user has just selected the vendor's, all
+    // of them are tested again.
     const bool isStoredAddressPreferred = isSelectedByUser || !ServerUrlUtil::isVendorUrl(storedAddress);
     if (loginManager.isAuto && !loginManager.url.isEmpty())
         setServerAddress(hotel->url);

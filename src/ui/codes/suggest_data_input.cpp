@@ -608,7 +608,7 @@ bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const Q
     return false;
 }
 
-// Restores the code from before the rejected one. A field for money becomes empty: see
+// Called after a code was rejected. Restores the last valid one. A field for money becomes empty instead: see
 // CodeListDefinition::isForMoneyPosting.
 void SuggestDataInput::restoreLastValidCode()
 {
