@@ -110,7 +110,7 @@ void KeyRefusal::recordInput() { lastInput.start(); }
 
 std::chrono::milliseconds KeyRefusal::timeSinceInput() const
 {
-    if (!lastInput.isValid()) // the user hasn't pressed a key yet
+    if (!lastInput.isValid()) // the user hasn't typed or clicked yet
         return std::chrono::milliseconds::max();
     return std::chrono::milliseconds(lastInput.elapsed());
 }
