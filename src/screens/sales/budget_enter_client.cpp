@@ -311,7 +311,7 @@ AutoSaveSheet *BudgetEnterClient::createMonthlyBudgetSheet()
 {
     const auto monthTitle = [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); };
     const auto isEnteredByMonth = [](const QVariant &item, const QByteArray &) {
-        return value(item, "targetCode") != BudgetEnter::Daily; // the field contains the item's `inputType`
+        return value(item, "targetCode") != BudgetEnter::Daily; // the `inputType` of an item that the hotel has defined
     };
     return new AutoSaveSheet(
         {.source = [this](const QString &year, const ListCallback &show) { fetchItems(year, show); },

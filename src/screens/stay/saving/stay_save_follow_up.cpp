@@ -41,7 +41,6 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
     if (isOptionOn("interface", "send_to_police"))
         reportGuestsToLocalPoliceSystem(todo.guestsForLocalPoliceReport);
     saveDocumentImage(after);
-    // The form now asks for the deposit, so the server removes the mark that requires it.
     if (todo.needsDeposit)
         FMasterFacadeService::updateAbstractMasterBase.forHotel({base.hotelGroupId, base.hotelId})(base, "F");
     showFollowUpNotices(before, after, todo);
