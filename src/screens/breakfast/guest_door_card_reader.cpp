@@ -68,14 +68,14 @@ void GuestDoorCardReader::handleCardReply(const DeviceReply &reply)
         return;
     isReplyExpected = false;
     if (!reply.isSuccess())
-        return handleMissingCard(reply);
+        return handleUnreadableCard(reply);
     Q_EMIT statusChanged({});
     const bool isNewCard = cardChangeDetector.isNew(reply.text);
     if (isNewCard || !isReadingContinuously())
         fetchRoomOfCard(reply);
 }
 
-void GuestDoorCardReader::handleMissingCard(const DeviceReply &reply)
+void GuestDoorCardReader::handleUnreadableCard(const DeviceReply &reply)
 {
     cardChangeDetector.reset();
     if (!isReadingContinuously()) {

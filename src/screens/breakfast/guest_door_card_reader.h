@@ -35,7 +35,7 @@ Q_SIGNALS:
 private:
     void handleConnectionFailure(const QString &error);
     void handleCardReply(const DeviceReply &reply);
-    void handleMissingCard(const DeviceReply &reply);
+    void handleUnreadableCard(const DeviceReply &reply);
     void fetchRoomOfCard(const DeviceReply &reply);
     void handleRoomOfLock(const std::optional<DoorcardMap> &lock);
     void reportGuestOrRejectCard(const QString &rmno, const QString &accnt);

@@ -76,8 +76,9 @@ CardAccountClient::CardAccountClient()
         pricePerUseRow->setVisible(shownCard.selectedAccount.countsUses());
     });
     const Column accountColumn{noMargin, {accountListView, 1}, pricePerUseRow};
-    Column{header, new ActionBar(actions, 7), {Row{noMargin, {accountColumn, 2}, {entryListView, 3}}, 1}}.attachTo(
-        this);
+    constexpr int buttonsPerRow = 7;
+    Column{header, new ActionBar(actions, buttonsPerRow), {Row{noMargin, {accountColumn, 2}, {entryListView, 3}}, 1}}
+        .attachTo(this);
 }
 
 void CardAccountClient::fetchAccounts(const ListCallback &answer) const

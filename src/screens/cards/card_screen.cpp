@@ -162,13 +162,12 @@ void CardScreen::showCardHeader()
 
 void CardScreen::createEntryList(const EntryListDefinition &definition)
 {
-    const auto fetchEntries = [list = definition.serverList, createCardCondition = definition.createCardCondition](
-                                  const ListQuery &query, const ListCallback &answer) {
-        const auto cardCondition = createCardCondition();
+    const auto fetchEntries = [definition](const ListQuery &query, const ListCallback &answer) {
+        const auto cardCondition = definition.createCardCondition();
         if (cardCondition.isEmpty())
             return answer(QVariantList());
         const auto searchCondition = query.condition.isEmpty() ? QString() : " and " + query.condition;
-        FCommonFacadeService::listBySyslistMeta(list, cardCondition + searchCondition, answer);
+        FCommonFacadeService::listBySyslistMeta(definition.serverList, cardCondition + searchCondition, answer);
     };
     const auto defaultHotel = [] {
         const bool showsOnlyOwnHotel =

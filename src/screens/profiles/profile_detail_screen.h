@@ -155,7 +155,8 @@ private:
             auto *summaryPanel = new StepPanel(page.step, page.title);
             stepSummaries << SummaryPanelRows(summaryPanel->content(), table.fields.captions(page.fields));
             const bool isOnLeft = i == 0 || i == 2;
-            (isOnLeft ? leftSummaries : rightSummaries)->addWidget(summaryPanel);
+            const auto &summaryColumn = isOnLeft ? leftSummaries : rightSummaries;
+            summaryColumn->addWidget(summaryPanel);
             steps->addSummaryPanel(summaryPanel);
         }
         steps->setSteps(stepWidgets);
@@ -171,9 +172,10 @@ private:
         auto *formStep = new Step(page.step, page.title);
         auto *form = new FieldTable(formStep, table.fields.createFormFields(page.fields));
         stepForms << form;
-        Column column{noMargin, form->form(1)};
+        Column column{noMargin, form->form()};
+        constexpr int tilesPerRow = 3;
         if (isLastPage)
-            column->addWidget(new ActionBoard(profileActions, 3));
+            column->addWidget(new ActionBoard(profileActions, tilesPerRow));
         column->addStretch(1);
         column.attachTo(formStep);
         return formStep;

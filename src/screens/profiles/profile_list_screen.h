@@ -44,7 +44,8 @@ protected:
             if (action == u"save" && !form->isEditing())
                 selectSavedProfileAfterReload();
         });
-        Column{{list, 1}, form->page(3)}.attachTo(this);
+        constexpr int pairsPerRow = 3;
+        Column{{list, 1}, form->page(pairsPerRow)}.attachTo(this);
     }
 
     // Selects the profile in the list. If the list doesn't contain the profile, searches for it first. The server
@@ -72,9 +73,10 @@ protected:
         std::function<T(const QVariantMap &found)> toProfile;
         std::function<void(const QVariantMap &found)> copyFromGroupCallback;
     };
-    Callback<QVariantMap> createExistingProfileHandler(const QString &enteredValue, const ExistingProfileHandling &rule)
+    Callback<QVariantMap> createExistingProfileHandler(const QString &enteredValue,
+                                                       const ExistingProfileHandling &handling)
     {
-        return {this, [=, this](const QVariantMap &found) { handleExistingProfile(found, enteredValue, rule); }};
+        return {this, [=, this](const QVariantMap &found) { handleExistingProfile(found, enteredValue, handling); }};
     }
 
     // Reverts editExistingProfile() after a typing error. For example, the user entered a wrong ID number, and the form
@@ -82,20 +84,19 @@ protected:
     // profile.
     void switchBackToNewProfile()
     {
-        const auto replaced = std::exchange(newProfileReplacedByExisting, std::nullopt);
-        if (!replaced || !form->isEditing())
-            return;
-        const auto shownProfile = QVariant::fromValue(form->shownRecord());
-        const bool isExistingProfileShown =
-            value(shownProfile, idFieldName) == value(replaced->existingProfile, idFieldName);
-        if (!isExistingProfileShown)
-            return;
-        const auto enteredValue = form->fields->value(replaced->field);
-        const bool isValueCorrected = enteredValue != value(replaced->existingProfile, replaced->field);
-        if (!isValueCorrected) {
-            newProfileReplacedByExisting = replaced;
+        const auto replaced = newProfileReplacedByExisting;
+        const bool isExistingProfileShown = replaced && form->isEditing() &&
+                                            value(QVariant::fromValue(form->shownRecord()), idFieldName) ==
+                                                value(replaced->existingProfile, idFieldName);
+        if (!isExistingProfileShown) {
+            newProfileReplacedByExisting.reset();
             return;
         }
+        const auto enteredValue = form->fields->value(replaced->field);
+        const bool isValueCorrected = enteredValue != value(replaced->existingProfile, replaced->field);
+        if (!isValueCorrected)
+            return;
+        newProfileReplacedByExisting.reset();
         auto newProfile = QVariant::fromValue(replaced->newProfile);
         setValue(newProfile, replaced->field, enteredValue);
         const QPointer<QWidget> focusedWidget = QApplication::focusWidget();
@@ -149,23 +150,23 @@ private:
     }
 
     void handleExistingProfile(const QVariantMap &found, const QString &enteredValue,
-                               const ExistingProfileHandling &rule)
+                               const ExistingProfileHandling &handling)
     {
         const bool isValueStillEntered = form->isEditing() && form->shownRecord().isNew() &&
-                                         form->fields->text(rule.matchedFieldName) == enteredValue;
+                                         form->fields->text(handling.matchedFieldName) == enteredValue;
         if (!isValueStillEntered)
             return;
         const auto location = found["location"].toString();
         if (location == u"HOTEL") {
-            const T existingProfile = rule.toProfile(found);
-            if (UserManager::hasRights(rule.editPermission))
-                editExistingProfile(existingProfile, rule.matchedFieldName);
+            const T existingProfile = handling.toProfile(found);
+            if (UserManager::hasRights(handling.editPermission))
+                editExistingProfile(existingProfile, handling.matchedFieldName);
             else
                 selectProfileInList(existingProfile);
-            TheAlert::show(Language::text(rule.foundInHotelMessage, enteredValue));
+            TheAlert::show(Language::text(handling.foundInHotelMessage, enteredValue));
         } else if (location == u"GROUP") {
-            TheAlert::confirm(Language::text(rule.foundInGroupMessage, enteredValue),
-                              {this, [=] { rule.copyFromGroupCallback(found); }});
+            TheAlert::confirm(Language::text(handling.foundInGroupMessage, enteredValue),
+                              {this, [=] { handling.copyFromGroupCallback(found); }});
         }
     }
 
