@@ -146,8 +146,9 @@ void CardEntry::promptEntryModeAndProcessPayment(const CardPayment &payment, con
         const auto reportPending = [=](const QString &error) { failed({.text = error, .isPending = true}); };
         ensureNoCardPaymentPending({payment.accnt()}, {cardPayments, pay}, {cardPayments, reportPending});
     };
-    const bool isHeldAmount = !payment.line;
-    if (isHeldAmount) // can also be sent while the cashier's books are closed
+    // The cashier's books only have to be open if a folio line is posted. Held amounts have no line, and neither have
+    // the refunds of a reversed settlement.
+    if (!payment.line)
         return resolvePendingAndPay();
     const auto reportBooksClosed = [=](const QString &error) { failed({error, CardPaymentError::ProgramError}); };
     checkCashierBooksAreOpen({cardPayments, resolvePendingAndPay}, {cardPayments, reportBooksClosed});
