@@ -65,7 +65,8 @@ static const QHash<QString, QString> &codesByName()
         // account.arrange_code: the codes of payments begin with 9, those of charges with a lower digit.
         {"PAYMENT_CODES", "'9'"},
         {"SALE_PAYMENT", "'99'"}, // pays for articles at once
-        // accredit.tag: the state of an amount that is held on a guest's card
+        // accredit.tag: the state of an amount that is held on a guest's card. A frozen amount in card_freeze is also
+        // HELD.
         {"HELD", quoteCode(Accredit::Reserved)},
         {"CHARGED", quoteCode(Accredit::Charged)},
         {"RELEASED", quoteCode(Accredit::Released)},
@@ -76,7 +77,7 @@ static const QHash<QString, QString> &codesByName()
         // rental.sta
         {"WITH_GUEST", quoteCode(Rental::WithGuest)},
         {"RETURNED", quoteCode(Rental::Returned)},
-        // `sta` of profiles, members' cards and coupons
+        // `sta` of profiles, members' cards, coupons and receivable accounts
         {"ACTIVE", quoteCode(CompanyType::Active)},
         {"DELETED_PROFILE", quoteCode(CompanyType::Deleted)},
         // audit_process.exec_type: closes the business day, or creates one of its reports.

@@ -33,7 +33,7 @@ void markRoomsVacated(Call &call, const QString &rooms)
         "     from room_out o, business_day b "
         "     where o.rmno = code and date(b.biz_date) between date(o.begin_date) and date(o.end_date) and "
         "         code not in (select rmno from master_base where sta = IN_HOUSE)), "
-        "    'D') "
+        "    DIRTY) "
         "where find_in_set(code, ?)",
         {rooms});
 }

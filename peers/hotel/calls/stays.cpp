@@ -788,7 +788,8 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
                  "        (sta in DEPARTED and date(dep) >= min(date(day), date(biz_date))) or "
                  "        (sta = NO_SHOW and date(arr) >= date(biz_date, '-1 day'))), "
                  "found as ("
-                 // The rank of a match: 0 for a reservation with the entered number, and 1 for its rooms.
+                 // The rank of a match: 0 for a reservation with the entered number, 2 if only the name of the person
+                 // who has made the reservation matches, and 1 for all others.
                  "    select *, "
                  "        case when ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') then accnt <> rsv_id "
                  "            when instr(plain(username, name2), plain(?1)) or instr(plain(mobile), plain(?1)) = 1 or "

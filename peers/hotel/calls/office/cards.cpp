@@ -90,7 +90,7 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
             call.localized("该账目用于结账，请在账单上冲销", "This has paid a bill. Reverse it at the bill")};
     if (!entry["scanNo"].toString().isEmpty())
         throw CallRejected{call.localized("该账目为手机支付，请使用“退款”", "A phone has paid this. Use \"Refund\"")};
-    // A transfer has an entry on each of the two cards, its `twin`. Reverses both of them.
+    // A transfer has an entry on each of the two cards. `twin` is the id of the other one. Reverses both of them.
     for (const auto &row :
          call.database.queryRowsWithFieldNames("select * from card_account where id = ?1 or twin = ?1", {id})) {
         const auto original = toMap(row);
