@@ -111,7 +111,8 @@ void BookerAndGuestNameFields::fetchLatinGuestName()
     stay->masterGuest.name2 = ""; // removes the Latin form of the previous name
     saveDelayTokenForLatinName = createSubmitDelayToken(guestName);
     latinNameTimeoutTimer.start(std::chrono::seconds(10));
-    const ActionCallScope noAction(nullptr); // otherwise, the next save would wait for this request
+    // The request isn't part of the action that is running now, if any. Otherwise, the next save would wait for it.
+    const ActionCallScope noAction(nullptr);
     NameSplitUtil::splitName(name,
                              {this, [setLatinName](const TextInputEvent &split) { setLatinName(split.latinName()); }});
 }

@@ -9,19 +9,19 @@
 ResrvDetailClient::ResrvDetailClient()
 {
     stay.isReadOnlyOverview = true;
-    const std::pair<StepSummaryPanel *, const char *> titledSummaries[] = {
-        {createBlocksStepSummaryPanel(stay), "res_detail_model"},
-        {createBookerStepSummaryPanel(stay), "res_person"},
-        {createSalesStepSummaryPanel(stay), "market"},
-        {createActionsStepSummary(stay), "details"},
-        {new StepReciveMoney(stay), "resrv_money"}};
-    for (const auto &[summary, title] : titledSummaries) {
-        summary->setTitleKey(title);
-        summaryWidgets.append(summary);
-    }
-    Column{Row{Column{noMargin, summaryWidgets[0], summaryWidgets[1], stretch},
-               Column{noMargin, summaryWidgets[2], summaryWidgets[3], stretch},
-               Column{noMargin, summaryWidgets[4], stretch}},
+    auto *blocks = createBlocksStepSummaryPanel(stay);
+    auto *booker = createBookerStepSummaryPanel(stay);
+    auto *sales = createSalesStepSummaryPanel(stay);
+    auto *notices = createActionsStepSummary(stay);
+    auto *payments = new StepReciveMoney(stay);
+    blocks->setTitleKey("res_detail_model");
+    booker->setTitleKey("res_person");
+    sales->setTitleKey("market");
+    notices->setTitleKey("details");
+    payments->setTitleKey("resrv_money");
+    summaryWidgets = {blocks, booker, sales, notices, payments};
+    Column{Row{Column{noMargin, blocks, booker, stretch}, Column{noMargin, sales, notices, stretch},
+               Column{noMargin, payments, stretch}},
            stretch, Row{stretch, createPushButton("close_label", this, [this] { container()->pop(); })}}
         .attachTo(this);
     connect(&stay, &ShownStay::recordChanged, this, [this] {

@@ -110,7 +110,7 @@ void ReservationScreen::printCurrentReservation()
         TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert());
         return;
     }
-    getStepValues();
+    getStepValues(); // writes the fields into the record
     if (stay.hasUnsavedEdits()) {
         TheAlert::show(Language::text("resrv_save_first"));
         return;

@@ -465,8 +465,8 @@ void ResrvList::mergeReservationRoomsIntoGrid()
     }
 
     const auto currentCell = indexOfCell(typingLine, typingCell.column());
-    const bool wasFilledByColleague = wasCellToFill && !dgDetail->isCellForUserToFill(currentCell);
-    if (lastFilledCell.line == NoLine || !wasFilledByColleague)
+    const bool wasFilledMeanwhile = wasCellToFill && !dgDetail->isCellForUserToFill(currentCell);
+    if (lastFilledCell.line == NoLine || !wasFilledMeanwhile)
         return;
     // The user may be typing in this cell. The rest of the text must not get into the next one. If this step has just
     // opened and the user isn't typing yet, they may have filled the cell themselves, on another screen.

@@ -447,7 +447,8 @@ std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedG
     const bool isInShownRoom = hasGuestMatching(shownStay, hasSameName);
     const bool isAwaitingGuests =
         !shownRoomStay.hasUnsavedEdits() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
-    if (hasGuestMatching(shownStay, hasSameIdNo) || (isInShownRoom && !isAwaitingGuests))
+    const bool isAlreadyAssigned = hasGuestMatching(shownStay, hasSameIdNo);
+    if (isAlreadyAssigned || (isInShownRoom && !isAwaitingGuests))
         return {};
     // First looks in the rooms that were already checked in. A guest's document may be scanned only after the save,
     // when the next room is already shown. That room may have a guest of the same name.
@@ -461,7 +462,7 @@ std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedG
     if (rooms.isEmpty() && isAwaitingGuests && !hasGuestMatching(shownStay, hasSimilarName))
         rooms = findRooms(StaySta::IN_HOUSE, hasSimilarName) + findRooms(StaySta::RESERVED, hasSimilarName);
     if (rooms.isEmpty() && !stayAtScan.isEmpty())
-        rooms << stayAtScan.toDouble();
+        rooms << stayAtScan.toDouble(); // the name is unknown, so the document belongs to the room shown at the scan
     const bool isRoomUnique = rooms.size() == 1;
     if (!isRoomUnique || rooms.first() == shownStay.masterBase.id)
         return {};
