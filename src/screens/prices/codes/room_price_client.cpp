@@ -277,10 +277,10 @@ void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
         waitForRatecode();
         runInitialAction();
     };
-    const HotelIds hotelOfLogin{Num(), Num()}; // the server replaces ids that aren't set
-    FRoomFacadeService::listRatecodeDetailByFixedDay.forHotel(hotelOfLogin)(
-        DateUtils::serverTime(), haltChk->isChecked(), {this, latestPriceRequest(handleLoadedPrices)},
-        createFaultMessageCallback(this));
+    const HotelIds unsetIds{Num(), Num()}; // this request is sent without the ids of the hotel
+    FRoomFacadeService::listRatecodeDetailByFixedDay.forHotel(unsetIds)(DateUtils::serverTime(), haltChk->isChecked(),
+                                                                        {this, latestPriceRequest(handleLoadedPrices)},
+                                                                        createFaultMessageCallback(this));
 }
 
 // Lets keys and clicks wait until the rate code of the selected price is loaded. Until then, "Set rates" is disabled,

@@ -24,9 +24,9 @@ static void fetchAdjustableRatecodes(const QObject *owner, const SuggestedRecord
         ratecodes.removeIf(std::not_fn(isRatecodePriceAdjustable));
         answer(ratecodes);
     };
-    const HotelIds hotelOfLogin{Num(), Num()}; // the server replaces ids that aren't set
-    FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin)("list_ratecode_f", {},
-                                                                   {owner, offerAdjustableRatecodes});
+    const HotelIds unsetIds{Num(), Num()}; // this request is sent without the ids of the hotel
+    FCommonFacadeService::listBySyslistMeta.forHotel(unsetIds)("list_ratecode_f", {},
+                                                               {owner, offerAdjustableRatecodes});
 }
 
 // The fields of a weekday: an operation on the price, and its amount.

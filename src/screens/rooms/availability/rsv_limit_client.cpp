@@ -149,7 +149,7 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
     };
     connect(overbookedRoomsInput, &NumericTextinput::valueChanged, percentLabel, updatePercent);
     connect(roomTypeInput, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
-    const auto validateRoomNumber = [](const QVariant &rooms) {
+    const auto validateRoomCount = [](const QVariant &rooms) {
         return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
     };
     auto limitFields = createPeriodAndRoomTypeFields(roomTypeInput);
@@ -157,7 +157,7 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
                 << FormField{"overBookingNum",
                              "super_res",
                              overbookedRoomsInput,
-                             {.check = validateRoomNumber, .emptyError = "overbooking_number_missing"}}
+                             {.check = validateRoomCount, .emptyError = "overbooking_number_missing"}}
                 << FormField{{}, "percent", percentLabel};
     const auto saveLimit = [roomTypeInput](RsvLimitQueryDto limit, const CompletionHandler &saved) {
         limit.roomClass = value(roomTypeInput->selectedItem(), "rmclass").toString();

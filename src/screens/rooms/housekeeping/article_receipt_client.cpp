@@ -164,7 +164,7 @@ struct StockReceiptListScreen : ListScreen<>
     }
 
 private:
-    // The user can also be logged in to the hotel group, which has no stock of its own.
+    // The user can also be logged in to the hotel group, where receipts can't be added.
     static QString noHotelSelectedError(const QVariant &)
     {
         return UserManager::getHotelId() > 0 ? "" : "article_notAllowAdd";

@@ -91,7 +91,7 @@ bool isReservedGuestCheckIn(const QVariant &row)
 QString missingRoomError(const QVariant &row)
 {
     const auto rmno = fieldText(row, "rmno");
-    // The server can send "#" and the stay's number instead of a room.
+    // A number with "#" doesn't belong to a real room.
     const bool isRoomAssigned = !rmno.isEmpty() && !rmno.contains(u'#');
     return isRoomAssigned ? "" : "choised_data_no_rouhouse_need_inlive_note";
 }
