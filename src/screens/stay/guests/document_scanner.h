@@ -8,12 +8,14 @@
 
 struct FMasterDto;
 
-// Shows a notice that asks whether another person replaces the guest in the form. Call if the document or member's card
-// of this person was read. If `addAsSharer` is set, the user can also add the person as a co-guest.
+// The functions that askToReplaceGuest() calls after the user's answer. If `addAsSharer` is set, the user can also add
+// the person as a co-guest.
 struct GuestReplacementAnswers
 {
     Callback<> yes{}, addAsSharer{}, no{};
 };
+// Shows a notice that asks whether another person replaces the guest in the form. Call if the document or member's card
+// of this person was read.
 void askToReplaceGuest(const QString &newName, const QString &currentName, const GuestReplacementAnswers &answers,
                        const char *question = "document_in_place");
 // Shows a notice that asks whether a new name means a different guest, or is only a correction. Call if the user has

@@ -430,8 +430,8 @@ void RoomGuests::removeGuestFromForm(int guest)
     stay.notifyRecordChanged();
     // Updates the rate if the new main guest has another member card.
     const auto cardNo = stay->masterBase.memberNo;
-    const bool hasMainGuestOtherCard = guest == 0 && cardNo != removedGuest.masterBase.memberNo;
-    if (!hasMainGuestOtherCard)
+    const bool isMainGuestCardChanged = guest == 0 && cardNo != removedGuest.masterBase.memberNo;
+    if (!isMainGuestCardChanged)
         return;
     if (cardNo.isEmpty())
         removeMemberCard(0);
@@ -622,7 +622,8 @@ MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guest)
     if (canSelectSex && isMissing(&MasterGuest::sex))
         return {"sex", "sex_missing"};
     const bool canSelectCountry = !options.showsOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest);
-    const bool isCountryKnownFromIdNo = MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid(); // a national ID
+    // Only a national ID number contains the birthday. It also implies the country.
+    const bool isCountryKnownFromIdNo = MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid();
     if (canSelectCountry && !isCountryKnownFromIdNo && isMissing(&MasterGuest::nation))
         return {"nation", "choise_true_nation"};
     if (identityCheck->violatesUniqueIdNoRule(snapshot)) {
