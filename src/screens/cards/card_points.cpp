@@ -98,7 +98,7 @@ void openPointTransferForm(const ShownCard &shownCard, const CompletionHandler &
 constexpr CodeListDefinition exchangeArticleListDefinition{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"point", "mem_point_amount", 80}}}};
 
-// Exchanges points for an article, which the form has selected from the server's list.
+// Exchanges points for an article. `article` is its row in the server's list.
 void sendPointExchange(const ShownCard &shownCard, const QVariant &article, int count, Money requiredPoints,
                        const QDateTime &formOpenedAt, const QVariantMap &formValues, const CompletionHandler &exchanged)
 {

@@ -426,7 +426,8 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         };
         QList<SearchFieldDefinition> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
-            // Without "?", the condition isn't sent: fetchCoupons() adds one with the internal number of the card.
+            // "card" is a field name, not an SQL condition. fetchCoupons() adds the condition, because it needs the
+            // internal number of the card.
             {"card_no", card, "card", FieldRules{.check = validateCard, .possibleLockReasons = {limitedToNumber}}},
             {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
              FieldRules{.check = validateMobile, .possibleLockReasons = {limitedToNumber}}},
