@@ -28,7 +28,7 @@ struct AuditStepDefinition
     const char *rowActivationAction; // run by Enter or a double click
 };
 
-// Names the records by the values of these fields. If there are many, names only the first ones and adds their number.
+// Names the records by the values of these fields. If there are many, names only the first ones and adds the total.
 QString joinFieldValues(const Rows &rows, const char *fields)
 {
     QStringList rowTexts;

@@ -62,8 +62,8 @@ public:
     void showStepsOfNewDay();
 
     SubNightAuditStep *const sna;
-    QStackedWidget
-        *const rightContainer; // shows the page of the selected step, a message, or the progress of the closing
+    // Shows the page of the selected step, a message, or the progress of the closing.
+    QStackedWidget *const rightContainer;
 
 private:
     QWidget *createProgressPage();

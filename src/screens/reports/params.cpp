@@ -79,8 +79,8 @@ SuggestSource codeListSource(const QString &list, CodeListScope scope, const QSt
     if (scope == CodesOfCurrentHotel)
         return createServerListSource(list, condition);
     return [list](const SuggestedRecordsCallback &answer) {
-        const HotelIds allHotels{Num(), Num()};
-        FCommonFacadeService::listBySyslistMeta.forHotel(allHotels)(list, {}, answer);
+        const HotelIds unsetIds{Num(), Num()};
+        FCommonFacadeService::listBySyslistMeta.forHotel(unsetIds)(list, {}, answer);
     };
 }
 

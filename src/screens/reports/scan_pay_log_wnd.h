@@ -19,8 +19,8 @@ public:
     ScanPayLogWnd();
     void opened() override;
 
-    // If this is an AccntType, lists only payments for such accounts, regardless of the user's selection.
     static constexpr QLatin1String allAccountTypes{"ALL"};
+    // If this is an AccntType, lists only payments for such accounts, regardless of the user's selection.
     QString fromType = allAccountTypes;
     QString selectAccnt; // the number of an account; if set, lists only the payments for it
 

@@ -229,10 +229,10 @@ void MarketActivityQuotaClient::fetchRoomTypesWithQuota(const SuggestedRecordsCa
         roomTypes.removeIf(hasNoQuota);
         answer(roomTypes);
     };
-    const HotelIds hotelOfLogin{Num(), Num()}; // the server replaces unset ids with those of the user's login
+    const HotelIds unsetIds{Num(), Num()}; // this request is sent without the ids of the hotel
     const QString noCondition;
-    FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin)("list_rmtype_f", noCondition,
-                                                                   {this, answerWithRoomTypesOfActivity});
+    FCommonFacadeService::listBySyslistMeta.forHotel(unsetIds)("list_rmtype_f", noCondition,
+                                                               {this, answerWithRoomTypesOfActivity});
 }
 
 void MarketActivityQuotaClient::showDailyQuotas()

@@ -182,7 +182,7 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
         baseAmountInput->setValue(charge);
     };
     const auto copyRemainingAmount = [=] { amountInput->setValue(remainingAmountInput->value()); };
-    // A refusal is shown at the amount, because it is mostly too high.
+    // Errors are shown at the amount, for example if it is higher than the rest that can be invoiced.
     const Callback<QString> showAmountError{amountInput,
                                             [amountInput](const QString &error) { rejectField(amountInput, error); }};
     const auto save = [=, this, startedAt = QDateTime::currentDateTime()](const QVariantMap &entry,
