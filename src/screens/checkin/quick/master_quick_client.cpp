@@ -612,7 +612,7 @@ void MasterQuickClient::validateGuests(const std::function<void()> &then, Missin
     }
     if (!guestStep->validate())
         return;
-    // Otherwise, the booker could be checked in by mistake, for example because a document couldn't be read.
+    // Without this question, the booker could be checked in by mistake, for example if a document wasn't read.
     const bool mustAsk = missingDocument == AskIfMissing && isBookerWithoutDocument();
     if (mustAsk) {
         // Starts again, because another document may have been scanned.

@@ -86,7 +86,7 @@ void CheckInAndStayScreen::opened()
     showAlerts();
 }
 
-// Some companies have agreed with the hotel that their guests may leave later.
+// The guests of some companies may leave later.
 void CheckInAndStayScreen::setLateDepartureAllowed(bool isAllowed)
 {
     if (stay->isDayuse() || !stay->masterBase.dep.isValid())
@@ -255,7 +255,7 @@ void CheckInAndStayScreen::askForExtension(const FMasterDto &editedStay, const F
 void CheckInAndStayScreen::sendStay()
 {
     if (stay->isNew()) {
-        stay->masterBase.isSecret = "0"; // the code for a stay that isn't kept secret
+        stay->masterBase.isSecret = "0"; // a code from the list "secret"
         isNewStayAutoSaveEnabled = false;
         if (saveTrigger == RequiredStepsCompleted)
             showStatusMessage(Language::text("system_auto_save"));

@@ -66,7 +66,7 @@ private:
 
     SaveTrigger saveTrigger = SaveRequestedByUser; // of the current save
     QPointer<QObject> pendingSaveChecksOwner;      // owns pending replies; a second save cancels them
-    Callback<> afterSave;                          // runs when the current save has succeeded
+    Callback<> afterSave;                          // runs after the current save, or if there is nothing to save
     // The dates and the price that the guest was told. Set if the form was restored from the tray, because they
     // may have changed since. The next save then asks for confirmation.
     std::optional<MasterBase> quotedDatesAndPrice;
