@@ -513,20 +513,26 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         const auto stay = createWalkInRecord("Vera Lund");
-        for (const char *failure : {"lost", "cut"}) {
-            failNextCall(*hotel, "saveWalkIn", failure);
-            failNextCall(*hotel, "findMasterBaseInHotel", "fail");
+        const auto saveAndCloseMessage = [&] {
             auto *save = new StaySave(stay, {});
             QSignalSpy failed(save, &StaySave::failed);
             save->start();
             QTRY_COMPARE(failed.size(), 1);
             delete save;
             QVERIFY(clickButton(desk, "close_label"));
-            if (failure == QByteArray("lost")) // it can't arrive any more, so the program may send it again
-                PendingRequest::find("stay " + stay.serialVersionUID.toString())->deleteFromStore();
-        }
+        };
+        failNextCall(*hotel, "saveWalkIn", "lost");
+        saveAndCloseMessage();
+        // The lost request might still arrive, so the program wouldn't send it again yet.
+        PendingRequest::find("stay " + stay.serialVersionUID.toString())->deleteFromStore();
+        failNextCall(*hotel, "saveWalkIn", "cut");
+        failNextCall(*hotel, "findMasterBaseInHotel", "fail");
+        saveAndCloseMessage();
         QTRY_COMPARE(countPoliceReports("Vera Lund"), 1);
         PendingTask::retryDelay = originalRetryDelay;
+        // Frees one of the last rooms for other tests.
+        hotel->database.run(
+            "update master_base set sta = 'O' where id in (select id from master_guest where name = 'Vera Lund')");
     }
 
     // While the user types the guest's phone number, a colleague replaces the guest. The number must not be saved for
