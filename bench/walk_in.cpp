@@ -25,16 +25,14 @@ int main(int argc, char **argv)
     rooms.dep = rates.arr.addDays(2);
     for (int i = 0; i < 2; ++i) {
         printDuration("room types", measureMilliseconds([&](auto done) {
-                          FRoomFacadeService::rateQuery({}, {}, rates, {&desk.owner, [=](const auto &) { done(); }});
+                          FRoomFacadeService::rateQuery(rates, {&desk.owner, [=](const auto &) { done(); }});
                       }));
-        printDuration(
-            "rooms", measureMilliseconds([&](auto done) {
-                FRoomFacadeService::listByRoomQuery({}, {}, rooms, {&desk.owner, [=](const auto &) { done(); }});
-            }));
-        printDuration(
-            "rate codes", measureMilliseconds([&](auto done) {
-                FRoomFacadeService::listByRateQueryDto({}, {}, rates, {&desk.owner, [=](const auto &) { done(); }});
-            }));
+        printDuration("rooms", measureMilliseconds([&](auto done) {
+                          FRoomFacadeService::listByRoomQuery(rooms, {&desk.owner, [=](const auto &) { done(); }});
+                      }));
+        printDuration("rate codes", measureMilliseconds([&](auto done) {
+                          FRoomFacadeService::listByRateQueryDto(rates, {&desk.owner, [=](const auto &) { done(); }});
+                      }));
         printDuration("guests by name", measureMilliseconds([&](auto done) {
                           GuestInfoFacadeService::findByGuestSearchDtoMIVO(
                               GuestSearchDto::fromText("Sandra"), {&desk.owner, [=](const auto &) { done(); }});

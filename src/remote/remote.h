@@ -4,7 +4,8 @@
 #include "remote/service.h"
 
 template <class T>
-concept HotelIdsArgument = std::is_same_v<T, HotelIds> || std::is_same_v<T, HotelIdTexts>;
+concept HotelIdsArgument =
+    std::is_same_v<T, HotelIds> || std::is_same_v<T, HotelIdTexts> || std::is_same_v<T, NullHotelIds>;
 
 // The arguments of a remote method before the ids of the hotel, the ids, and the arguments after them. The caller
 // passes only the first and the last group.

@@ -396,6 +396,8 @@ static void appendArgument(QVariantList &arguments, const RemoteArgument &argume
         const auto &ids = *static_cast<const HotelIds *>(value);
         arguments.append(ids.group.toString());
         arguments.append(ids.hotel.toString());
+    } else if (kind == RemoteArgument::NullGroupAndHotelIds) {
+        arguments << QVariant() << QVariant();
     } else if (type == QMetaType::fromType<QVariant>()) {
         arguments.append(*static_cast<const QVariant *>(value));
     } else {

@@ -30,6 +30,10 @@ struct HotelIds
 struct HotelIdTexts : HotelIds
 {};
 
+// Two nulls in place of the ids, for methods that find the ids in another argument.
+struct NullHotelIds : HotelIds
+{};
+
 // A text argument that is sent as null if it is a null QString. For an argument of type QString, an empty text is sent
 // instead.
 struct TextOrNull : QString
@@ -50,7 +54,7 @@ struct RemoteMethod
 // Refers to an argument without copying it.
 struct RemoteArgument
 {
-    enum Kind { PlainValue, GroupAndHotelIds, GroupAndHotelIdTexts, MaybeNull };
+    enum Kind { PlainValue, GroupAndHotelIds, GroupAndHotelIdTexts, NullGroupAndHotelIds, MaybeNull };
     RemoteArgument() = default;
     template <class T>
     RemoteArgument(const T &value)
@@ -65,7 +69,9 @@ struct RemoteArgument
         : kind(GroupAndHotelIdTexts)
         , value(&ids)
     {}
-
+    RemoteArgument(const NullHotelIds &)
+        : kind(NullGroupAndHotelIds)
+    {}
     RemoteArgument(const TextOrNull &text)
         : kind(MaybeNull)
         , type(QMetaType::fromType<QString>())

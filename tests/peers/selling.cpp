@@ -50,7 +50,7 @@ class SellingTest : public QObject
         RateQueryDto query;
         query.arr = hotel->businessDate().addDays(from);
         query.dateDayCount = nights;
-        for (const auto &row : callAndWait(FRoomFacadeService::rateQuery, QVariant(), QVariant(), query))
+        for (const auto &row : callAndWait(FRoomFacadeService::rateQuery, query))
             if (value(row, "rmtype") == rmtype)
                 return value(row, "sellable").toInt();
         return 0;
@@ -403,7 +403,7 @@ private Q_SLOTS:
             query.rmtype = "AC";
             query.arr = today.addDays(from);
             query.dep = today.addDays(to);
-            return callAndWait(FRoomFacadeService::listByRoomQuery, QVariant(), QVariant(), query).size();
+            return callAndWait(FRoomFacadeService::listByRoomQuery, query).size();
         };
         QCOMPARE(freeRoomCount(3, 5), 1);
         // The repair begins today. Saving it again with an earlier end shortens it.

@@ -46,7 +46,7 @@ class WalkInTest : public QObject
         query.arr = arr;
         query.dep = dep;
         return waitForReply<QVariantList>(
-            [&](auto done, auto failed) { FRoomFacadeService::listByRoomQuery({}, {}, query, done, failed); });
+            [&](auto done, auto failed) { FRoomFacadeService::listByRoomQuery(query, done, failed); });
     }
     FMasterDto createStayRecord(const QString &room, const QString &name)
     {
@@ -98,7 +98,7 @@ private Q_SLOTS:
         auto stay = createStayRecord(findFreeRoom(), "Nora O'Neil");
         const auto room = stay.masterBase.rmno;
         const auto types = waitForReply<QVariantList>([&](auto done, auto failed) {
-            FRoomFacadeService::rateQuery({}, {}, makeRatecodeSearchQuery(stay, {}), done, failed);
+            FRoomFacadeService::rateQuery(makeRatecodeSearchQuery(stay, {}), done, failed);
         });
         QVERIFY(!types.isEmpty());
         const auto isRoom = [&](const QVariant &row) { return value(row, "code") == room; };

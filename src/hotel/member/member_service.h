@@ -9,8 +9,8 @@ struct MasterGuest;
 
 namespace FMemberFacadeService {
 inline constexpr auto destination = "memberFacadeService";
-inline constexpr Remote<QList<VipGuestInfoDto>(QVariant alwaysEmpty, QVariant alsoEmpty, MemberQueryDto)>
-    listByMemberQueryDto{destination, "listByMemberQueryDto", NoBusyMask};
+inline constexpr Remote<QList<VipGuestInfoDto>(NullHotelIds, MemberQueryDto)> listByMemberQueryDto{
+    destination, "listByMemberQueryDto", NoBusyMask};
 // Registers a member and creates a card. The reply contains the card as "CardBase". Call this through NewMember, which
 // avoids duplicates.
 inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QString cardLevel, QString src,

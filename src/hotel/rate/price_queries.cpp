@@ -155,5 +155,5 @@ void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> 
             offered += MivoUtil::filterRateCode(category, rows);
         answer(offered);
     };
-    FRoomFacadeService::listByRateQueryDto({}, {}, query, {answer, reportOfferedRows}, failed);
+    FRoomFacadeService::listByRateQueryDto(query, {answer, reportOfferedRows}, failed);
 }

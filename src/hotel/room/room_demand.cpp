@@ -134,7 +134,7 @@ public:
                 self->addResult(roomTypeShortageError(needed, freeRoomTypes));
             };
             const auto ignoreFault = [self](const Fault &) { self->addResult({}); };
-            FRoomFacadeService::rateQuery({}, {}, query, {login, compareWithDemand}, {login, ignoreFault});
+            FRoomFacadeService::rateQuery(query, {login, compareWithDemand}, {login, ignoreFault});
         }
         addResult(roomError);
     }

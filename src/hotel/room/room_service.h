@@ -8,8 +8,8 @@
 namespace FRoomFacadeService {
 inline constexpr auto destination = "fRoomFacadeService";
 
-// Room types and rate codes for a stay. The first two arguments are the hotel's ids, which are left empty.
-inline constexpr Remote<QVariantList(QVariant, QVariant, RateQueryDto)> rateQuery{destination, "rateQuery"},
+// Room types and rate codes for a stay.
+inline constexpr Remote<QVariantList(NullHotelIds, RateQueryDto)> rateQuery{destination, "rateQuery"},
     listByRateQueryDto{destination, "listByRateQueryDto"};
 inline constexpr Remote<std::optional<CodeRatecodeDetail>(HotelIds, QString ratecode, QDateTime day, QString rmtype)>
     findRateCodeDetailByCodeRmtypeDate{destination, "findRateCodeDetailByCodeRmtypeDate"};
@@ -39,8 +39,7 @@ inline constexpr Remote<void(HotelIds, QString ratecode, TextOrNull rmtype)> del
     destination, "deleteRoomDayUseDefineByRmtypeAndRateCode"};
 
 // Requests that find a room for a stay.
-inline constexpr Remote<QVariantList(QVariant, QVariant, RoomQueryDto)> listByRoomQuery{destination,
-                                                                                        "listByRoomQueryDto"};
+inline constexpr Remote<QVariantList(NullHotelIds, RoomQueryDto)> listByRoomQuery{destination, "listByRoomQueryDto"};
 inline constexpr Remote<QVariantList(HotelIds, RoomQueryDto)> listByRoomQueryDto{destination, "listByRoomQueryDto"};
 // Returns the number of the room if it is dirty, otherwise null.
 inline constexpr Remote<QString(HotelIds, QString room)> checkDirtyRooms{destination, "checkDirtyRooms", ReadOnly};

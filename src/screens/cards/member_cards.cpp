@@ -82,7 +82,7 @@ void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallb
     };
     MemberQueryDto query;
     query.idNo = searchText;
-    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {answer.owner(), fetchCardsOfMembers});
+    FMemberFacadeService::listByMemberQueryDto(query, {answer.owner(), fetchCardsOfMembers});
 }
 
 // If a member has several cards, asks whether to open the member's log or the card's.

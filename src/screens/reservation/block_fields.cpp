@@ -98,7 +98,7 @@ void BlockFields::fetchRoomTypes(const SuggestedRecordsCallback &answer)
         answer(types);
         showNameOfUnlistedRoomType();
     };
-    FRoomFacadeService::rateQuery({}, {}, query, {this, showTypes});
+    FRoomFacadeService::rateQuery(query, {this, showTypes});
 }
 
 void BlockFields::createFieldTable(const QList<FormField> &additionalFields)

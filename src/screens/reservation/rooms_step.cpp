@@ -538,7 +538,7 @@ void ResrvList::fetchFreeRooms()
     freeRoomsQueryKey = key;
     freeRoomNumbersGrid->setRows({}); // the previous rooms are of another type or free on other days
     const IgnoreFailuresScope backgroundCallScope;
-    FRoomFacadeService::listByRoomQuery({}, {}, freeRoomsQuery(room),
+    FRoomFacadeService::listByRoomQuery(freeRoomsQuery(room),
                                         {contextWhileOpen(), latestFreeRoomsRequest([this](const QVariantList &free) {
                                              freeRoomNumbersGrid->setRows(free);
                                              roomActions->refresh();

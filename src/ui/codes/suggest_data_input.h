@@ -78,7 +78,7 @@ SuggestSource createServerListSource(const QString &list, const QString &conditi
 //     reason = new SuggestDataInput(SuggestDescReason, LocalDBUtil::getCodeReason);
 //     type = new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f"));
 //     room = new SuggestDataInput(SuggestRmno, [this](const SuggestedRecordsCallback &rooms) {
-//         FRoomFacadeService::listByRoomQuery({}, {}, query(), rooms);
+//         FRoomFacadeService::listByRoomQuery(query(), rooms);
 //     });
 //     rate = new SuggestDataInput(SuggestRateCode);       // call rate->setSuggestedRecords(rates) later
 //

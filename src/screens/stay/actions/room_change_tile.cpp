@@ -49,7 +49,7 @@ void ChangeRoomTile::fetchVacantRooms(const SuggestedRecordsCallback &found) con
     query.staOcc = RoomOccupancy::VACANT;
     query.arr = DateUtils::serverTime();
     query.dep = stay->masterBase.dep;
-    FRoomFacadeService::listByRoomQuery({}, {}, query, found);
+    FRoomFacadeService::listByRoomQuery(query, found);
 }
 
 void ChangeRoomTile::showRoomConflict(const QString &rmno)

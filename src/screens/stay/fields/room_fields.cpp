@@ -94,7 +94,7 @@ void RoomFields::createInputs()
         RateQueryDto query;
         query.arr = selectedPeriod().arr;
         query.dateDayCount = selectedPeriod().nights();
-        FRoomFacadeService::rateQuery({}, {}, query, answer);
+        FRoomFacadeService::rateQuery(query, answer);
     };
     rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
     upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
@@ -104,7 +104,7 @@ void RoomFields::createInputs()
         query.rmtype = rmtypeInput->text();
         query.arr = selectedPeriod().arr;
         query.dep = selectedPeriod().dep;
-        FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
+        FRoomFacadeService::listByRoomQuery(query, answer);
     });
     roomChgReason = new SuggestDataInput(
         SuggestCodeBase, [] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql("upgrade_reason"); });

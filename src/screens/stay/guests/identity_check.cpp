@@ -74,7 +74,7 @@ void IdentityCheck::fetchMembersByIdNo(const FMasterDto &guest)
         else if (!members.isEmpty())
             Q_EMIT severalMembersFound(guest);
     };
-    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {this, reportMembers});
+    FMemberFacadeService::listByMemberQueryDto(query, {this, reportMembers});
 }
 
 void IdentityCheck::fetchGuestByIdNo(const FMasterDto &guest, KnownHolderData knownData)

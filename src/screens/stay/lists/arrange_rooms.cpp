@@ -47,7 +47,7 @@ QWidget *createAvailableRoomNumberEditor(QWidget *parent, const QVariant &room)
 {
     const auto query = freeRoomsQuery(toRecord<ResrvListDto>(room));
     const auto fetchFreeRooms = [query](const SuggestedRecordsCallback &answer) {
-        FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
+        FRoomFacadeService::listByRoomQuery(query, answer);
     };
     // Every typed number counts as an existing room. Otherwise, Enter would replace an incomplete number by the first
     // room that begins with it.
