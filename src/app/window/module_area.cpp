@@ -101,8 +101,8 @@ void HistroyClient::requestLeave(const Callback<> &go)
         else
             focusFirstInvalidField(this);
     };
-    TheAlert::show(error + u'\n' + Language::text("leave_anyway"), Language::infoAlert(), TheAlert::YES | TheAlert::NO,
-                   nullptr, {this, handleAnswer}, {.defaultButtonFlag = TheAlert::NO});
+    TheAlert::ask(error + u'\n' + Language::text("leave_anyway"), TheAlert::YES | TheAlert::NO, {this, handleAnswer},
+                  {.defaultButtonFlag = TheAlert::NO});
 }
 
 MiddleContent *HistroyClient::container() const

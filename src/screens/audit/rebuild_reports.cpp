@@ -186,8 +186,8 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
         MivoUtil::showFaultMessage(fault, noParent, {this, closeIfEmpty});
         return;
     case ReportRebuild::Completed:
-        TheAlert::show(Language::text("night_auditing_report_success") +
-                           DateUtils::format(finishedAt, DateUtils::timeformat),
-                       Language::infoAlert(), TheAlert::OK, noParent, {this, [this](TheAlert::Button) { dismiss(); }});
+        TheAlert::showThen(Language::text("night_auditing_report_success") +
+                               DateUtils::format(finishedAt, DateUtils::timeformat),
+                           {this, [this](TheAlert::Button) { dismiss(); }});
     }
 }

@@ -249,8 +249,7 @@ void PackagesBlendClient::checkFirst(bool byCard)
     const auto roomNumber = roomNumberInput->text().trimmed();
     if (roomNumber.isEmpty() && !mealCheckSettings.checksSingleGuest) {
         const auto focusRoomNumber = [this](TheAlert::Button) { roomNumberInput->setFocus(); };
-        TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::infoAlert(), TheAlert::OK, nullptr,
-                       {contextWhileOpen(), focusRoomNumber});
+        TheAlert::showThen(Language::text("vuz_querycontent_isnotnull"), {contextWhileOpen(), focusRoomNumber});
         return;
     }
     const bool needsNoPermission = byCard && optionValue("package", "read_door_card_model") == u"0";
@@ -338,8 +337,8 @@ void PackagesBlendClient::confirmDepartedGuest()
         else
             showRemainingMeals();
     };
-    TheAlert::show(Language::text("vuz_guest_checkout_isblending", currentMealCheck->rmno), Language::infoAlert(),
-                   TheAlert::OK | TheAlert::CANCEL, nullptr, {contextWhileOpen(), handleAnswer});
+    TheAlert::ask(Language::text("vuz_guest_checkout_isblending", currentMealCheck->rmno),
+                  TheAlert::OK | TheAlert::CANCEL, {contextWhileOpen(), handleAnswer});
 }
 
 void PackagesBlendClient::choosePortions()
@@ -403,8 +402,8 @@ void PackagesBlendClient::offerMealPayment()
         else
             finishMealCheck(Refused, mealRefusalText(), SoundAlreadyPlayed);
     };
-    TheAlert::show(Language::text(questionTextKey, currentMealCheck->rmno, Language::text(offerTextKey)), {},
-                   TheAlert::YES | TheAlert::NO, nullptr, {contextWhileOpen(), handleAnswer},
+    TheAlert::show(Language::text(questionTextKey, currentMealCheck->rmno, Language::text(offerTextKey)),
+                   TheAlert::noTitle, TheAlert::YES | TheAlert::NO, nullptr, {contextWhileOpen(), handleAnswer},
                    {.defaultButtonFlag = TheAlert::YES});
 }
 

@@ -50,8 +50,8 @@ void MemberCardInput::loadCardIfUsable(const QVariant &card)
         purpose == MemberSearchPurpose::UseCoupon || MivoUtil::isCardStatusActive(value(card, "sta").toString());
     if (!isUsable) {
         clear();
-        TheAlert::show(Language::text("card_unavailable"), Language::infoAlert(), TheAlert::OK, nullptr,
-                       {this, [this](TheAlert::Button) { setFocus(Qt::TabFocusReason); }});
+        TheAlert::showThen(Language::text("card_unavailable"),
+                           {this, [this](TheAlert::Button) { setFocus(Qt::TabFocusReason); }});
         return;
     }
     const auto number = value(card, "card_no").toString();

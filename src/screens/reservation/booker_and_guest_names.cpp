@@ -165,8 +165,7 @@ void BookerAndGuestNameFields::askIfGuestWasReplaced(const FMasterDto &guest, co
             renamed(pressed == TheAlert::YES ? withoutFormerData : guest);
     };
     const bool isTypo = GuestMatching::differsByOneTypo(guest.masterGuest.name, formerGuest.name);
-    TheAlert::show(Language::text("guest_is_another", guest.masterGuest.name, formerGuest.name), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {UserManager::sessionContext(), handleAnswer},
-                   {.defaultButtonFlag = isTypo ? TheAlert::NO : TheAlert::YES});
+    TheAlert::ask(Language::text("guest_is_another", guest.masterGuest.name, formerGuest.name),
+                  TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, {UserManager::sessionContext(), handleAnswer},
+                  {.defaultButtonFlag = isTypo ? TheAlert::NO : TheAlert::YES});
 }

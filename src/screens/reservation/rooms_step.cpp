@@ -570,8 +570,8 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     // edits, this stay would get the previous type, dates and price.
     if (stay.hasUnsavedEdits()) {
         reloadBlocksAndRooms();
-        TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
-                       {contextWhileOpen(), [this](TheAlert::Button) { focusSelectedView(); }});
+        TheAlert::showThen(Language::text("resrv_save_first"),
+                           {contextWhileOpen(), [this](TheAlert::Button) { focusSelectedView(); }});
     } else if (isName) {
         saveGuestName(line, previousLine.name);
     } else {

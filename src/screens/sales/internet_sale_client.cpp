@@ -20,7 +20,5 @@ void InternetSaleClient::opened()
         openWebPage(url);
         container()->pop(); // returns to the previous screen, because this one is empty
     };
-    QWidget *const noParent = nullptr;
-    TheAlert::show(Language::text("no_load_webpage"), Language::infoAlert(), TheAlert::OK, noParent,
-                   {contextWhileOpen(), openPageAndLeave});
+    TheAlert::showThen(Language::text("no_load_webpage"), {contextWhileOpen(), openPageAndLeave});
 }

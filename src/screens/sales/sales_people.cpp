@@ -57,9 +57,8 @@ void offerExistingSalesperson(const QString &code, const RecordStore<SalesManDto
         if (answer == TheAlert::OK)
             updateExpandSalesmanBusiness(code, saved);
     };
-    QWidget *const noParent = nullptr;
-    TheAlert::show(Language::text("arg_group_exist_code", code), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL,
-                   noParent, {UserManager::sessionContext(), bindToCallContext(addToThisHotel)});
+    TheAlert::ask(Language::text("arg_group_exist_code", code), TheAlert::OK | TheAlert::CANCEL,
+                  {UserManager::sessionContext(), bindToCallContext(addToThisHotel)});
 }
 
 // Adds a salesperson. If another hotel of the group already has this person's code, offers to add that person instead.

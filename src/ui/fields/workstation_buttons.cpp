@@ -37,8 +37,7 @@ void ResetCacheButton::confirmAndResetCache()
         resetPanel->close();
         Q_EMIT logoutRequested();
     };
-    TheAlert::show(Language::text("return_ture_label"), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {this, resetCacheIfConfirmed});
+    TheAlert::ask(Language::text("return_ture_label"), TheAlert::OK | TheAlert::CANCEL, {this, resetCacheIfConfirmed});
 }
 
 SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)

@@ -310,9 +310,9 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
             if (pressed == TheAlert::YES)
                 then(typed);
         };
-        TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
-                       nullptr, {allForms.first(), bindToCallContext(handleAnswer)},
-                       {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
+        TheAlert::ask(Language::text("again_in_doubt"), TheAlert::YES | TheAlert::CANCEL,
+                      {allForms.first(), bindToCallContext(handleAnswer)},
+                      {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
     };
     PendingSubmit::start(fields, reportEdits, validateAndPassEdits);
 }
@@ -389,9 +389,9 @@ void confirmOverwritingServerChanges(const QString &changed, const Callback<> &y
         no();
         showNotSavedToast(); // tells the user that their other edits aren't saved either
     };
-    TheAlert::show(Language::text("changed_meanwhile", changed), Language::infoAlert(), TheAlert::YES | TheAlert::NO,
-                   nullptr, {UserManager::sessionContext(), bindToCallContext(handleAnswer)},
-                   {.defaultButtonFlag = TheAlert::NO});
+    TheAlert::ask(Language::text("changed_meanwhile", changed), TheAlert::YES | TheAlert::NO,
+                  {UserManager::sessionContext(), bindToCallContext(handleAnswer)},
+                  {.defaultButtonFlag = TheAlert::NO});
 }
 
 #include "submit.moc"

@@ -59,8 +59,8 @@ void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &then, P
     TheAlert::Buttons buttons = TheAlert::NO | TheAlert::CANCEL;
     if (canBeSaved)
         buttons |= TheAlert::YES;
-    TheAlert::show(Language::text(question), Language::infoAlert(), buttons, nullptr, {draft, handleAnswer},
-                   {.defaultButtonFlag = canBeSaved ? TheAlert::YES : TheAlert::CANCEL,
-                    .yesLabel = Language::text("save"),
-                    .noLabel = Language::text("tray_give_up")});
+    TheAlert::ask(Language::text(question), buttons, {draft, handleAnswer},
+                  {.defaultButtonFlag = canBeSaved ? TheAlert::YES : TheAlert::CANCEL,
+                   .yesLabel = Language::text("save"),
+                   .noLabel = Language::text("tray_give_up")});
 }

@@ -34,6 +34,16 @@ static TheAlert *askYesNo(TheAlert::Button defaultButton, const QString &questio
                           {&context, handleAnswer}, {.defaultButtonFlag = defaultButton});
 }
 
+TheAlert *TheAlert::showThen(const QString &text, AnswerCallback closed)
+{
+    return show(text, Language::infoAlert(), OK, nullptr, std::move(closed));
+}
+
+TheAlert *TheAlert::ask(const QString &question, Buttons answers, AnswerCallback answered, const Options &options)
+{
+    return show(question, Language::infoAlert(), answers, nullptr, std::move(answered), options);
+}
+
 TheAlert *TheAlert::confirm(const QString &question, Callback<> yes, QWidget *parent)
 {
     return askYesNo(YES, question, std::move(yes), parent);

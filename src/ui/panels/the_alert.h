@@ -35,6 +35,11 @@ public:
     static TheAlert *show(const QString &text, const QString &title = Language::infoAlert(), Buttons flags = OK,
                           QWidget *parent = nullptr, AnswerCallback closeHandler = {},
                           const Options &options = defaultOptions);
+    // Shows a message, and calls `closed` when the user has read it.
+    static TheAlert *showThen(const QString &text, AnswerCallback closed);
+    // Asks a question that has more answers than Yes and No, or whose buttons need other texts.
+    static TheAlert *ask(const QString &question, Buttons answers, AnswerCallback answered,
+                         const Options &options = defaultOptions);
     // Asks a question and calls `yes` if the user answers Yes, which is the default button.
     static TheAlert *confirm(const QString &question, Callback<> yes, QWidget *parent = nullptr);
     // Like confirm(), but No is the default button. An accidental Enter then has no effect.

@@ -74,8 +74,8 @@ void showSigningError(const BillOrReportRequest &bill, const QString &text, cons
 TheAlert *offerToSignAgain(const QString &message, const Callback<bool> &answered)
 {
     const auto handleAnswer = [answered](TheAlert::Button pressed) { answered(pressed == TheAlert::YES); };
-    return TheAlert::show(message, Language::infoAlert(), TheAlert::OK | TheAlert::YES, nullptr,
-                          {answered, handleAnswer}, {.yesLabel = Language::text("sign_again")});
+    return TheAlert::ask(message, TheAlert::OK | TheAlert::YES, {answered, handleAnswer},
+                         {.yesLabel = Language::text("sign_again")});
 }
 
 ESignatureUtil &ESignatureUtil::getInstance()

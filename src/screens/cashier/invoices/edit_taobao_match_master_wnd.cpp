@@ -29,11 +29,11 @@ void fetchReservedStays(const QString &searchText, const Callback<Container> &sh
 
 void runAfterConfirmation(const QString &questionKey, const Callback<> &onConfirmed)
 {
-    TheAlert::show(Language::text(questionKey), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {onConfirmed, [onConfirmed](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::OK)
-                            onConfirmed();
-                    }});
+    TheAlert::ask(Language::text(questionKey), TheAlert::OK | TheAlert::CANCEL,
+                  {onConfirmed, [onConfirmed](TheAlert::Button pressed) {
+                       if (pressed == TheAlert::OK)
+                           onConfirmed();
+                   }});
 }
 
 } // namespace

@@ -71,9 +71,9 @@ void askIfRentalsWereReturned(const ShownFolio &view, bool includesLinkedRooms, 
         if (count.orZero() < 1)
             return proceed();
         // The cancel button is labelled "No": the items aren't returned yet, and the check-out continues.
-        TheAlert::show(Language::text("return_leave_item"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
-                       nullptr, {sessionContext(), handleAnswer},
-                       {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
+        TheAlert::ask(Language::text("return_leave_item"), TheAlert::YES | TheAlert::CANCEL,
+                      {sessionContext(), handleAnswer},
+                      {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
     };
     RentalFacadeService::countRental(includesLinkedRooms, openRentals, {sessionContext(), askIfAnyAreOpen},
                                      ignoreError);
@@ -398,13 +398,12 @@ void addRoomCharge(const ShownFolio &view, const CompletionHandler &done)
         };
         AccountFacadeService::listGroupAccnts(view.stay.masterBase.id, {sessionContext(), chargeLinkedRooms});
     };
-    TheAlert::show(Language::text("choise_add_way"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {sessionContext(), handleAnswer},
-                   {.defaultButtonFlag = TheAlert::CANCEL,
-                    .okLabel = Language::text("preview"),
-                    .yesLabel = Language::text("promt_day"),
-                    .noLabel = Language::text("promt_half_day")});
+    TheAlert::ask(Language::text("choise_add_way"), TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL,
+                  {sessionContext(), handleAnswer},
+                  {.defaultButtonFlag = TheAlert::CANCEL,
+                   .okLabel = Language::text("preview"),
+                   .yesLabel = Language::text("promt_day"),
+                   .noLabel = Language::text("promt_half_day")});
 }
 
 // Adds the slip number to a card payment that was signed later.

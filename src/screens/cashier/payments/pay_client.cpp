@@ -634,8 +634,7 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
         return addArticle();
     const auto error = enteredOrSelectedSale.validationError();
     if (!error.isEmpty()) {
-        TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
-                       {this, [this](TheAlert::Button) { article->setFocus(Qt::TabFocusReason); }});
+        TheAlert::showThen(error, {this, [this](TheAlert::Button) { article->setFocus(Qt::TabFocusReason); }});
         return;
     }
     const auto due = enteredOrSelectedSale.amountDue();
@@ -688,8 +687,7 @@ void PayClient::collectPayment()
     const auto handleError = [this](const QString &error) {
         isPosting = false;
         if (!error.isEmpty())
-            TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
-                           {this, [this](TheAlert::Button) { payment->focusUnreadAmount(); }});
+            TheAlert::showThen(error, {this, [this](TheAlert::Button) { payment->focusUnreadAmount(); }});
     };
     const bool isTerminalWorking = payment->collectSalePayment(
         ArticleSale::salesAccount(), enteredOrSelectedSale.remark, {this, handlePayments}, {this, handleError});

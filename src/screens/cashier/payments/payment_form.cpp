@@ -509,8 +509,8 @@ void PaymentForm::confirmAmountAndCardHolder(const FMasterDto &stay, const Callb
         else
             focusAmountOrPhoneCode();
     };
-    TheAlert::show(questions.join(u'\n'), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {this, handleAnswer}, {.defaultButtonFlag = TheAlert::NO});
+    TheAlert::ask(questions.join(u'\n'), TheAlert::YES | TheAlert::NO, {this, handleAnswer},
+                  {.defaultButtonFlag = TheAlert::NO});
 }
 
 void PaymentForm::verifyMemberCardHolder(Money amount, const Callback<> &proceed)

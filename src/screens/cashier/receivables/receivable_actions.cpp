@@ -207,8 +207,7 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
     };
     const auto question = Language::text("is_sure_shenhe") + '\n' + entry.entryChargeAmount().toString() + ' ' +
                           lineReasonAndRemarkText(QVariant::fromValue(entry));
-    TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {sessionContext(), auditBillIfConfirmed});
+    TheAlert::ask(question, TheAlert::YES | TheAlert::NO, {sessionContext(), auditBillIfConfirmed});
 }
 
 // A single entry needs no question here, because the user confirms it in the next step.

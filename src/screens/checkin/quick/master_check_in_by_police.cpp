@@ -130,10 +130,10 @@ void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMaste
             Language::text("police_guest_not_saved", checkedInStay.masterBase.rmno, enteredStay.masterGuest.name);
         if (fault.kind == Fault::Business)
             text += u'\n' + faultText(fault);
-        TheAlert::show(text, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr, {login, retryOrGiveUp},
-                       {.defaultButtonFlag = TheAlert::YES,
-                        .cancelLabel = Language::text("close_label"),
-                        .yesLabel = Language::text("try_again")});
+        TheAlert::ask(text, TheAlert::YES | TheAlert::CANCEL, {login, retryOrGiveUp},
+                      {.defaultButtonFlag = TheAlert::YES,
+                       .cancelLabel = Language::text("close_label"),
+                       .yesLabel = Language::text("try_again")});
     };
     RegisteredGuests::saveGuestData(checkedInStay, enteredStay, booker, saved, {login, offerRetry});
 }
@@ -892,8 +892,8 @@ void MasterCheckInByPolice::openStayAfterCheckIn(Num id, const QVariant &refused
         else
             fetchStaysOfRegisteredGuests();
     };
-    TheAlert::show(Language::text("police_checked_in"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {this, openStayOrContinueWithList}, {.defaultButtonFlag = TheAlert::YES});
+    TheAlert::ask(Language::text("police_checked_in"), TheAlert::YES | TheAlert::NO, {this, openStayOrContinueWithList},
+                  {.defaultButtonFlag = TheAlert::YES});
 }
 
 void MasterCheckInByPolice::setCheckInRunning(bool isBusy)

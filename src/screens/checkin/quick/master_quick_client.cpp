@@ -583,9 +583,8 @@ void MasterQuickClient::askToSaveUnsavedGuests(const Callback<> &proceed)
         else if (pressed == TheAlert::NO)
             proceed();
     };
-    TheAlert::show(Language::text("now_inlive_info_yet_modify_save"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {contextWhileOpen(), handleAnswer},
-                   {.defaultButtonFlag = TheAlert::YES});
+    TheAlert::ask(Language::text("now_inlive_info_yet_modify_save"), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL,
+                  {contextWhileOpen(), handleAnswer}, {.defaultButtonFlag = TheAlert::YES});
 }
 
 void MasterQuickClient::save(const std::function<void()> &then, MissingDocument missingDocument)

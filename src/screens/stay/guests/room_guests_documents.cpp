@@ -274,11 +274,10 @@ void RoomGuests::openReplaceOrAddDialog(int guest, const ScannedGuest &document,
     };
     removeGuestReplacementQuestion();
     const auto &person = at(guest).masterGuest;
-    TheAlert::show(Language::text("document_in_place", document.name, nameForQuestion(person, document.name)),
-                   Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {this, handleAnswer},
-                   {.defaultButtonFlag = canDocumentBelongToGuest(person, proposal) ? TheAlert::YES : TheAlert::NO,
-                    .noLabel = Language::text("add_one_house")});
+    TheAlert::ask(Language::text("document_in_place", document.name, nameForQuestion(person, document.name)),
+                  TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, {this, handleAnswer},
+                  {.defaultButtonFlag = canDocumentBelongToGuest(person, proposal) ? TheAlert::YES : TheAlert::NO,
+                   .noLabel = Language::text("add_one_house")});
 }
 
 void RoomGuests::replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document)
@@ -533,13 +532,12 @@ void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, FormSt
     // Bill Gray may be GRAY WILLIAM.
     const bool offersReplacement = action == DocumentOwner::AskUserToReplaceOrAdd || person.idNo.isEmpty();
     auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
-    TheAlert::show(Language::text(offersReplacement ? "document_in_place" : "document_left", document.name,
-                                  nameForQuestion(person, document.name)),
-                   Language::infoAlert(), answers.setFlag(TheAlert::OK, offersReplacement), nullptr,
-                   {this, handleAnswer},
-                   {.defaultButtonFlag = canDocumentBelongToGuest(person, action) ? TheAlert::OK : TheAlert::YES,
-                    .okLabel = Language::text("yesLabel"),
-                    .yesLabel = Language::text("add_one_house")});
+    TheAlert::ask(Language::text(offersReplacement ? "document_in_place" : "document_left", document.name,
+                                 nameForQuestion(person, document.name)),
+                  answers.setFlag(TheAlert::OK, offersReplacement), {this, handleAnswer},
+                  {.defaultButtonFlag = canDocumentBelongToGuest(person, action) ? TheAlert::OK : TheAlert::YES,
+                   .okLabel = Language::text("yesLabel"),
+                   .yesLabel = Language::text("add_one_house")});
 }
 
 // Asks whether to add the holder of a document that was scanned during the save, because this person isn't part of the

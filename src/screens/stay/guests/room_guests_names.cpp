@@ -135,7 +135,6 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
         isBookerOfSeveralRooms(formerName) && !GuestMatching::differsByOneTypo(name, formerName);
     if (isFormerGuestInOtherLine || isBookerReplaced)
         return handleAnswer(TheAlert::YES);
-    TheAlert::show(Language::text("guest_is_another", name, formerName), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, handleAnswer},
-                   {.defaultButtonFlag = TheAlert::NO});
+    TheAlert::ask(Language::text("guest_is_another", name, formerName), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL,
+                  {this, handleAnswer}, {.defaultButtonFlag = TheAlert::NO});
 }

@@ -200,7 +200,7 @@ void StayScreen::reportLostEdits(FMasterDto edited, FMasterDto loaded, const FMa
         if (stay.hasUnsavedEdits()) // if the message has interrupted a save, the save doesn't continue
             showNotSavedToast();
     };
-    TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr, {contextWhileOpen(), showToastIfEditsRemain});
+    TheAlert::showThen(error, {contextWhileOpen(), showToastIfEditsRemain});
 }
 
 void StayScreen::updateTrayItemIfScreenClosed()
@@ -469,9 +469,8 @@ void StayScreen::askToRestoreUnsavedEdits(const TrayData &trayItem)
             container()->pop();
         }
     };
-    TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {contextWhileOpen(), handleAnswer},
-                   {.defaultButtonFlag = TheAlert::YES});
+    TheAlert::ask(Language::text("stay_unsaved_found"), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL,
+                  {contextWhileOpen(), handleAnswer}, {.defaultButtonFlag = TheAlert::YES});
 }
 
 // Reads the name of the step from the loaded record, because each step that opens writes its own name into the current
@@ -603,12 +602,12 @@ void StayScreen::askSaveOrDiscard(const char *discardTextKey, const std::functio
         else if (pressed == TheAlert::NO)
             discard();
     };
-    TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {contextWhileOpen(), handleAnswer},
-                   {.defaultButtonFlag = TheAlert::YES,
-                    .cancelLabel = Language::text("cancelLabel"),
-                    .yesLabel = Language::text("save"),
-                    .noLabel = Language::text(discardTextKey)});
+    TheAlert::ask(Language::text("content_modify_not_save"), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL,
+                  {contextWhileOpen(), handleAnswer},
+                  {.defaultButtonFlag = TheAlert::YES,
+                   .cancelLabel = Language::text("cancelLabel"),
+                   .yesLabel = Language::text("save"),
+                   .noLabel = Language::text(discardTextKey)});
 }
 
 void StayScreen::discardEditsAndReload()
@@ -668,9 +667,8 @@ void StayScreen::askToLeaveWithoutDeposit(StayScreenStep *depositStep, const QSt
             stepContainer->restoreStepFocus(Qt::TabFocusReason);
         TypeAhead::requireReading(this);
     };
-    TheAlert::show(warning + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO, nullptr, {contextWhileOpen(), handleAnswer},
-                   {.defaultButtonFlag = TheAlert::NO});
+    TheAlert::ask(warning + u'\n' + Language::text("leave_anyway"), TheAlert::YES | TheAlert::NO,
+                  {contextWhileOpen(), handleAnswer}, {.defaultButtonFlag = TheAlert::NO});
 }
 
 void StayScreen::requestClose()

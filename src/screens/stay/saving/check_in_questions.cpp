@@ -28,11 +28,10 @@ void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, co
     };
     const TheAlert::AnswerCallback answered{UserManager::sessionContext(), handleAnswer};
     if (optionValue("reserve", "allow_dirty_checkin") == u"F")
-        TheAlert::show(rooms + ": " + Language::text("dirty_house_ban_inlive"), Language::infoAlert(), TheAlert::OK,
-                       nullptr, answered);
+        TheAlert::showThen(rooms + ": " + Language::text("dirty_house_ban_inlive"), answered);
     else
-        TheAlert::show(rooms + Language::text("dirty_room_live"), Language::infoAlert(),
-                       TheAlert::YES | TheAlert::CANCEL, nullptr, answered, {.defaultButtonFlag = TheAlert::CANCEL});
+        TheAlert::ask(rooms + Language::text("dirty_room_live"), TheAlert::YES | TheAlert::CANCEL, answered,
+                      {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
 void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
@@ -145,10 +144,10 @@ static void askToOpenReservation(const FMasterDto &walkIn, QVariantList stays, c
             openReservationInsteadOfWalkIn(walkIn, reservation, beforeOpening);
     };
     const auto question = Language::text(isCheckedIn ? "check_in_again" : "check_in_reserved");
-    TheAlert::show(TheAlert::formatQuestionWithNames(question, lines), Language::infoAlert(),
-                   openReservation | checkInWalkIn | TheAlert::CANCEL, nullptr, {proceed, handleAnswer},
-                   {.okLabel = Language::text(isCheckedIn ? "front_query_open" : "self_reservation"),
-                    .yesLabel = Language::text("check_in")});
+    TheAlert::ask(TheAlert::formatQuestionWithNames(question, lines),
+                  openReservation | checkInWalkIn | TheAlert::CANCEL, {proceed, handleAnswer},
+                  {.okLabel = Language::text(isCheckedIn ? "front_query_open" : "self_reservation"),
+                   .yesLabel = Language::text("check_in")});
 }
 
 void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &proceed,

@@ -128,9 +128,9 @@ static void confirmChangedStays(const ReservedStaysCheckIn &checkIn)
         else
             checkIn.done(std::nullopt);
     };
-    TheAlert::show(checkIn.changeMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
-                   Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {UserManager::sessionContext(), handleAnswer}, {.defaultButtonFlag = TheAlert::NO});
+    TheAlert::ask(checkIn.changeMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
+                  TheAlert::YES | TheAlert::NO, {UserManager::sessionContext(), handleAnswer},
+                  {.defaultButtonFlag = TheAlert::NO});
 }
 
 // Adds the server's current stays, and the messages about their changes. Returns an error message if it is too early to
@@ -178,8 +178,7 @@ static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &
         }
         if (checkIn.ids.isEmpty()) {
             const auto finishAfterMessage = [done](TheAlert::Button) { done(std::nullopt); };
-            TheAlert::show(checkIn.notReservedMessages.join(u'\n'), Language::infoAlert(), TheAlert::OK, nullptr,
-                           {login, finishAfterMessage});
+            TheAlert::showThen(checkIn.notReservedMessages.join(u'\n'), {login, finishAfterMessage});
             return;
         }
         if (!checkIn.changeMessages.isEmpty())

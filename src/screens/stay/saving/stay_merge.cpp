@@ -211,8 +211,7 @@ static void showMergeErrorAndFail(const QString &error, MergePreference preferre
         failed(makeCancelledFault(preferred));
         showNotSavedToast(); // the user's other edits aren't saved either
     };
-    TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
-                   {UserManager::sessionContext(), failAfterMessage});
+    TheAlert::showThen(error, {UserManager::sessionContext(), failAfterMessage});
 }
 
 // Three-way merge: applies the user's edits since `loaded` to the server's current version. `proceed` receives the
@@ -273,8 +272,8 @@ static void confirmOrFail(const QString &question, const std::shared_ptr<Confirm
         // Tells the user that the stay isn't saved, because they may have closed the question without reading it.
         showNotSavedToast();
     };
-    TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
-                   {UserManager::sessionContext(), answered}, {.defaultButtonFlag = TheAlert::CANCEL});
+    TheAlert::ask(question, TheAlert::YES | TheAlert::CANCEL, {UserManager::sessionContext(), answered},
+                  {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
 // Asks for confirmation if the departure has already passed, or if too few rooms are free.
