@@ -29,13 +29,12 @@ TotalCallStatistics &statistics()
     return statistics;
 }
 
-OperationVO &countCallOrReply(const QString &endpoint, const RemotingMessage &call)
+OperationVO &statisticsOfOperation(const QString &endpoint, const RemotingMessage &call)
 {
     auto &entry = statistics().operations[endpoint + u'?' + call.destination + u'#' + call.operation];
     entry.endpoint = endpoint;
     entry.destination = call.destination;
     entry.operation = call.operation;
-    ++entry.count;
     return entry;
 }
 
@@ -49,11 +48,13 @@ bool isSecret(const QString &name)
     return secretNamePattern.match(name).hasMatch();
 }
 
+// `name` is the name of the value's field or, for an argument, of the method.
 QJsonValue loggableValue(const QString &name, const QVariant &value)
 {
     if (value.typeId() == QMetaType::QByteArray)
         return QStringLiteral("%1 bytes").arg(value.toByteArray().size());
-    if (value.canConvert<QVariantList>() && value.typeId() != QMetaType::QString) {
+    const bool isText = value.typeId() == QMetaType::QString; // Qt could convert it to a list or a number
+    if (!isText && value.canConvert<QVariantList>()) {
         QJsonArray list;
         for (const auto &item : value.value<QVariantList>())
             list.append(loggableValue(name, item));
@@ -68,8 +69,7 @@ QJsonValue loggableValue(const QString &name, const QVariant &value)
     }
     if (isSecret(name) && !value.toString().isEmpty())
         return QStringLiteral("***");
-    const bool isNumber = value.typeId() != QMetaType::QString && value.canConvert<double>();
-    if (isNumber)
+    if (!isText && value.canConvert<double>())
         return value.toDouble();
     return maskCardAndIdNumbers(value.toString());
 }
@@ -78,12 +78,15 @@ void countReply(const char *event, const QString &endpoint, const RemotingMessag
                 const QString &fault)
 {
     statistics().response += size;
-    auto &operation = countCallOrReply(endpoint, call);
+    auto &operation = statisticsOfOperation(endpoint, call);
+    ++operation.count;
     operation.response += size;
     Num elapsed;
-    if (const auto started = statistics().requestTimers.take(call.messageId); started.isValid()) {
-        elapsed = double(started.elapsed());
+    const auto requestTimer = statistics().requestTimers.take(call.messageId);
+    if (requestTimer.isValid()) {
+        elapsed = double(requestTimer.elapsed());
         const bool isFirstReply = operation.average == 0;
+        // Not an exact average: the latest reply counts as much as all earlier ones together.
         operation.average = isFirstReply ? elapsed.toDouble() : (operation.average + elapsed.toDouble()) / 2;
     }
     qCDebug(log).noquote().nospace() << event << "  请求:" << operation.request << " 响应:" << operation.response
@@ -96,6 +99,7 @@ void countReply(const char *event, const QString &endpoint, const RemotingMessag
 
 bool isDebuger()
 {
+    // Despite its name, this variable only switches the debug mode on.
     static const bool isEnabled = qEnvironmentVariable("MIVO_DESCRIPTION").startsWith(u'@');
     return isEnabled;
 }
@@ -105,7 +109,8 @@ void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizety
     if (!isDebuger())
         return;
     statistics().request += size;
-    auto &operation = countCallOrReply(endpoint, call);
+    auto &operation = statisticsOfOperation(endpoint, call);
+    ++operation.count;
     operation.request += size;
     statistics().requestTimers[call.messageId].start();
     qCDebug(log).noquote().nospace() << "发送  请求:" << operation.request << " messageId:" << call.messageId

@@ -17,6 +17,7 @@ struct OperationVO
 
 bool isDebuger();
 
+// To be called when a request is sent, and when its result or a fault arrives.
 void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size);
 void resultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size);
 void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size, const Fault &fault);
