@@ -8,11 +8,16 @@
 #include <QImage>
 #include <QPainter>
 #include <QTimer>
+#include <functional>
 
 using namespace IntSocketUtil;
 
 // Commands for the scanner. In batch mode, the user puts one document after another on it.
 constexpr QLatin1String readDocument{"E"}, takePhoto{"F"}, batchMode{"20"};
+// Kinds of print jobs. All others are reports.
+constexpr QLatin1String billJob{"2"}, fileJob{"3"}, fileWithTextJob{"4"};
+// Operations of the card terminal. `queryOutcome` requests the result of an earlier operation again.
+constexpr QLatin1String queryOutcome{"retry"}, storeSignedSlip{"saveSignRequisitions"};
 // Reply codes of the card terminal.
 constexpr QLatin1String insufficientFunds{"51"}, unknownTransaction{"25"}, terminalFailure{"XX"};
 
@@ -58,7 +63,7 @@ PracticeDevices::PracticeDevices(const QString &folder)
     const auto noonTimestamp = [](int days) {
         return QDateTime(QDate::currentDate().addDays(days), QTime(12, 0)).toString("yyyyMMddHHmmss");
     };
-    doorCard = {"0301", noonTimestamp(-1), noonTimestamp(1), "1", "C1001", "10001", "M1001"};
+    doorCard = {"0301", noonTimestamp(-1), noonTimestamp(1), "1", "C1001", "10001", "M1001"}; // see DoorCardField
     memberCardContent = "MIVOGROUP,1001,8800001001,7F3A";
     connect(this, &QTcpServer::newConnection, this, [this] {
         auto *socket = nextPendingConnection();
@@ -72,14 +77,16 @@ PracticeDevices::PracticeDevices(const QString &folder)
 
 bool PracticeDevices::setSimulatedState(const QString &channel, const QString &command)
 {
-    static const QStringList commands{"works", "fail",  "off",  "stall", "halves", "close", "lose",  "slow",
-                                      "done",  "wrong", "full", "empty", "pin",    "says",  "blind", "file"};
+    // The header describes them.
+    static const QStringList knownStates{"works", "fail",  "off",  "stall", "halves", "close", "lose",  "slow",
+                                         "done",  "wrong", "full", "empty", "pin",    "says",  "blind", "file"};
     if (channel == DOORCARD && command.startsWith("card")) {
-        doorCard = command == "card" ? MessageFields{} : command.mid(5).split(',');
+        const bool isBlank = command == "card";
+        doorCard = isBlank ? MessageFields{} : command.section(',', 1).split(',');
         return true;
     }
     if (channel == POS301 && command.startsWith("card,")) {
-        insertedBankCard = command.mid(5);
+        insertedBankCard = command.section(',', 1);
         return true;
     }
     if (channel == SCAN && command == "lay") {
@@ -89,9 +96,9 @@ bool PracticeDevices::setSimulatedState(const QString &channel, const QString &c
     }
     simulatedStates[channel] = command;
     if (command == "done")
-        for (const auto &sendReply : delayedReplies.take(channel))
-            sendReply();
-    return commands.contains(command.section(',', 0, 0));
+        for (const auto &runAction : delayedActions.take(channel))
+            runAction();
+    return knownStates.contains(command.section(',', 0, 0));
 }
 
 void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
@@ -107,14 +114,16 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
     const auto state = simulatedStates.value(channel);
     if (channel == SCAN)
         scannerConnection = socket;
-    if (text == "close" || state == "close") {
+    const bool isClosedByClient = text == "close";
+    if (isClosedByClient || state == "close") {
         socket->disconnectFromHost();
         return;
     }
     if (state == "stall" || (state == "blind" && fields.value(0) == takePhoto))
         return;
-    if (state == "pin" && fields.value(0) != "retry") {
-        delayedReplies[channel].append([this, command = QStringList{channel} + fields] { executeCommand(command); });
+    if (state == "pin" && fields.value(0) != queryOutcome) {
+        // After the guest has typed the PIN, the terminal still charges the card.
+        delayedActions[channel].append([this, command = QStringList{channel} + fields] { executeCommand(command); });
         socket->disconnectFromHost();
         return;
     }
@@ -132,9 +141,10 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
         reply = {"SUCCESS", ""};
     else
         reply = executeCommand(QStringList{channel} + fields);
-    constexpr int amountField = 2;
-    if (state.startsWith("says,"))
-        reply[amountField] = state.mid(5);
+    if (state.startsWith("says,")) {
+        constexpr int amountField = 2;
+        reply[amountField] = state.section(',', 1);
+    }
     if (state == "lose") {
         socket->disconnectFromHost();
         return;
@@ -148,7 +158,7 @@ void PracticeDevices::sendReply(QTcpSocket *socket, const QString &channel, cons
 {
     const auto state = simulatedStates.value(channel);
     if (state == "slow") {
-        delayedReplies[channel].append([socket = QPointer(socket), bytes] {
+        delayedActions[channel].append([socket = QPointer(socket), bytes] {
             if (socket)
                 socket->write(bytes);
         });
@@ -173,23 +183,20 @@ PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFiel
     // The guest's screen has the same channel as the signature pad, but its command has only one field.
     const auto captureSignature = [&](const MessageFields &fields) {
         const auto image = signatureFile.isEmpty() ? makePassportPhoto(0).toBase64() : QByteArray();
-        return fields[0] == "10" && fields.size() > 1
+        return fields[0] == SignaturePadOperation::CaptureSignature && fields.size() > 1
                    ? MessageFields{"SUCCESS", "签名完成", QString::fromLatin1(image), signatureFile}
                    : MessageFields{};
     };
-    const auto bindHandler = [this](MessageFields (PracticeDevices::*handler)(const MessageFields &)) {
-        return [this, handler](const MessageFields &fields) { return (this->*handler)(fields); };
-    };
     const QHash<QString, std::function<MessageFields(const MessageFields &)>> handlersByChannel{
-        {SCAN, bindHandler(&PracticeDevices::scanDocument)},
-        {PRINT, bindHandler(&PracticeDevices::printDocument)},
+        {SCAN, std::bind_front(&PracticeDevices::scanDocument, this)},
+        {PRINT, std::bind_front(&PracticeDevices::printDocument, this)},
         {BURSAR, acceptCommand},
-        {DOORCARD, bindHandler(&PracticeDevices::handleDoorCardCommand)},
-        {MEMCARD, bindHandler(&PracticeDevices::handleMemberCardCommand)},
-        {POLICE, bindHandler(&PracticeDevices::handlePoliceSystemCommand)},
+        {DOORCARD, std::bind_front(&PracticeDevices::handleDoorCardCommand, this)},
+        {MEMCARD, std::bind_front(&PracticeDevices::handleMemberCardCommand, this)},
+        {POLICE, std::bind_front(&PracticeDevices::handlePoliceSystemCommand, this)},
         {WACOM, captureSignature},
         {PADSIGN, acceptCommand},
-        {POS301, bindHandler(&PracticeDevices::handleCardPaymentCommand)},
+        {POS301, std::bind_front(&PracticeDevices::handleCardPaymentCommand, this)},
         {POS302, acceptCommand},
         {POS303, acceptCommand},
     };
@@ -199,7 +206,7 @@ PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFiel
 
 PracticeDevices::MessageFields PracticeDevices::printDocument(const MessageFields &fields)
 {
-    const bool isBill = fields[0] == "2", isFile = fields[0] == "3" || fields[0] == "4";
+    const bool isBill = fields[0] == billJob, isFile = fields[0] == fileJob || fields[0] == fileWithTextJob;
     const auto file = isFile ? saveOutputFile("file.pdf", QByteArray::fromBase64(fields.last().toLatin1()))
                              : saveOutputFile(isBill ? "bill.txt" : "report.txt", fields.join('\n').toUtf8());
     if (file.isEmpty())
@@ -210,6 +217,16 @@ PracticeDevices::MessageFields PracticeDevices::printDocument(const MessageField
     return {"SUCCESS", file, billCode, printedRecordId, copies};
 }
 
+// Replies about staff cards have other codes than those about guests' cards.
+static const char *staffCardReplyCode(const QString &command)
+{
+    if (command == DoorCardOperation::Read)
+        return "24";
+    if (command == DoorCardOperation::Cancel)
+        return "34";
+    return "11"; // the card was written
+}
+
 PracticeDevices::MessageFields PracticeDevices::handleDoorCardCommand(const MessageFields &fields)
 {
     const auto command = fields[0];
@@ -217,48 +234,39 @@ PracticeDevices::MessageFields PracticeDevices::handleDoorCardCommand(const Mess
         command == DoorCardOperation::Write || command == DoorCardOperation::WriteAndReportOverwritten;
     const bool isStaffCard = fields.size() == (isWriting ? 14 : 5); // has the additional fields of StaffDoorCard
     if (isStaffCard) {
-        auto replyCode = "34";
-        if (isWriting)
-            replyCode = "11";
-        else if (command == DoorCardOperation::Read)
-            replyCode = "24";
         const auto kind = fields.value(isWriting ? 10 : 1), lockNumber = fields.value(isWriting ? 2 : 3);
-        return {"SUCCESS", replyCode, kind, lockNumber, "1", "完成"};
+        constexpr auto lotNumber = "1";
+        return {"SUCCESS", staffCardReplyCode(command), kind, lockNumber, lotNumber, "完成"};
     }
     const auto previousCard = doorCard;
     if (isWriting && simulatedStates.value(DOORCARD) == "full")
         return {"FAILED", command, "卡片已满，请换一张卡"};
     if (isWriting) {
+        const auto lock = fields.value(2), begin = fields.value(4), end = fields.value(5), lot = fields.value(7),
+                   stay = fields.value(10);
         const auto cardNumber = QString::number(2000 + receivedCommands.size());
         const bool hasWrongRoom = simulatedStates.value(DOORCARD) == "wrong";
-        doorCard = {hasWrongRoom ? "0808" : fields.value(2),
-                    fields.value(4),
-                    fields.value(5),
-                    fields.value(7),
-                    'C' + cardNumber,
-                    fields.value(10),
-                    'M' + cardNumber};
+        doorCard = {hasWrongRoom ? "0808" : lock, begin, end, lot, 'C' + cardNumber, stay, 'M' + cardNumber};
         if (command == DoorCardOperation::Write)
             return MessageFields{"SUCCESS", command} + doorCard;
         MessageFields replacedCardFields;
-        if (!previousCard.isEmpty()) {
-            const auto begin = previousCard[1], end = previousCard[2], mark = previousCard[6];
-            replacedCardFields = {mark, begin, end, "已覆盖原卡"};
-        }
-        return MessageFields{"SUCCESS", command} + doorCard.first(4) + replacedCardFields;
+        if (!previousCard.isEmpty())
+            replacedCardFields = {previousCard[Mark], previousCard[Begin], previousCard[End], "已覆盖原卡"};
+        return MessageFields{"SUCCESS", command} + doorCard.first(CardNumber) + replacedCardFields;
     }
     if (previousCard.isEmpty())
         return {"FAILED", command, "空白卡"};
     const bool isCancelling = command == DoorCardOperation::Cancel;
     if (isCancelling)
         doorCard.clear();
-    return MessageFields{"SUCCESS", command} + previousCard.first(3) + MessageFields{isCancelling ? "已注销" : ""} +
-           previousCard.mid(4);
+    // The reply contains a remark instead of the lot number.
+    return MessageFields{"SUCCESS", command} + previousCard.first(Lot) + MessageFields{isCancelling ? "已注销" : ""} +
+           previousCard.mid(CardNumber);
 }
 
 PracticeDevices::MessageFields PracticeDevices::handleMemberCardCommand(const MessageFields &fields)
 {
-    const bool isWriting = fields[0] == "3", isReading = fields[0] == "4";
+    const bool isWriting = fields[0] == MemberCardOperation::Write, isReading = fields[0] == MemberCardOperation::Read;
     if (isWriting)
         memberCardContent = fields.last();
     return {"SUCCESS", fields[0], isReading ? memberCardContent : "完成"};
@@ -269,13 +277,16 @@ PracticeDevices::MessageFields PracticeDevices::handleMemberCardCommand(const Me
 PracticeDevices::MessageFields PracticeDevices::handleCardPaymentCommand(const MessageFields &fields)
 {
     const auto number = fields.value(1), amount = fields.value(2);
-    if (fields[0] != "retry" && amount.endsWith(".13"))
+    const bool isQuery = fields[0] == queryOutcome;
+    if (!isQuery && amount.endsWith(".13"))
         return {"FAILED", number, insufficientFunds, "余额不足"};
-    if (fields[0] == "saveSignRequisitions") {
-        const MessageFields emptyFields(8);
-        return MessageFields{"SUCCESS", number} + emptyFields + MessageFields{'S' + fields.value(6)};
+    if (fields[0] == storeSignedSlip) {
+        // The fields of a payment are empty. The last field is the id of the slip.
+        const MessageFields emptyPaymentFields(8);
+        const auto reference = fields.value(6);
+        return MessageFields{"SUCCESS", number} + emptyPaymentFields + MessageFields{'S' + reference};
     }
-    if (fields[0] != "retry" && !paymentsByOperationNumber.contains(number)) {
+    if (!isQuery && !paymentsByOperationNumber.contains(number)) {
         const auto now = QDateTime::currentDateTime();
         const auto reference = QString::number(700000 + paymentsByOperationNumber.size());
         paymentsByOperationNumber[number] = {number,
@@ -286,8 +297,8 @@ PracticeDevices::MessageFields PracticeDevices::handleCardPaymentCommand(const M
                                              now.toString("yyyyMMdd"),
                                              now.toString("HHmmss"),
                                              reference,
-                                             'A' + reference,
-                                             'S' + reference};
+                                             'A' + reference,  // the authorisation
+                                             'S' + reference}; // the signed slip
     }
     return paymentsByOperationNumber.contains(number) ? MessageFields{"SUCCESS"} + paymentsByOperationNumber[number]
                                                       : MessageFields{"FAILED", number, unknownTransaction, "无此交易"};
@@ -316,14 +327,21 @@ static QString policeGuestRecords()
         {scannerDocuments[2], "302"},
         {"沈若兰,女,汉,1988年03月12日,湖滨路12号,990101198803121226,,,中国,身份证", "703"}};
     QStringList records;
-    for (const auto &[document, room] : guests)
-        records << document + QString(10, ',') + room + ",,,S000" + QString::number(records.size() + 1);
+    for (const auto &[document, room] : guests) {
+        constexpr int roomField = 19, serialNumberField = 22;
+        auto fields = document.split(',');
+        fields.resize(serialNumberField + 1);
+        fields[roomField] = room;
+        fields[serialNumberField] = "S000" + QString::number(records.size() + 1);
+        records << fields.join(',');
+    }
     return records.join('|');
 }
 
 PracticeDevices::MessageFields PracticeDevices::handlePoliceSystemCommand(const MessageFields &fields)
 {
-    if (fields[0] == "M") // requests the registered guests
+    const bool isRequestForGuests = fields[0] == "M";
+    if (isRequestForGuests)
         return {"SUCCESS", "TEXT:" + policeGuestRecords()};
     return saveOutputFile("police.txt", fields.join('\n').toUtf8()).isEmpty() ? MessageFields{"FAILED", "无法保存"}
                                                                               : MessageFields{"SUCCESS", "已接收"};

@@ -57,9 +57,10 @@ private:
 
     QString outputFolder;
     QHash<QString, QString> simulatedStates;
-    // By channel. They are sent when a test sets the channel's simulated state to "done".
-    QHash<QString, QList<std::function<void()>>> delayedReplies;
-    MessageFields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty for a blank card
+    // By channel. They run when a test sets the channel's simulated state to "done".
+    QHash<QString, QList<std::function<void()>>> delayedActions;
+    enum DoorCardField { Lock, Begin, End, Lot, CardNumber, Stay, Mark };
+    MessageFields doorCard; // the values in the order of DoorCardField; empty for a blank card
     QString memberCardContent, insertedBankCard = "6222000011112222";
     // The results of earlier payments, by the operation number of the terminal.
     QHash<QString, MessageFields> paymentsByOperationNumber;
