@@ -8,8 +8,9 @@
 // the linked rooms or, for a reservation, the stays of its rooms.
 enum LinkedStays { WithLinkedStays, WithoutLinkedStays };
 std::optional<FMasterDto> loadStay(HotelDatabase &database, double id, LinkedStays links = WithLinkedStays);
-// Saves a stay, then the stays of the guests who share its room. Returns the id.
-double saveStay(Call &call, FMasterDto stay, Num main = {});
+// Saves a stay, then the stays of the guests who share its room. Returns the id. If the guest shares the room of
+// another one, `mainStay` is the stay of the main guest.
+double saveStay(Call &call, FMasterDto stay, Num mainStay = {});
 // Returns the stay of the main guest in the room of this stay. The returned dates are the first arrival and the last
 // departure of all guests in the room.
 MasterBase loadMainStay(Call &call, double id);
@@ -29,8 +30,8 @@ QVariantMap staySummaryTexts(HotelDatabase &database, double stay);
 // Rejects the stay if its room can't be sold on one of the nights. The nights of `before`, the previous version of the
 // stay, aren't checked.
 void requireSellableNights(Call &call, double id, const MasterBase &before = {});
-// Copies the guest of a room to its reservation. Does nothing if the reservation has other rooms.
-void copyGuestToReservation(Call &call, double room);
+// Copies the guest of a stay to its reservation. Does nothing if the reservation has other rooms.
+void copyGuestToReservation(Call &call, double stay);
 // Checks in a reserved stay that has a room number. If it is the stay of the main guest, the other guests of the room
 // who are expected by the same day are checked in, too.
 void checkInReservedStay(Call &call, double id);

@@ -4,6 +4,8 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_query.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+
 namespace {
 
 // Updates the number of rooms of a reservation. A room with a number or a guest has its own stay. The other rooms are
@@ -40,8 +42,9 @@ void updateGuestFromReservation(Call &call, const MasterBase &room, const FMaste
     const bool hasReservationName = guest.name == previousGuest.name &&
                                     !(isIdentified && previousGuest.name != changedReservation.masterGuest.name);
     const bool hasReservationDocument = guest.idNo == changedReservation.masterGuest.idNo;
-    const bool isGuestOfReservation =
-        room.sta == StaySta::IN_HOUSE ? isOnlyRoom && hasReservationDocument : isOnlyRoom || hasReservationName;
+    bool isGuestOfReservation = isOnlyRoom || hasReservationName;
+    if (room.sta == StaySta::IN_HOUSE)
+        isGuestOfReservation = isOnlyRoom && hasReservationDocument;
     if (!isGuestOfReservation)
         return;
     auto changedGuest = guest;
@@ -52,7 +55,9 @@ void updateGuestFromReservation(Call &call, const MasterBase &room, const FMaste
         // reservation. They may belong to another person.
         const bool isMissingIdentity = (field.name == "idNo" && guest.idNo.isEmpty()) ||
                                        (field.name == "profileId" && guest.profileId.orZero() == 0);
-        const bool isCopied = isOnlyRoom ? previousValue != newValue : roomValue == previousValue && !isMissingIdentity;
+        const bool hasReservationChanged = previousValue != newValue;
+        const bool isInheritedByRoom = roomValue == previousValue && !isMissingIdentity;
+        const bool isCopied = isOnlyRoom ? hasReservationChanged : isInheritedByRoom;
         if (isCopied)
             field.setValue(&changedGuest, newValue);
     }
@@ -61,7 +66,7 @@ void updateGuestFromReservation(Call &call, const MasterBase &room, const FMaste
 }
 
 // Copies the changed fields of a reservation to the rooms whose guests haven't arrived yet. A field whose value already
-// differed between the room and the reservation isn't changed.
+// differed between the room and the reservation isn't changed. Only the main guest of a room gets the remark.
 void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservation, const FMasterDto &changedReservation)
 {
     const auto copyIfUnchanged = [](auto &roomValue, const auto &previous, const auto &newValue) {
@@ -77,9 +82,11 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
              {changedReservation.masterBase.id.toDouble()})) {
         auto room = savedRoom;
         const bool isMainGuest = room.id == room.masterId;
-        for (const auto field : {&MasterBase::rsvMan, &MasterBase::mobile, &MasterBase::salesman, &MasterBase::remark})
-            if (isMainGuest || field != &MasterBase::remark)
-                copyIfUnchanged(room.*field, savedReservation.masterBase.*field, changedReservation.masterBase.*field);
+        QList textFields{&MasterBase::rsvMan, &MasterBase::mobile, &MasterBase::salesman};
+        if (isMainGuest)
+            textFields << &MasterBase::remark;
+        for (const auto field : textFields)
+            copyIfUnchanged(room.*field, savedReservation.masterBase.*field, changedReservation.masterBase.*field);
         for (const auto field : {&MasterBase::arr, &MasterBase::cutoffDate})
             copyTimeIfUnchanged(room.*field, savedReservation.masterBase.*field, changedReservation.masterBase.*field);
         // The hotel keeps the room until `cutoffDate`, which is on the day of arrival or the next day. The guest of
@@ -91,6 +98,7 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
             const auto daysAfterArrival = changedReservation.masterBase.arr.date().daysTo(deadline.date());
             room.cutoffDate = dateTimeAt(room.arr.date().addDays(daysAfterArrival), deadline.time());
         }
+        // The rooms of a block leave at its time of departure.
         for (const auto &block : changedReservation.rsvSrcList)
             for (const auto &previous : savedReservation.rsvSrcList)
                 if (previous.id == block.id && block.id == room.masterRsvSrcId)
@@ -113,11 +121,12 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
         reservation.masterBase.realRate = reservation.rsvSrcList[0].realRate;
     }
     const auto id = saveStay(call, reservation);
+    // The `rsv_id` of a reservation is its own id.
     call.database.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
     const auto &base = reservation.masterBase;
     const bool needsNewQuota =
         !savedBase || savedBase->channel != base.channel || savedBase->mktactCode != base.mktactCode;
-    QList<NightRange> soldNights;
+    QList<NightRange> alreadySoldNights; // of each block
     for (auto &block : reservation.rsvSrcList) {
         const auto savedBlock = call.database.first<RsvSrc>("id = ?", {block.id.orZero()});
         block.accnt = id;
@@ -125,16 +134,16 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
         setNightPrices(call, block.id.toDouble());
         const bool isAlreadySold = !needsNewQuota && savedBlock && savedBlock->rmtype == block.rmtype &&
                                    savedBlock->ratecode == block.ratecode && savedBlock->rmnum >= block.rmnum;
-        soldNights << (isAlreadySold ? NightRange{savedBlock->rsvArrDate.date(), savedBlock->rsvDepDate.date()}
-                                     : NightRange());
+        alreadySoldNights << (isAlreadySold ? NightRange{savedBlock->rsvArrDate.date(), savedBlock->rsvDepDate.date()}
+                                            : NightRange());
     }
     if (savedReservation)
         copyReservationChangesToRooms(call, *savedReservation, reservation);
     // Check all blocks after saving, because one may need the rooms that another has just released.
-    for (int i = 0; i < soldNights.size(); ++i) {
+    for (int i = 0; i < alreadySoldNights.size(); ++i) {
         const auto &block = reservation.rsvSrcList[i];
         requireSellableNights(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate,
-                              soldNights[i]);
+                              alreadySoldNights[i]);
     }
     updateReservedRoomCount(call, id);
     return loadStay(call.database, id);
@@ -304,7 +313,8 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, Ignored, Ignored, const 
         auto row = toRecord<ResrvListDto>(room);
         // If the row has no id, its guest may already have a stay without a room number. Uses this stay. If there is
         // none and all rooms of the block have stays, uses the stay of another guest.
-        if (!(row.id > 0))
+        const bool hasId = row.id > 0;
+        if (!hasId)
             row.id = call.database
                          .queryValue("select m.id from master_base m "
                                      "join master_guest g on g.id = m.id "
@@ -329,11 +339,14 @@ void saveOrUpdateArrangedRooms(Call &call, Ignored, Ignored, const QVariantList 
     }
 }
 
-// Assigns free rooms of the type, clean ones first. If none is free, the reservation stays without a room.
+// Assigns free rooms of the type, clean ones first, to rows without a room number. If none is free, the reservation
+// stays without a room.
 void autoArrangeRooms(Call &call, Ignored, Ignored, const QVariantList &rooms)
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
+        if (!row.rmno.isEmpty())
+            continue;
         const auto freeRoom =
             call.database.queryValue(QStringLiteral("select code from room_now r "
                                                     "where %1 and %2 and rmtype = ?1 and not exists (%3) "
@@ -341,13 +354,13 @@ void autoArrangeRooms(Call &call, Ignored, Ignored, const QVariantList &rooms)
                                          .arg(QLatin1String(isVacatedInTimeSql), QLatin1String(isRoomUsableSql),
                                               QString(conflictingReservationsSql).arg("r.code")),
                                      {row.rmtype, row.arr, row.dep});
-        if (freeRoom.isValid() && row.rmno.isEmpty())
+        if (freeRoom.isValid())
             assignRoomNumber(call, row, freeRoom.toString());
     }
 }
 
 // Cancels the rooms that match `roomCondition`, an SQL condition on master_base. Also stores their ids, so that they
-// can be restored together with the reservation.
+// can be restored together with the reservation. If no room matches, keeps the ids of an earlier cancellation.
 void cancelRooms(Call &call, double reservation, const QString &newStatus, const QString &roomCondition)
 {
     const auto runStatement = [&](const QString &statement) { call.database.run(statement, {reservation}); };
@@ -357,7 +370,7 @@ void cancelRooms(Call &call, double reservation, const QString &newStatus, const
     runStatement("update master_base set sta = '" + newStatus + "' where " + roomCondition);
 }
 
-// Returns a row for each block, with the number of its rooms.
+// Returns a row for each block. `rmnum_display` is the number of its rooms, and how many of them have a stay: "5/2".
 QVariantList listBlocks(Call &call, Ignored, Ignored, double id)
 {
     return call.database.queryRowsWithFieldNames(
@@ -446,6 +459,7 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, Ignored, Ignored
 
 void markNoShow(Call &call, double id)
 {
+    // Whether other guests of the reservation have arrived or are expected later.
     const bool hasOtherGuests =
         call.database.queryBool("select 1 from business_day b "
                                 "where exists (select 1 from master_base "
@@ -502,7 +516,8 @@ static void restoreStay(Call &call, double id)
                           "where sta = RESERVED and master_id = (select master_id from master_base where id = ?)",
                           {id});
     }
-    if (stay->rsvId != stay->id) {
+    const bool isWholeReservation = stay->rsvId == stay->id;
+    if (!isWholeReservation) {
         setNightPrices(call, id);
         requireSellableNights(call, id);
         return;
@@ -533,11 +548,12 @@ static void restoreReservation(Call &call, Ignored, Ignored, double id)
 {
     for (const auto &row : call.database.queryRows("select ?1 as id "
                                                    "union select id from cancelled_room where rsv_id = ?1 "
-                                                   "union select g.id "
-                                                   "from master_base r "
-                                                   "join master_base m on m.rsv_id = r.id "
-                                                   "join cancelled_room g on g.rsv_id = m.id "
-                                                   "where r.id = ?1 and r.sta = NO_SHOW",
+                                                   // A room that was cancelled alone is stored under its own id.
+                                                   "union select cancelled.id "
+                                                   "from master_base reservation "
+                                                   "join master_base room on room.rsv_id = reservation.id "
+                                                   "join cancelled_room cancelled on cancelled.rsv_id = room.id "
+                                                   "where reservation.id = ?1 and reservation.sta = NO_SHOW",
                                                    {id}))
         restoreStay(call, value(row, "id").toDouble());
     updateReservedRoomCount(call, id);

@@ -7,6 +7,10 @@
 
 #include <QRegularExpression>
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
+// with the ids of the hotel group and the hotel.
+
 MasterBase loadMainStay(Call &call, double id)
 {
     auto main = call.database.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
@@ -35,7 +39,7 @@ void requireFreeRoom(Call &call, double id)
         return;
     const auto &room = stay.rmno;
     requireExistingRooms(call, room);
-    const QVariantList arguments{room, stay.arr, stay.dep, stay.id.toDouble()};
+    const QVariantList arguments{room, stay.arr, stay.dep, stay.id.toDouble()}; // ?1 to ?4 in the next statements
     const bool isUsable =
         call.database.queryBool("select " + QString(isRoomUsableSql) + " from room_no where code = ?1", arguments);
     if (!isUsable)
@@ -71,11 +75,11 @@ void reselectMainGuest(Call &call, double id)
     const auto runStatement = [&](const char *statement) {
         call.database.run(QString::fromLatin1(statement), {oldMain, newMain});
     };
+    const auto isDayUse = [&](const QVariant &stay) {
+        return call.database.queryBool("select rsv_class is DAY_USE from master_base where id = ?", {stay});
+    };
     // The prices of a day use don't apply to a guest who stays for nights.
-    const bool sharesRate =
-        call.database.queryBool("select (select rsv_class from master_base where id = ?1) is DAY_USE = "
-                                "    ((select rsv_class from master_base where id = ?2) is DAY_USE)",
-                                {oldMain, newMain});
+    const bool sharesRate = isDayUse(oldMain) == isDayUse(newMain);
     const QString sharedColumns =
         QString("rmno, rmtype, up_rmtype") +
         (sharesRate ? ", ratecode, ratecode_category, mktact_code, nego_rate, real_rate" : "");
@@ -114,7 +118,8 @@ std::optional<FMasterDto> loadStay(HotelDatabase &database, double id, LinkedSta
         for (const auto &other : database.find<MasterBase>(condition, {id, stay.masterBase.linkId.toDouble()}))
             list.append(*loadStay(database, other.id.toDouble(), WithoutLinkedStays));
     };
-    // Guests who were cancelled or have left aren't listed with those who are still in the room.
+    // Guests who have left or were cancelled are only listed together with others who are gone, and not with those who
+    // are still in the room or expected.
     const QString isGone("(sta in (CANCELLED, NO_SHOW) or sta in DEPARTED)");
     appendStays("master_id = ?1 and id <> ?1 and sta <> DELETED and " + isGone + " = (select " + isGone +
                     " from master_base where id = ?1)",
@@ -140,11 +145,13 @@ static bool isMobileOfBooker(Call &call, const MasterGuest &guest)
                                 "join company_base c on c.id in (m.company_id, m.agent_id, m.source_id) "
                                 "where m.id = ? and ? in (c.mobile, c.phone)",
                                 {guest.id.toDouble(), guest.mobile});
-    // Before its rooms have stays, a reservation may have only one number for this person and the guest.
+    // A reservation may have only one number for this person and the guest. Its `rsv_id` is its own id, or 0 until it
+    // is saved completely.
+    const QString isReservationWithOneNumber("(mobile = '' and coalesce(rsv_id, 0) in (0, id))");
     const bool isOfOtherPerson =
         call.database.queryBool("select 1 from master_base "
-                                "where id = ?1 and rsv_man not in ('', ?3) and "
-                                "    (mobile = ?2 or (mobile = '' and coalesce(rsv_id, 0) in (0, id)))",
+                                "where id = ?1 and rsv_man not in ('', ?3) and (mobile = ?2 or " +
+                                    isReservationWithOneNumber + ')',
                                 {guest.id.toDouble(), guest.mobile, guest.name});
     return isOfCompany || isOfOtherPerson;
 }
@@ -153,7 +160,8 @@ static bool isMobileOfBooker(Call &call, const MasterGuest &guest)
 // `previous` is the guest's data before the save. Unchanged numbers aren't copied, because the profile may be newer.
 static void copyNewNumbersToProfile(Call &call, const MasterGuest &guest, const MasterGuest &previous)
 {
-    // If the birthdays differ, the profile belongs to another person with the same name.
+    // If the birthdays differ, the profile belongs to another person with the same name. If one of them is missing, the
+    // names are compared.
     const auto profile =
         call.database.queryValue("select b.id from master_guest g "
                                  "join guest_base b on b.id = g.profile_id "
@@ -172,7 +180,7 @@ static void copyNewNumbersToProfile(Call &call, const MasterGuest &guest, const 
                           {profile, guest.idNo, guest.idCode});
 }
 
-double saveStay(Call &call, FMasterDto stay, Num main)
+double saveStay(Call &call, FMasterDto stay, Num mainStay)
 {
     auto &base = stay.masterBase;
     // These sums result from the lines of the folio, so the client can't change them.
@@ -184,10 +192,11 @@ double saveStay(Call &call, FMasterDto stay, Num main)
         base.sta = saved->sta;
     if (!base.bizDate.isValid())
         base.bizDate = call.hotel.businessDate();
-    if (!main.hasValue() && base.masterId > 0)
-        main = base.masterId;
+    if (!mainStay.hasValue() && base.masterId > 0)
+        mainStay = base.masterId;
     // If the room is linked with other rooms, all guests who share it are linked, too.
-    base.linkId = call.database.queryValue("select link_id from master_base where id = ?", {main.orZero()}).toDouble();
+    base.linkId =
+        call.database.queryValue("select link_id from master_base where id = ?", {mainStay.orZero()}).toDouble();
     // The stay of a reserved room begins with the data of the reservation's guest.
     const auto previousGuest =
         call.database.first<MasterGuest>("id = ?", {(saved ? base.id : base.rsvId).orZero()}).value_or(MasterGuest());
@@ -198,9 +207,9 @@ double saveStay(Call &call, FMasterDto stay, Num main)
     copyNewNumbersToProfile(call, stay.masterGuest, previousGuest);
     call.database.save(stay.masterStalog);
     call.database.save(stay.masterSub);
-    if (!main.hasValue())
-        main = id;
-    call.database.run("update master_base set master_id = ? where id = ?", {main.toDouble(), id.toDouble()});
+    if (!mainStay.hasValue()) // a new stay, whose guest doesn't share another guest's room
+        mainStay = id;
+    call.database.run("update master_base set master_id = ? where id = ?", {mainStay.toDouble(), id.toDouble()});
     markPoliceRecordsCheckedIn(call, stay.valueMap);
     for (const auto &sharer : stay.masterLiveList)
         saveStay(call, sharer, id);
@@ -221,21 +230,21 @@ void undoCheckOut(Call &call, double id)
     updateReservationDates(call, id);
 }
 
-// Returns the reservation of a room if it is the only room of that reservation.
-static QVariant findSingleRoomReservation(Call &call, double room)
+// Returns the reservation of a stay if it has no other room.
+static QVariant findSingleRoomReservation(Call &call, double stay)
 {
     return call.database.queryValue(
         "select m.id from master_base m "
         "join master_base room on room.rsv_id = m.id and room.id <> m.id "
         "where room.id = ? and room.master_id = room.id and room.sta in (RESERVED, IN_HOUSE) and m.rmnum = 1 and "
         "    m.rsv_class <> GROUP_RESERVATION",
-        {room});
+        {stay});
 }
 
-void copyGuestToReservation(Call &call, double room)
+void copyGuestToReservation(Call &call, double stay)
 {
-    const auto reservationGuest = call.database.first<MasterGuest>("id = ?", {findSingleRoomReservation(call, room)});
-    auto guest = call.database.first<MasterGuest>("id = ?", {room});
+    const auto reservationGuest = call.database.first<MasterGuest>("id = ?", {findSingleRoomReservation(call, stay)});
+    auto guest = call.database.first<MasterGuest>("id = ?", {stay});
     if (!guest || !reservationGuest || guest->name.isEmpty())
         return;
     guest->id = reservationGuest->id;
@@ -245,9 +254,10 @@ void copyGuestToReservation(Call &call, double room)
         call.database.run("update master_base set mobile = ?2 where id = ?1 and mobile = '' and rsv_man <> ?3",
                           {reservationGuest->id.toDouble(), reservationGuest->mobile, guest->name});
     // The reservation must keep a telephone number.
-    for (const auto number : {&MasterGuest::mobile, &MasterGuest::phone})
-        if ((*guest.*number).isEmpty())
-            *guest.*number = *reservationGuest.*number;
+    if (guest->mobile.isEmpty())
+        guest->mobile = reservationGuest->mobile;
+    if (guest->phone.isEmpty())
+        guest->phone = reservationGuest->phone;
     call.database.save(*guest);
 }
 
@@ -266,7 +276,8 @@ void checkInReservedStay(Call &call, double id)
         "where master_id = departed.room and sta in DEPARTED");
     // An early arrival needs, and pays for, the room from today on.
     const bool isEarly = call.database.queryBool("select date(arr) > date(now()) from master_base where id = ?", {id});
-    // Guests who share the room arrive together with the main guest, unless they are expected on a later day.
+    // Guests who share the room arrive together with the main guest, unless they are expected on a later day. If the
+    // reservation itself is checked in, it becomes an ordinary stay without an `rsv_id`.
     runStatement(
         "update master_base set sta = IN_HOUSE, due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) "
         "where sta = RESERVED and "
@@ -281,7 +292,8 @@ void checkInReservedStay(Call &call, double id)
 
 void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap)
 {
-    for (const auto &id : valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts))
+    const auto policeRecordIds = valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts);
+    for (const auto &id : policeRecordIds)
         call.database.run("insert or ignore into checked_in_police_record values (?)", {id.toDouble()});
 }
 
@@ -305,30 +317,32 @@ static void deleteOutdatedPrices(Call &call, double id, bool isPriceUnchanged)
 static void addMissingNightPrices(Call &call, double id, bool isPriceUnchanged)
 {
     call.database.run(
-        "with last as ("
-        "    select nego_rate + 0 as usual, real_rate + 0 as paid "
+        "with last_night as ("
+        "    select nego_rate + 0 as usual_price, real_rate + 0 as paid_price "
         "    from rsv_rate "
         "    where ?2 and rsv_src_id = ?1 and type = NIGHT_PRICE "
         "    order by rsv_date desc limit 1), "
-        "wanted as ("
-        "    select p.*, coalesce(last.usual, f.rate1) as usual, coalesce(last.paid, p.real_rate) as paid "
+        "unit as ("
+        "    select p.*, coalesce(last_night.usual_price, first_night.rate1) as usual_price, "
+        "        coalesce(last_night.paid_price, p.real_rate) as paid_price "
         "    from priced_unit p "
         "    join business_day b "
-        "    left join last "
-        "    left join code_ratecode_detail f on f.code = p.ratecode and f.rmtype = p.paid_rmtype and "
-        "        f.date = datetime(max(p.arr, date(b.biz_date))) "
+        "    left join last_night "
+        "    left join code_ratecode_detail first_night on first_night.code = p.ratecode and "
+        "        first_night.rmtype = p.paid_rmtype and first_night.date = datetime(max(p.arr, date(b.biz_date))) "
         "    where p.id = ?1) "
         "insert into rsv_rate(master_id, rsv_src_id, rsv_date, nego_rate, real_rate) "
-        "select w.master_id, w.id, d.date, printf('%.14g', d.rate1), "
-        "    printf('%.14g', iif(abs(w.usual - w.paid) < 0.005, d.rate1, w.paid)) "
-        "from wanted w "
-        "join code_ratecode_detail d on d.code = w.ratecode and d.rmtype = w.paid_rmtype and d.date >= w.arr and "
-        "    d.date < w.dep "
-        "where not exists (select 1 from rsv_rate where rsv_src_id = ?1 and type = NIGHT_PRICE and rsv_date = d.date)",
+        "select unit.master_id, unit.id, night.date, printf('%.14g', night.rate1), "
+        "    printf('%.14g', iif(abs(unit.usual_price - unit.paid_price) < 0.005, night.rate1, unit.paid_price)) "
+        "from unit "
+        "join code_ratecode_detail night on night.code = unit.ratecode and night.rmtype = unit.paid_rmtype and "
+        "    night.date >= unit.arr and night.date < unit.dep "
+        "where not exists (select 1 from rsv_rate "
+        "                  where rsv_src_id = ?1 and type = NIGHT_PRICE and rsv_date = night.date)",
         {id, isPriceUnchanged});
 }
 
-// The activity for long stays reduces the price of each night by 20.
+// The activity for long stays reduces the price of each night by 20. Its `tag` is the minimum number of nights.
 static void addLongStayDiscount(Call &call, double id)
 {
     call.database.run(
@@ -346,7 +360,7 @@ static void addLongStayDiscount(Call &call, double id)
 
 void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
 {
-    // The main guest's stay has the prices of the room.
+    // The main guest's stay has the prices of the room. A block has its own prices, and isn't in master_base.
     const auto id =
         call.database
             .queryValue("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
@@ -381,8 +395,8 @@ void updateDisplayedPrices(HotelDatabase &database)
     // Guests who share a room display the price of the main guest, unless they stay free of charge.
     database.run("update master_base as m set " + price +
                  "m.master_id and (m.id = m.master_id or (m.sta in (IN_HOUSE, RESERVED) and m.real_rate <> 0))");
-    // A reservation displays the room type and the price of its first block. 1e9 puts the blocks last whose rooms were
-    // all cancelled.
+    // A reservation displays the room type and the price of its first block. min() makes SQLite take the other columns
+    // from this block. 1e9 puts the blocks last whose rooms were all cancelled.
     database.run("update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) "
                  "from (select accnt, "
                  "          min(iif(rmnum > 0 or "
@@ -408,15 +422,15 @@ void updateReservationDates(Call &call, double id)
                  "from (select master_rsv_src_id as block, min(arr) as arr, max(dep) as dep "
                  "      from master_base "
                  "      where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED) "
-                 "      group by 1) stays "
+                 "      group by master_rsv_src_id) stays "
                  "where stays.block = rsv_src.id and rmnum = 0");
     // Adjusts the prices of these blocks to their new dates. If a room is returned to its block later, the guest would
     // otherwise pay for an additional night.
     for (const auto &block :
          call.database.queryRows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
         setNightPrices(call, value(block, "id").toDouble());
-    // The reservation keeps its time of arrival. The time until which its rooms are held moves with the arrival, unless
-    // it was set to another day.
+    // The reservation keeps its time of arrival, which is substr(arr, 11). The time until which its rooms are held
+    // moves with the arrival, unless it was set to another day.
     runStatement(
         "update master_base set arr = date(period.arr) || substr(master_base.arr, 11), dep = period.dep, "
         "    cutoff_date = iif(cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day'), "
@@ -441,10 +455,11 @@ void updateReservationDates(Call &call, double id)
 
 namespace {
 
-// The number by which the client requests a list of the home screen.
+// The number by which the client requests a list of the home screen, counted from 1.
 constexpr int homeListNumber(FrontDesk::DailyList list) { return list + 1; }
 
-// The SQL conditions of the front-desk lists, by the number that the client sends.
+// The SQL conditions of the front-desk lists, by the number that the client sends. `day` is the calendar day, and
+// `biz_date` the business date, which is tomorrow if the night audit ran before midnight.
 const QMap<int, QString> &frontDeskListConditions()
 {
     using namespace FrontDesk;
@@ -474,8 +489,8 @@ const QMap<int, QString> &frontDeskListConditions()
 constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"id", "accnt = ?"},
     {"sta", "sta = ?"},
-    // The list displays "-" for rooms without a guest name. plain() removes this character, so the whole text is
-    // compared, too.
+    // `typed` is the search text. The list displays "-" for rooms without a guest name. plain() removes this character,
+    // so the whole text is compared, too.
     {"gname", "exists (select 1 from (select ? as typed) "
               "        where instr(plain(username, name2, rsv_man), plain(typed)) or username = typed)"},
     {"rmno", "plain(rmno) = plain(?)"},
@@ -489,13 +504,14 @@ constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"market", "market = ?"},
     {"src", "src = ?"},
     {"channel", "channel = ?"},
+    // A number such as R10108 is also found without the R.
     {"rsvNo", "ltrim(plain(rsv_no), 'R') = ltrim(plain(?), 'R')"},
     {"mobile", "instr(plain(mobile), plain(?)) = 1"},
     {"rmtype", "rmtype = ?"},
 };
 
-// Returns an SQL condition for the stays that match `filter`. This is an SQL condition of the client, in which `b` is
-// the stay and `c` the guest.
+// Returns an SQL condition for the stays that match `filter`. This is an SQL condition of the client. It begins with
+// "and", and contains `b` for the stay and `c` for the guest.
 QString createClientFilterCondition(Call &call, const QString &filter)
 {
     QStringList ids{"0"};
@@ -555,7 +571,8 @@ Container listReserve1(Call &call, Ignored, Ignored, const QVariant &query, int 
     QVariantList values;
     for (const auto &[field, condition] : searchFieldConditions) {
         const auto fieldValue = value(query, field);
-        const bool isUnset = fieldValue.toString().isEmpty() || fieldValue.toString() == "nan";
+        const bool isUnsetNumber = fieldValue.toString() == "nan";
+        const bool isUnset = fieldValue.toString().isEmpty() || isUnsetNumber;
         // This list selects its own statuses.
         const bool isIgnored =
             list == StayLists::serverListNumber(StayLists::DepartedWithOpenAccount) && field == QByteArrayView("sta");
@@ -605,7 +622,7 @@ std::optional<FMasterDto> findByMasterId(Call &call, Ignored, Ignored, double id
 std::optional<FMasterDto> findMasterBaseInHotel(Call &call, Ignored, Ignored, const CRSQueryDto &query)
 {
     const auto id = call.database.queryValue(
-        "select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and ?3 in ('', sta)",
+        "select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and (?3 = '' or sta = ?3)",
         {query.masterId.toDouble(), query.rmno, query.sta});
     return id.isValid() ? loadStay(call.database, id.toDouble()) : std::nullopt;
 }
@@ -658,16 +675,17 @@ QVariantList listMasterGuestByPolice(Call &call, Ignored, Ignored, const QVarian
         auto row = toMap(guest);
         row.insert(call.database
                        .queryRowsWithFieldNames(
-                           "select p.id, iif(d.id is null, 'F', 'T') as is_done, coalesce(r.rmtype, '') as rmtype, "
-                           "    iif(r.id is null, 'F', 'T') as is_allow_flag, "
-                           "    iif(m.id is null, 'F', 'T') as has_live, coalesce(m.id, '') as has_master_id, "
-                           "    coalesce(c.card_no, '') as card_no, coalesce(c.ratecode, '') as rate_code "
-                           "from (select ?1 as id, ?2 as id_no, ?3 as rmno) p "
-                           "left join checked_in_police_record d on d.id = p.id "
-                           "left join room_no r on r.code = p.rmno "
-                           "left join master_base m on m.rmno = p.rmno and m.sta = IN_HOUSE and m.master_id = m.id "
-                           "left join member b on b.id_no = p.id_no "
-                           "left join member_card c on c.member_id = b.id and c.sta = ACTIVE",
+                           "select guest.id, iif(done.id is null, 'F', 'T') as is_done, "
+                           "    coalesce(room.rmtype, '') as rmtype, iif(room.id is null, 'F', 'T') as is_allow_flag, "
+                           "    iif(stay.id is null, 'F', 'T') as has_live, coalesce(stay.id, '') as has_master_id, "
+                           "    coalesce(card.card_no, '') as card_no, coalesce(card.ratecode, '') as rate_code "
+                           "from (select ?1 as id, ?2 as id_no, ?3 as rmno) guest "
+                           "left join checked_in_police_record done on done.id = guest.id "
+                           "left join room_no room on room.code = guest.rmno "
+                           "left join master_base stay on stay.rmno = guest.rmno and stay.sta = IN_HOUSE and "
+                           "    stay.master_id = stay.id "
+                           "left join member on member.id_no = guest.id_no "
+                           "left join member_card card on card.member_id = member.id and card.sta = ACTIVE",
                            {id, idNo, rmno})
                        .first()
                        .toMap());
@@ -682,7 +700,7 @@ std::optional<FMasterDto> updateMaster(Call &call, Ignored, Ignored, const FMast
     const auto savedBase = call.database.first<MasterBase>("id = ?", {base.id.toDouble()});
     if (!savedBase)
         throw CallRejected{call.localized("没有这个客人", "There is no such stay")};
-    const auto room = loadMainStay(call, base.id.toDouble());
+    const auto previousMainStay = loadMainStay(call, base.id.toDouble());
     const auto id = saveStay(call, stay);
     const bool hasMoved = savedBase->rmno != base.rmno && savedBase->sta == StaySta::IN_HOUSE;
     if (hasMoved) {
@@ -690,18 +708,19 @@ std::optional<FMasterDto> updateMaster(Call &call, Ignored, Ignored, const FMast
         markRoomsVacated(call, savedBase->rmno);
     }
     setNightPrices(call, id, stay.stayRsvRate);
-    // Past nights keep their price.
-    const bool hasNewPrice = base.realRate != base.negoRate && base.realRate != savedBase->realRate;
+    // The client has changed the price to another one than that of the rate code, which is `negoRate`.
+    const bool hasNewSpecialPrice = base.realRate != base.negoRate && base.realRate != savedBase->realRate;
     const bool areAllNightsPast = call.database.queryBool("select max(rsv_date) < (select biz_date from business_day) "
                                                           "from rsv_rate "
                                                           "where type = NIGHT_PRICE and rsv_src_id = ?",
-                                                          {room.id.toDouble()});
-    if (hasNewPrice && !base.isDayuse() && areAllNightsPast)
+                                                          {previousMainStay.id.toDouble()});
+    // Past nights keep their price, so the new one would have no effect.
+    if (hasNewSpecialPrice && !base.isDayuse() && areAllNightsPast)
         throw CallRejected{
             call.localized("已没有可改价的房晚：请先续住，或在账务中调整差额",
                            "No night is left for another rate: extend the stay, or post the difference to the "
                            "folio")};
-    requireSellableNights(call, id, room);
+    requireSellableNights(call, id, previousMainStay);
     updateReservationDates(call, id);
     copyGuestToReservation(call, id);
     auto saved = loadStay(call.database, id);
@@ -709,12 +728,14 @@ std::optional<FMasterDto> updateMaster(Call &call, Ignored, Ignored, const FMast
     return saved;
 }
 
+// Saves a house account.
 std::optional<FMasterDto> saveHMaster(Call &call, Ignored, Ignored, const FMasterDto &account)
 {
     return loadStay(call.database, saveStay(call, account));
 }
 
-// Checks in reserved stays that have a room. Returns their reservation, whose deposit may be transferred to them.
+// Checks in reserved stays that have a room. Returns their reservation, whose deposit may be transferred to them. If
+// `reservation` is 0, returns the first stay.
 std::optional<FMasterDto> checkIn(Call &call, Ignored, Ignored, double reservation, const QStringList &ids)
 {
     for (const auto &id : ids)
@@ -777,45 +798,45 @@ std::optional<FMasterDto> deleteMaster(Call &call, Ignored, Ignored, double id)
 // Searches for stays by the number of the reservation, the room, the guest's name, telephone or document, and the name
 // of the person who has made the reservation. Guests who have left or didn't arrive come last. They are found by their
 // room number only if the room has no new guest.
-QVariantMap findSearchCondition(Call &call, const QString &text)
+QVariantMap searchStays(Call &call, const QString &text)
 {
-    return {{"lm",
-             call.database.queryRowsWithFieldNames(
-                 "with here as materialized ("
-                 "    select f.*, sta not in (IN_HOUSE, RESERVED) as has_left "
-                 "    from front_desk f, today "
-                 "    where sta in (IN_HOUSE, RESERVED) or "
-                 "        (sta in DEPARTED and date(dep) >= min(date(day), date(biz_date))) or "
-                 "        (sta = NO_SHOW and date(arr) >= date(biz_date, '-1 day'))), "
-                 "found as ("
-                 // The rank of a match: 0 for a reservation with the entered number, 2 if only the name of the person
-                 // who has made the reservation matches, and 1 for all others.
-                 "    select *, "
-                 "        case when ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') then accnt <> rsv_id "
-                 "            when instr(plain(username, name2), plain(?1)) or instr(plain(mobile), plain(?1)) = 1 or "
-                 "                    plain(?1) in (plain(id_no), plain(crs_no)) or "
-                 "                    (plain(rmno) = plain(?1) and "
-                 "                     (not has_left or "
-                 "                      not exists (select 1 from master_base "
-                 "                                  where rmno = here.rmno and sta in (IN_HOUSE, RESERVED)))) then 1 "
-                 "            when instr(plain(rsv_man), plain(?1)) then 2 end as rank "
-                 "    from here) "
-                 // "id" identifies the result, not the stay. Guests who haven't arrived with the main guest have a stay
-                 // of their own.
-                 "select 'S' || accnt as id, "
-                 "    coalesce((select main.id from master_base own join master_base main on main.id = own.master_id "
-                 "              where own.id = accnt and main.sta = own.sta), accnt) as master_id, "
-                 "    rmno, username as name, arr, dep, "
-                 "    case sta when IN_HOUSE then ?2 when RESERVED then ?3 when NO_SHOW then ?5 else ?4 end as type, "
-                 "    'MASTER' as clas, "
-                 "    iif(is_secret = '0', 'F', 'T') as is_secret "
-                 "from found "
-                 "where rank >= 0 "
-                 "order by has_left, rank, sta, rmno, "
-                 // Main guests come before their sharers.
-                 "accnt <> master_id limit 20",
-                 {text, call.localized("在住", "In house"), call.localized("预订", "Reserved"),
-                  call.localized("已离店", "Checked out"), call.localized("未到店", "No-show")})}};
+    const auto matches = call.database.queryRowsWithFieldNames(
+        "with candidate as materialized ("
+        "    select f.*, sta not in (IN_HOUSE, RESERVED) as has_left "
+        "    from front_desk f, today "
+        "    where sta in (IN_HOUSE, RESERVED) or "
+        "        (sta in DEPARTED and date(dep) >= min(date(day), date(biz_date))) or "
+        "        (sta = NO_SHOW and date(arr) >= date(biz_date, '-1 day'))), "
+        "found as ("
+        // The rank of a match: 0 for a reservation with the entered number, 2 if only the name of the person
+        // who has made the reservation matches, and 1 for all others.
+        "    select *, "
+        "        case when ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') then accnt <> rsv_id "
+        "            when instr(plain(username, name2), plain(?1)) or instr(plain(mobile), plain(?1)) = 1 or "
+        "                    plain(?1) in (plain(id_no), plain(crs_no)) or "
+        "                    (plain(rmno) = plain(?1) and "
+        "                     (not has_left or "
+        "                      not exists (select 1 from master_base "
+        "                                  where rmno = candidate.rmno and sta in (IN_HOUSE, RESERVED)))) then 1 "
+        "            when instr(plain(rsv_man), plain(?1)) then 2 end as rank "
+        "    from candidate) "
+        // "id" identifies the result, not the stay. Guests who haven't arrived with the main guest have a stay
+        // of their own.
+        "select 'S' || accnt as id, "
+        "    coalesce((select main.id from master_base own join master_base main on main.id = own.master_id "
+        "              where own.id = accnt and main.sta = own.sta), accnt) as master_id, "
+        "    rmno, username as name, arr, dep, "
+        "    case sta when IN_HOUSE then ?2 when RESERVED then ?3 when NO_SHOW then ?4 else ?5 end as type, "
+        "    'MASTER' as clas, "
+        "    iif(is_secret = '0', 'F', 'T') as is_secret "
+        "from found "
+        "where rank >= 0 "
+        "order by has_left, rank, sta, rmno, "
+        // Main guests come before their sharers.
+        "accnt <> master_id limit 20",
+        {text, call.localized("在住", "In house"), call.localized("预订", "Reserved"),
+         call.localized("未到店", "No-show"), call.localized("已离店", "Checked out")});
+    return {{"lm", matches}};
 }
 
 } // namespace
@@ -875,6 +896,6 @@ CallHandlers stayCallHandlers()
                                    {value(night, "realRate"), value(night, "id")});
              updateDisplayedPrices(call.database);
          }},
-        {"superSystemFacadeService.findSearchCondition", findSearchCondition},
+        {"superSystemFacadeService.findSearchCondition", searchStays},
     };
 }
