@@ -5,6 +5,8 @@
 #include "hotel/stay/stay_parts.h"
 #include "page_layout.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+
 namespace {
 
 QString formatDate(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd"); }
@@ -64,14 +66,14 @@ struct BillRequest
                                        ? folioCondition.arg(printedRecordId.toLongLong()).arg(Account::CancelledOut)
                                        : lineFilterSql;
         // Settled lines aren't due any more, no matter which account paid them.
-        const auto isDueSql = table == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
+        const QString isDueSql = table == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
         return call.database.runClientQuery(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
-                           "    %3 as is_due "
-                           "from %1 a "
-                           "where %2 "
+                           "    %1 as is_due "
+                           "from %2 a "
+                           "where %3 "
                            "order by a.gen_date, a.id")
-                .arg(table, lineCondition, isDueSql));
+                .arg(isDueSql, table, lineCondition));
     }
     // Returns a parameter that the client has sent, or the default value if it is empty.
     QString text(const char *name, const QVariant &defaultValue = {}) const
@@ -81,7 +83,8 @@ struct BillRequest
     }
 };
 
-// Adds the field for the guest's signature. If the guest has already signed, it contains a picture of the signature.
+// Adds the field for the guest's signature. If the guest has already signed, it contains a picture of the signature. A
+// signature with the flag 0 is for all documents that the stay's `extra_flag` marks as signed.
 void addSignatureField(PageLayout &paper, const BillRequest &request, int flag)
 {
     const auto picture = request.call.database.queryValue(
@@ -103,10 +106,11 @@ void addSignatureField(PageLayout &paper, const BillRequest &request, int flag)
 void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
 {
     const auto stay = request.loadPrintedStay();
+    const bool isFemale = stay["sex"] == QVariant("2");
     paper.addTitle("住宿登记单", "Registration Form");
     paper.addFields({{"姓名 Name", request.text("M_NAME", stay["name"])},
                      {"房号 Room", request.text("M_RMNO", stay["rmno"])},
-                     {"性别 Sex", stay["sex"] == QVariant("2") ? "女 Female" : "男 Male"},
+                     {"性别 Sex", isFemale ? "女 Female" : "男 Male"},
                      {"国籍 Nationality", stay["nation"].toString()},
                      {"证件 Document", stay["cardName"].toString()},
                      {"证件号 Document no.", stay["idNo"].toString()},
@@ -143,11 +147,11 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
                      {"销售员 Sales", request.text("SALESMAN")}});
     QList<QStringList> rows;
     // Rooms of a block share a row if they have the same dates and price. A room that already has a number or a guest
-    // may have dates of its own.
+    // may have dates of its own. If the reservation is inactive, also lists the rooms that were cancelled with it.
     for (const auto &row : request.call.database.queryRowsWithFieldNames(
              "select min(r.arr) as arr, r.dep, coalesce(n.least, r.real_rate) as least, "
              "    coalesce(n.most, r.real_rate) as most, t.descript, t.descript_en, sum(r.rmnum) as rooms "
-             "from (select id, id as nights, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
+             "from (select id, id as priced_id, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
              "      from rsv_src "
              "      where accnt = ?1 and rmnum > 0 "
              "      union all select master_rsv_src_id, id, rmtype, arr, dep, real_rate, 1 "
@@ -155,7 +159,7 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
              "      where rsv_id = ?1 and id <> ?1 and master_id = id and "
              "          (sta not in (CANCELLED, NO_SHOW) or "
              "           (?2 and id in (select id from cancelled_room where rsv_id = ?1)))) r "
-             "left join night_range n on n.rsv_src_id = r.nights "
+             "left join night_range n on n.rsv_src_id = r.priced_id "
              "left join room_type t on t.code = r.rmtype "
              "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most "
              "order by r.id, r.arr",
@@ -170,10 +174,11 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
                     {"房价 Rate", 130, "right"}},
                    rows);
     paper.addParagraph(request.text("REMARK"));
-    if (isInactive)
-        return paper.addParagraph(isCancelled
-                                      ? "此预订已取消。\nThis reservation is cancelled."
-                                      : "客人未到店，房间已不再保留。\nNobody came, and the room is no longer kept.");
+    if (isInactive) {
+        paper.addParagraph(isCancelled ? "此预订已取消。\nThis reservation is cancelled."
+                                       : "客人未到店，房间已不再保留。\nNobody came, and the room is no longer kept.");
+        return;
+    }
     const auto holdDeadline = stay["cutoffDate"];
     paper.addParagraph(
         holdDeadline.toDateTime().isValid()
@@ -197,7 +202,11 @@ void addBillLinesAndTotals(PageLayout &paper, const QVariantList &lines, bool is
 {
     Money charge = 0, pay = 0, due = 0;
     QList<QStringList> rows;
-    QMap<QString, std::pair<Money, Money>> sumsByText;
+    struct Sums
+    {
+        Money charge, pay;
+    };
+    QMap<QString, Sums> sumsByText;
     const auto toCellText = [](Money money) { return money.cents() ? money.toString() : QString(); };
     for (const auto &line : lines) {
         const auto text = value(line, "text").toString();
@@ -206,22 +215,22 @@ void addBillLinesAndTotals(PageLayout &paper, const QVariantList &lines, bool is
         pay += paid;
         if (value(line, "is_due").toBool())
             due += charged - paid;
-        sumsByText[text].first += charged;
-        sumsByText[text].second += paid;
+        sumsByText[text].charge += charged;
+        sumsByText[text].pay += paid;
         if (!isSummary)
             rows << QStringList{formatDate(value(line, "gen_date")), value(line, "rmno").toString(), text,
                                 toCellText(charged), toCellText(paid)};
     }
     if (isSummary)
-        for (auto code = sumsByText.begin(); code != sumsByText.end(); ++code)
-            rows << QStringList{code.key(), toCellText(code->first), toCellText(code->second)};
+        for (const auto &[text, sums] : sumsByText.asKeyValueRange())
+            rows << QStringList{text, toCellText(sums.charge), toCellText(sums.pay)};
     QList<PageLayout::Column> columns{{"日期 Date", 75},
                                       {"房号 Room", 60},
                                       {"项目 Description", 210},
                                       {"消费 Charge", 80, "right"},
                                       {"付款 Payment", 80, "right"}};
     QStringList totals{"", "", "合计 Total", charge.toString(), pay.toString()};
-    if (isSummary) {
+    if (isSummary) { // without the date and the room, so that the description gets their space
         columns.remove(0, 2);
         columns[0].width = 345;
         totals = totals.mid(2);
@@ -317,19 +326,19 @@ void layOutPaymentReceipt(PageLayout &paper, const BillRequest &request, const c
 void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
 {
     const bool isMoneyEntry = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
-    const auto entry =
-        request.call.database
-            .queryRowWithFieldNames(isMoneyEntry ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, "
-                                                   "    e.pay - e.charge as amount "
-                                                   "from card_account e "
-                                                   "where e.id = ?"
-                                                 : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
-                                                   "    p.produce - p.apply as amount, p.remark as ta_remark "
-                                                   "from card_point p "
-                                                   "join member_card c on c.inner_card_no = p.card_no "
-                                                   "where ? in (p.id, p.exchange_no)",
-                                    {request.text("id")})
-            .toMap();
+    constexpr auto moneyEntrySql = "select e.*, both(e.ta_descript, e.ta_descript_en) as what, "
+                                   "    e.pay - e.charge as amount "
+                                   "from card_account e "
+                                   "where e.id = ?";
+    // If points were exchanged for an article, the client sends the number of the exchange instead of the id.
+    constexpr auto pointsEntrySql = "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
+                                    "    p.produce - p.apply as amount, p.remark as ta_remark "
+                                    "from card_point p "
+                                    "join member_card c on c.inner_card_no = p.card_no "
+                                    "where ? in (p.id, p.exchange_no)";
+    const auto entry = request.call.database
+                           .queryRowWithFieldNames(isMoneyEntry ? moneyEntrySql : pointsEntrySql, {request.text("id")})
+                           .toMap();
     paper.addTitle(isMoneyEntry ? "会员储值凭证" : "会员积分凭证",
                    isMoneyEntry ? "Member Card Receipt" : "Points Receipt", request.text("id"));
     paper.addFields({{"卡号 Card", entry["cardNo"].toString()},
@@ -340,11 +349,13 @@ void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const
                      {"收银员 Cashier", entry["createUser"].toString()}});
 }
 
+// `bill` is a code from opening/bills.sql, or the name of a receipt for a member's card.
 ReportDocument layOutBill(const BillRequest &request, const QString &bill)
 {
     PageLayout paper(*request.call.database.first<Hotel>("id = ?", {hotelId}));
     // The record of a sale is its settlement. The records of other bills are stays and accounts.
-    const bool isArticleSale = request.printedRecordId == request.text("VARO_FO_BILL_KEY");
+    const auto settlement = request.text("VARO_FO_BILL_KEY");
+    const bool isArticleSale = request.printedRecordId == settlement;
     const bool isSummary = bill == "206";
     if (bill == "201")
         layOutRegistrationForm(paper, request);
@@ -370,12 +381,14 @@ ReportDocument layOutBill(const BillRequest &request, const QString &bill)
 }
 
 ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
-                      const TextOrNull &condition, const QVariantMap &parameters, int first, const QVariant &last)
+                      const TextOrNull &condition, const QVariantMap &parameters, int firstPage,
+                      const QVariant &lastPage)
 {
     auto report = layOutBill({call, dataId.toString(), list, condition, parameters}, bill);
-    const auto end = last.isValid() && !last.isNull() ? last.toInt() : report.pageCount - 1;
+    const bool hasLastPage = lastPage.isValid() && !lastPage.isNull();
+    const auto end = hasLastPage ? lastPage.toInt() : report.pageCount - 1;
     for (int page = 0; page < report.pageCount; ++page)
-        if (page < first || page > end)
+        if (page < firstPage || page > end)
             report.pages.remove(page);
     ROResult answer;
     answer.result = report.toXml();

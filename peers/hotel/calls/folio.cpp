@@ -3,6 +3,10 @@
 #include "base/entity.h"
 #include "hotel/folio/folio.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
+// with the ids of the hotel group and the hotel.
+
 double postFolioLine(Call &call, QVariantMap line)
 {
     auto completeLine = toMap(call.database.queryRowWithFieldNames(
@@ -12,7 +16,7 @@ double postFolioLine(Call &call, QVariantMap line)
         "left join master_base m on m.id = ?2 "
         "where t.code = ?1",
         {line["taCode"], line["accnt"]}));
-    completeLine.insert(line);
+    completeLine.insert(line); // the fields of `line` replace those of the same name
     completeLine.insert({{"bizDate", call.hotel.businessDate()}, {"cashier", call.session->shift}});
     // If a company pays later, `cardNo` contains the company's receivable account.
     const auto cardNo = completeLine["cardNo"].toString();
@@ -28,7 +32,7 @@ double postFolioLine(Call &call, QVariantMap line)
 
 void moveFolioLines(Call &call, double from, double to)
 {
-    for (const auto *table : {"account", "accredit"})
+    for (const auto *table : {"account", "accredit"}) // the folio lines and the pre-authorisations
         call.database.run(QStringLiteral("update %1 set accnt = ? where accnt = ?").arg(table), {to, from});
 }
 
@@ -48,7 +52,7 @@ auto createAccountSummaryHandler(const QString &accounts)
             "              total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), total(charge)) "
             "from account "
             "where accnt in selected")
-            .replace("%1", accounts)));
+            .arg(accounts)));
 }
 
 double saveAccount(Call &call, QVariantMap line)
@@ -128,8 +132,8 @@ QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLi
 {
     auto rooms = call.database.queryRowsWithFieldNames(
         "select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
-        "    count(iif(a.arrange_code < PAYMENT_CODES, 1, null)) as charge_num, "
-        "    count(iif(a.arrange_code >= PAYMENT_CODES, 1, null)) as pay_num "
+        "    count(*) filter (where a.arrange_code < PAYMENT_CODES) as charge_num, "
+        "    count(*) filter (where a.arrange_code >= PAYMENT_CODES) as pay_num "
         "from party p "
         "join master_base m using (id) "
         "left join account a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
@@ -162,7 +166,7 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
     const auto accounts = accountsToCharge(request);
     // `amount` is the number of days: 0 stands for half a day, 1 for a whole day.
     const bool isHalfDay = value(request, "fixedCharge.amount").toDouble() == 0;
-    constexpr auto halfDayCode = "1010";
+    constexpr auto halfDayCode = "1010", halfDayMode = "H", wholeDayMode = "D";
     const auto code = isHalfDay ? halfDayCode : readHotelOption(call, "audit", "ta_code_for_room_fee");
     for (const auto &account : accounts) {
         const auto stay =
@@ -173,7 +177,7 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
             return call.localized("客人不在店", "The guest is not in house");
         postFolioLine(call, {{"accnt", value(stay, "id")},
                              {"taCode", code},
-                             {"rmpostMode", isHalfDay ? "H" : "D"},
+                             {"rmpostMode", isHalfDay ? halfDayMode : wholeDayMode},
                              {"charge", (isHalfDay ? halfDayPrice(stay) : wholeDayPrice(stay)).toDouble()}});
     }
     return "SUCCESS";
@@ -229,6 +233,7 @@ QVariant getMasterObj(Call &call, const QVariantMap &request)
         "from master_base m "
         "join stay_end e on e.id = m.id "
         "join master_guest g on g.id = m.id "
+        // Most stays have only one of the three companies, and the other ids are 0.
         "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
         "left join master_guest p on p.id = m.grp_accnt "
         "left join card_sum c on c.card_no = m.member_no "
@@ -302,6 +307,7 @@ CallHandlers folioCallHandlers()
          }},
         {"fyFacadeService.updateCancelAccount", runSql("insert into cancelled_card_payment values (?1)")},
         {"fyFacadeService.updateCancelAccredit", runSql("insert into cancelled_card_payment values (?1)")},
+        // Links signed slips to a line of a folio.
         {"fyFacadeService.updateMisposConfig",
          [](Call &call, const QStringList &, const QStringList &signs, double line) {
              for (const auto &sign : signs)
@@ -311,7 +317,7 @@ CallHandlers folioCallHandlers()
          returnRows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = HELD")},
 
         // Returns the payments that the user has received today, as a text with three sums: by card, in cash and in
-        // other ways.
+        // other ways. The codes of card payments begin with 91, those of cash payments with 90.
         {"fAccountFacade.findCashInfo",
          [](Call &call) {
              return call.database.queryValue(
@@ -327,7 +333,7 @@ CallHandlers folioCallHandlers()
              return call.database.queryBool("select 1 from open_cashier where user_code = ?", {user});
          }},
         {"accountCashierLogFacadeService.updateOpenCahsier",
-         runSql("insert or ignore into open_cashier values (?3, ?5)")},
+         runSql("insert or ignore into open_cashier(user_code, cashier) values (?3, ?5)")},
         {"accountCashierLogFacadeService.updateCloseCahsier",
          [](Call &call, Ignored, Ignored, const QString &user, const QString &, const QString &shift) {
              if (call.database.queryBool("select 1 from open_cashier where user_code = ? and cashier <> ?",

@@ -6,17 +6,21 @@
 #include "hotel/invoice/invoice.h"
 #include "hotel/invoice/receipt.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
+// with the ids of the hotel group and the hotel.
+
 namespace {
 
 // The accounts that share an invoice with account ?1: those of all guests in the linked rooms, and in the rooms that
 // were settled together with it.
-const auto linkedAccountsSql =
-    QStringLiteral("(select m.id from master_base m "
-                   " join master_base l using (master_id) "
-                   " where l.id in (select id from party where accnt = ?1 "
-                   "                union select o.accnt from invoiceable_line b "
-                   "                join invoiceable_line o using (close_id) "
-                   "                where b.accnt = ?1 and b.close_flag = SETTLED and o.close_flag = SETTLED))");
+const auto linkedAccountsSql = QStringLiteral("(select m.id from master_base m "
+                                              " join master_base l using (master_id) "
+                                              " where l.id in (select id from party where accnt = ?1 "
+                                              "                union select other.accnt from invoiceable_line own "
+                                              "                join invoiceable_line other using (close_id) "
+                                              "                where own.accnt = ?1 and own.close_flag = SETTLED and "
+                                              "                    other.close_flag = SETTLED))");
 
 // Returns the amount that can be invoiced to the guest. It consists of all charges that weren't reversed. Charges that
 // a company pays are excluded, because the company gets its own invoice.
@@ -76,7 +80,8 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 }
 
 // Selects the account and the amount of a settlement: the bill of a restaurant, an entry of a receivable account, or
-// the settled lines of a folio.
+// the settled lines of a folio. A restaurant's bill isn't invoiced itself if it was charged to a receivable account
+// (TA) or a folio (TF). An entry has two amounts, `charge` and `charge0`.
 const char *settlementAmountSql(const QString &accountType)
 {
     if (accountType == AccntType::Outlet)
@@ -141,15 +146,17 @@ TaobaoInvoice issueRequestedInvoice(Call &call, TaobaoInvoice request)
     const bool needsTaxpayerId = request.invoiceType == Num(TaobaoInvoice::VatInvoice);
     request.success = !needsTaxpayerId || !request.taxpayerID.isEmpty();
     if (!request.success) {
-        request.errorSubMsg = QString();
+        request.errorSubMsg = QString(); // of an earlier attempt
         request.errorMsg = call.localized("专用发票缺少纳税人识别号", "A VAT invoice needs the taxpayer's number");
         return request;
     }
-    call.database.run("update taobao_invoice set status = '1' where id = ?", {request.id.toDouble()});
+    call.database.run("update taobao_invoice set status = ? where id = ?",
+                      {TaobaoInvoice::Issued, request.id.toDouble()});
     request.status = TaobaoInvoice::Issued;
     return request;
 }
 
+// `muiltSta` contains the requested states, such as ",0,2". If it is empty, returns all scans.
 QList<TaobaoFacescan> listFaceScans(Call &call, const TaobaoFacescan &searchCriteria)
 {
     return call.database.find<TaobaoFacescan>("?1 = '' or instr(?1 || ',', ',' || status || ',') order by id",
@@ -208,8 +215,9 @@ CallHandlers invoiceCallHandlers()
         {"taobaoFacescanFacade.update", updateFaceScan},
         {"taobaoFacescanFacade.updateScanResultToMaster",
          [](Call &call, TaobaoFacescan scan) {
-             call.database.run("update master_guest set id_no = ?, id_code = '01' where id = ?",
-                               {scan.certificateNum, scan.accnt});
+             constexpr auto identityCard = "01";
+             call.database.run("update master_guest set id_no = ?, id_code = ? where id = ?",
+                               {scan.certificateNum, identityCard, scan.accnt});
              scan.status = FaceScanStatus::HAS_STAY;
              updateFaceScan(call, scan);
          }},

@@ -2,6 +2,8 @@
 
 #include "hotel/folio/folio.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+
 namespace {
 
 constexpr QLatin1String articleSaleCode{"06"}; // value of `articleCode` in the lines of an article sale
@@ -38,12 +40,13 @@ double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList
 // Reverses all lines of a sale, and removes the sale from the list.
 void undoArticleSale(Call &call, const AccountDto &request)
 {
+    const double settlement = request.accnt.toDouble(); // in this call, the field contains the number of the settlement
     const auto lines = call.database.find<Account>("close_id = ? and close_flag = SETTLED and article_code = ?",
-                                                   {request.accnt.toDouble(), articleSaleCode});
+                                                   {settlement, articleSaleCode});
     if (lines.isEmpty())
         throw CallRejected{call.localized("没有这笔销售", "There is no such sale")};
     for (auto line : lines) {
-        line.id = {};
+        line.id = {}; // saves the reversal as a new line
         line.genDate = line.createDatetime = QDateTime::currentDateTime();
         line.charge = -line.charge;
         line.pay = -line.pay;
@@ -51,13 +54,14 @@ void undoArticleSale(Call &call, const AccountDto &request)
         chargeMemberCard(call, toMap(QVariant::fromValue(line)));
         postFolioLine(call, toMap(QVariant::fromValue(line)));
     }
-    call.database.run("update account set close_flag = CANCELLED_OUT where close_id = ?", {request.accnt.toDouble()});
+    call.database.run("update account set close_flag = CANCELLED_OUT where close_id = ?", {settlement});
 }
 
 // Payments by a card terminal are recognized by their remark, for example
 // "A:6222000011112222;0517;700001;PRACTICE GUEST;;301;2912;;250.00;20240517".
 QVariantList listCardTerminalPayments(Call &call, const QString &closeId)
 {
+    enum { Card, MonthAndDay, Reference, Guest, DocumentNumber, Channel, ExpiryDate, AlwaysEmpty, Amount, Date };
     QVariantList payments;
     for (const auto &line :
          call.database.find<Account>("close_id = ? and close_flag = SETTLED and pay <> 0 and ta_remark like 'A:%' and "
@@ -68,12 +72,12 @@ QVariantList listCardTerminalPayments(Call &call, const QString &closeId)
                                     {"id", line.id.toString()},
                                     {"taCode", line.taCode},
                                     {"money", line.pay.toString()},
-                                    {"cardno", fields.value(0)},
-                                    {"cdate", fields.value(1)},
-                                    {"creditNo", fields.value(2)},
-                                    {"channel", fields.value(5)},
-                                    {"validDate", fields.value(6)},
-                                    {"dealDate", fields.value(9)}});
+                                    {"cardno", fields.value(Card)},
+                                    {"cdate", fields.value(MonthAndDay)},
+                                    {"creditNo", fields.value(Reference)},
+                                    {"channel", fields.value(Channel)},
+                                    {"validDate", fields.value(ExpiryDate)},
+                                    {"dealDate", fields.value(Date)}});
     }
     return payments;
 }
@@ -86,6 +90,8 @@ CallHandlers saleCallHandlers()
         {"fAccountSubFacade.updateBusinessCheckOutMivo", postArticleSale},
         {"accountSubFacade.revocationCheckOutPayClient", undoArticleSale},
         {"fyFacadeService.listAcountPayByCloseId", listCardTerminalPayments},
+        // Returns the articles of each sale, followed by its payments. The client displays the number of a settlement
+        // with a B, as in "B77".
         {"fAccountFacade.listAccountArticleClosed",
          returnRows(
              "select 'B' || a.close_id as close_id, a.gen_date, d.article_descript as item, c.descript_en as item_en, "
@@ -94,10 +100,10 @@ CallHandlers saleCallHandlers()
              "join account_article d on d.close_id = a.close_id "
              "left join code_article c on c.code = d.article_code "
              "where a.accnt = ?1 and a.close_flag = SETTLED and a.arrange_code <> SALE_PAYMENT "
-             "union all select 'B' || close_id, gen_date, '', '', null, pay, ta_descript, ta_descript_en, ta_no, "
-             "    ta_remark "
+             "union all select 'B' || close_id, gen_date, '' as item, '' as item_en, null as count, pay as price, "
+             "    ta_descript as type, ta_descript_en as type_en, ta_no, ta_remark "
              "from account "
              "where accnt = ?1 and close_flag = SETTLED and arrange_code = SALE_PAYMENT "
-             "order by 1 desc, 3 desc")},
+             "order by close_id desc, item desc")},
     };
 }

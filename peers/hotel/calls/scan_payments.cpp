@@ -10,8 +10,7 @@ QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDate
                                   const QString &account, const QString &channel = "", const QString &accountType = "")
 {
     return call.database.queryRowsWithFieldNames(
-        "select *, hotel_group_id, hotel_id "
-        "from scan_log "
+        "select * from scan_log "
         "where posted = 0 and log_type = ? and create_datetime >= ? and create_datetime < ? and "
         "    (?4 = '' or scan_channel = ?4) and (?5 = '' or accnt_type = ?5) and "
         "    (coalesce(?6, '') = '' or accnt = ?6) "
@@ -19,6 +18,7 @@ QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDate
         {logType, from, to, channel, accountType, account});
 }
 
+// Payments for a folio have the account type FO. NOT_IN_PMS excludes refunds and pre-authorisations.
 void postUnpostedPhonePayments(Call &call, Ignored, Ignored, double account)
 {
     for (const auto &scan : call.database.queryRowsWithFieldNames(
@@ -57,6 +57,7 @@ CallHandlers phonePaymentCallHandlers()
              // The log contains "FREEZE_NOT_IN_PMS" as "FREEZE".
              return listUnpostedPayments(call, from, to, status.section('_', 0, 0), account);
          }},
+        // Marks a pre-authorisation as posted, because the client has added it to the stay.
         {"accreditFacadeService.checkAlipayAccredit",
          [](Call &call, Ignored, Ignored, Ignored, const QString &number) {
              call.database.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});

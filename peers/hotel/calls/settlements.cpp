@@ -3,6 +3,8 @@
 #include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_summary.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+
 int nextSettlementNumber(Call &call)
 {
     return call.database
@@ -25,8 +27,8 @@ QString appendToLineRemark(const QString &existing, const QString &remark)
 
 namespace {
 
-// Returns the accounts of all guests in the rooms, separated by commas. Guests who haven't arrived yet settle
-// separately.
+// Returns the accounts of all guests who share the rooms of these accounts, separated by commas. Guests who have
+// arrived settle together, and those who are still expected settle separately. Returns "0" if there is no account.
 QString accountsOfSharers(Call &call, const QList<Num> &accounts)
 {
     return call.database
@@ -59,7 +61,7 @@ QList<Account> loadOpenLines(Call &call, const QList<Num> &ids)
 
 void postLineCopy(Call &call, Account line)
 {
-    line.id = {};
+    line.id = {}; // saves the copy as a new line
     line.taNo.clear();
     line.rmpostMode.clear(); // only the original line pays for the night
     postFolioLine(call, toMap(QVariant::fromValue(line)));
@@ -82,7 +84,8 @@ void postChargesDueOnDeparture(Call &call, const QString &accounts)
 QString getChargeAndPay(Call &call, const AccountDto &account)
 {
     const auto request = FolioOperationParameters::fromAccountDto(account);
-    if (request.lineIds.isEmpty())
+    const bool isWholeAccount = request.lineIds.isEmpty(); // the guest is about to leave
+    if (isWholeAccount)
         postChargesDueOnDeparture(call, accountsOfSharers(call, request.accounts));
     return call.database
         .queryValue("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " +
@@ -132,7 +135,8 @@ QStringList houseAccountQuestions(Call &call, const QString &accounts)
     return questions;
 }
 
-// All guests of a room check out together. Warns about guests who booked longer and aren't in the request.
+// All guests of a room check out together. Warns about a guest who isn't in the request if the main guest isn't in
+// it, either, or has booked a shorter stay.
 QStringList sharerQuestions(Call &call, const QString &accounts, const QList<Num> &requestedAccounts)
 {
     QStringList questions;
@@ -167,7 +171,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
 // have paid. `settlement` is 0 if they haven't.
 void checkOutAccounts(Call &call, const QString &accounts, const QString &newStatus, int settlement)
 {
-    call.database.run("insert into departure select ?, id, sta, dep from master_base "
+    call.database.run("insert into departure(close_id, accnt, sta, dep) select ?, id, sta, dep from master_base "
                       "where sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN) and id in (" +
                           accounts + ')',
                       {settlement});
@@ -221,7 +225,7 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
 double anticipatedCheckOut(Call &call, const AccountDto &account)
 {
     const auto request = FolioOperationParameters::fromAccountDto(account);
-    loadOpenLines(call, request.lineIds);
+    loadOpenLines(call, request.lineIds); // rejects lines that aren't open any more
     return settleLines(call, requestedLinesSql(call, request));
 }
 
@@ -248,25 +252,29 @@ void checkOutThroughMarketplace(Call &call, Ignored, Ignored, double stay, const
     const auto bill = prepareMarketplaceCheckOut(call, {}, {}, stay);
     if (bill["accounts"] != accounts || bill["balance"].toDouble() != balance)
         throw CallRejected{call.localized("账目已变动，请刷新后再试", "The bill has changed meanwhile")};
-    if (balance != 0)
+    if (balance != 0) {
+        const auto receivablePaymentCode =
+            call.database.queryValue("select code from code_transaction where cat_posting = 'TA'");
+        constexpr auto marketplaceAccount = "CAR806";
         postFolioLine(
-            call, {{"accnt", stay},
-                   {"taCode", call.database.queryValue("select code from code_transaction where cat_posting = 'TA'")},
-                   {"cardNo", "CAR806"}, // CAR806 is the marketplace's account
-                   {"pay", balance}});
+            call,
+            {{"accnt", stay}, {"taCode", receivablePaymentCode}, {"cardNo", marketplaceAccount}, {"pay", balance}});
+    }
     checkOut(call, {}, Num(stay).toString());
 }
 
 void revocationCheckOut(Call &call, const AccountDto &request)
 {
     const auto number = FolioOperationParameters::fromAccountDto(request).closeId.toDouble();
-    const bool isKnown = call.database.queryBool("select 1 from account where close_id = ? and close_flag = SETTLED "
+    // A guest who has left without paying has a departure with the number 0.
+    const bool isKnown = call.database.queryBool("select 1 from account where close_id = ?1 and close_flag = SETTLED "
                                                  "union select 1 from departure where close_id = ?1 and ?1 > 0",
                                                  {number});
     if (!isKnown)
         throw CallRejected{call.localized("没有这次结账", "There is no such settlement")};
     // A settlement can include several rooms, and one room can pay for another. Rejects the undo if the guest of one of
-    // these rooms has left since, because the folio of that guest would no longer be settled.
+    // these rooms has left since, because the folio of that guest would no longer be settled. Such a departure has a
+    // higher number, or 0 and a later time.
     for (const auto &departed :
          call.database.queryRows("select trim(m.rmno || ' ' || g.name) as name, m.sta "
                                  "from account a "
@@ -363,7 +371,7 @@ void splitAccount(Call &call, const AccountDto &account)
     // The client may have repeated the request, or shown an outdated amount.
     if (line.charge != request.lineToSplit.charge || line.pay != request.lineToSplit.pay)
         throw CallRejected{call.localized("账目已变动，请刷新后再试", "The entry has changed meanwhile")};
-    const auto amount = Money::ofCents(line.isPayment() ? line.pay.cents() : line.charge.cents());
+    const Money amount = line.isPayment() ? line.pay : line.charge;
     const auto splitAmount = request.splitAmount;
     const bool hasSameSign = (splitAmount < Money(0)) == (amount < Money(0));
     const bool isSmaller = std::abs(splitAmount.cents()) < std::abs(amount.cents());
@@ -379,7 +387,7 @@ void splitAccount(Call &call, const AccountDto &account)
     newLine.splitFlag = "T";
     newLine.splitUser = call.session->userCode;
     newLine.splitCashier = call.session->shift;
-    const auto id = call.database.upsert("account", toMap(QVariant::fromValue(newLine)));
+    const auto id = call.database.upsert("account", toMap(QVariant::fromValue(newLine))); // sets the current user
     call.database.run("update account set create_user = ? where id = ?", {line.createUser, id});
     call.database.run(QStringLiteral("update account set %1 = ?, split_flag = 'T' where id = ?")
                           .arg(QLatin1String(line.isPayment() ? "pay" : "charge")),
