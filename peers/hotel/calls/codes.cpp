@@ -22,7 +22,7 @@ CodeCache codeTableTimestamp(HotelDatabase &database, const RecordType &table)
 }
 
 // Returns the code tables that have changed since the client has copied them. `clientTimestamps` contains the
-// timestamps of the client's copies.
+// timestamps of the client's copies. The timestamp of a returned table has the key "time." and the table's name.
 QByteArray listCompressedCache(Call &call, const QVariantMap &clientTimestamps)
 {
     QVariantMap changed;

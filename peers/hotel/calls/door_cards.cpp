@@ -2,7 +2,18 @@
 
 #include "hotel/doorcard/door_card.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
+// with the ids of the hotel group and the hotel. `card_sta` in doorcard_business is 'I' for a valid card, and 'X' for a
+// cancelled one.
+
 namespace {
+
+// The log and the list of cards store `cardType` as a number.
+int cardTypeNumber(const DoorcardMakeDto &card)
+{
+    return card.cardType ? DoorcardLog::NewGuestCard : DoorcardLog::CopiedGuestCard;
+}
 
 // Logs that a guest has received a card (`num` is 1) or returned it (-1).
 void logDoorCardCountChange(Call &call, const DoorcardMakeDto &card, int num)
@@ -11,9 +22,8 @@ void logDoorCardCountChange(Call &call, const DoorcardMakeDto &card, int num)
         "insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, remark, "
         "                         create_user, create_datetime) "
         "values (?, ?, ?, ?, ?, ?, ?, (select biz_date from business_day), ?, ?, ?, datetime('now', 'localtime'))",
-        {card.id.toDouble(), card.rmno, card.name, card.arr, card.dep,
-         card.cardType ? DoorcardLog::NewGuestCard : DoorcardLog::CopiedGuestCard, num, card.cardno, card.remark,
-         call.session ? call.session->userCode : QString()});
+        {card.id.toDouble(), card.rmno, card.name, card.arr, card.dep, cardTypeNumber(card), num, card.cardno,
+         card.remark, call.session ? call.session->userCode : QString()});
 }
 
 void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
@@ -23,8 +33,7 @@ void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
         "insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, card_no, "
         "                              \"begin\", \"end\") "
         "values (?, ?, ?, ?, ?, ?, ?, ?, ?)",
-        {card.id.toDouble(), card.rmno, card.name,
-         card.cardType ? DoorcardLog::NewGuestCard : DoorcardLog::CopiedGuestCard, card.physicalCardNo, card.uniqueFlag,
+        {card.id.toDouble(), card.rmno, card.name, cardTypeNumber(card), card.physicalCardNo, card.uniqueFlag,
          card.cardno, card.arr, card.dep});
 }
 
@@ -54,7 +63,8 @@ void cancelIssuedDoorCard(Call &call, const QVariant &issuedCard, const QString 
 
 void doorcardCancel(Call &call, const DoorcardMakeDto &card, Ignored)
 {
-    // A card without a stay is found by its room and its departure, which may differ by a quarter of an hour.
+    // A card without a stay is found by its room and its departure. The departure may differ by 0.01 days, which is
+    // about a quarter of an hour.
     const auto issuedCard =
         card.id > 0
             ? findIssuedDoorCard(call, "accnt = ?", {card.id.toDouble()})
@@ -91,6 +101,7 @@ QVariant cancelCardByGuest(Call &call, const QVariant &searchCriteria)
 CallHandlers doorCardCallHandlers()
 {
     CallHandlers methods{
+        // The ids of links and groups are 0 for stays without one. These stays don't belong together.
         {"findDoorcardInfoByLinkIdFacadeService",
          returnRows("select * from card_guest where link_id = ?1 and ?1 > 0 and sta = IN_HOUSE order by rmno, id")},
         {"findDoorcardInfoByResrvIdFacadeService",
@@ -159,6 +170,7 @@ CallHandlers doorCardCallHandlers()
         {"findCheckInGuest", returnRows("select * from card_guest where rmno = ?1 and sta = IN_HOUSE order by id")},
         {"getMasterSubById", returnRow("select * from master_sub where id = ?1")},
 
+        // Returns the workstations that have an encoder.
         {"saveJudgeRightsOfOpenWnd", returnRows("select * from doorcard_station where is_halt = 'F'")},
         {"doorcardLogRead",
          [](Call &call, const QVariant &searchCriteria) {
@@ -170,6 +182,7 @@ CallHandlers doorCardCallHandlers()
          }},
         {"getDoorcardConfigByCardType",
          returnRow("select * from doorcard_config where fangka_type = ?3 and is_halt = ?4")},
+        // Counts staff cards. ?3 is 0 if a card was made, and 1 if it was cancelled.
         {"increaseMakedNum", runSql("update doorcard_config set maked_num = max(0, maked_num + iif(?3 = 0, 1, -1)) "
                                     "where fangka_type = ?4")},
         {"saveManagerLog",

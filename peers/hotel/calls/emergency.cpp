@@ -6,8 +6,11 @@
 #include <openssl/evp.h>
 #include <zlib.h>
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+
 namespace {
 
+// The guests in house, the rooms that are free for a week, and the expected guests.
 const struct
 {
     const char *name, *columnTitles, *linesSql;
@@ -20,7 +23,7 @@ const struct
      "order by rmno"},
     {"ol_sql_b.sql.csv", "房号 Room,房类 Type",
      "select code || ',' || type_descript as line from room_now r "
-     "where slice > 2 and "
+     "where occ_sta = VACANT and room_sta not in (OUT_OF_ORDER, OUT_OF_SERVICE) and "
      "    not exists (select 1 from master_base m "
      "                where m.rmno = r.code and m.sta = RESERVED and "
      "                    date(m.arr) < date('now', 'localtime', '+7 days')) "
@@ -49,7 +52,9 @@ QByteArray createZipArchive(const QList<std::pair<QByteArray, QByteArray>> &file
 {
     QByteArray content, index;
     constexpr quint32 fileSignature = 0x04034B50, indexSignature = 0x02014B50, endSignature = 0x06054B50;
-    constexpr quint16 version = 20, utf8 = 0x0800, uncompressed = 0, zero = 0;
+    constexpr quint16 version = 20, utf8 = 0x0800, uncompressed = 0;
+    constexpr quint16 noExtraField = 0, noComment = 0, firstDisk = 0, noInternalAttributes = 0;
+    constexpr quint32 noExternalAttributes = 0;
     constexpr quint32 timestamp = 0x21 << 16; // 1 January 1980
     for (const auto &[name, body] : files) {
         const auto size = quint32(body.size());
@@ -57,13 +62,15 @@ QByteArray createZipArchive(const QList<std::pair<QByteArray, QByteArray>> &file
         const auto entryHeader =
             littleEndianBytes(version, utf8, uncompressed, timestamp, checksum, size, size, quint16(name.size()));
         index += littleEndianBytes(indexSignature, version) + entryHeader +
-                 littleEndianBytes(zero, zero, zero, zero, quint32(0), quint32(content.size())) + name;
-        content += littleEndianBytes(fileSignature) + entryHeader + littleEndianBytes(zero) + name + body;
+                 littleEndianBytes(noExtraField, noComment, firstDisk, noInternalAttributes, noExternalAttributes,
+                                   quint32(content.size())) +
+                 name;
+        content += littleEndianBytes(fileSignature) + entryHeader + littleEndianBytes(noExtraField) + name + body;
     }
     const auto count = quint16(files.size());
     return content + index +
-           littleEndianBytes(endSignature, zero, zero, count, count, quint32(index.size()), quint32(content.size()),
-                             zero);
+           littleEndianBytes(endSignature, firstDisk, firstDisk, count, count, quint32(index.size()),
+                             quint32(content.size()), noComment);
 }
 
 } // namespace
@@ -81,7 +88,8 @@ QByteArray createEmergencyArchive(HotelDatabase &database)
     }
     auto plain = createZipArchive(files);
     constexpr int blockSize = 16; // of AES
-    plain.append((blockSize - plain.size() % blockSize) % blockSize, '\0');
+    const auto unfilledBytesOfLastBlock = (blockSize - plain.size() % blockSize) % blockSize;
+    plain.append(unfilledBytesOfLastBlock, '\0');
 
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);

@@ -4,6 +4,10 @@
 #include "hotel/housekeeping/rental.h"
 #include "hotel/message/message.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
+// with the ids of the hotel group and the hotel.
+
 namespace {
 
 // Links two rooms, and all rooms that are already linked with one of them.
@@ -51,8 +55,9 @@ QVariantList listRentals(Call &call, double stay)
     return pairs;
 }
 
-// Returns an SQL condition on rental: the unreturned items of all guests in the room, or in all linked rooms.
-QString unreturnedRentalsSql(bool includeLinkedRooms)
+// Returns an SQL condition on rental: the items with the status ?2 of all guests who share the room of stay ?1, or also
+// of those in the linked rooms.
+QString rentalsOfRoomSql(bool includeLinkedRooms)
 {
     return "sta = ?2 and accnt in (select s.id from master_base s join master_base m on m.master_id = s.master_id "
            "where m.id " +
@@ -86,6 +91,7 @@ void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &c
         call.database.run(
             QStringLiteral(
                 "update %1 set link_id = rest.number "
+                // 0 if only one remains, because it isn't linked with anything then.
                 "from (select iif(count(*) > 1, min(id), 0) as number from %1 where link_id = ?1 and %2) rest "
                 "where link_id = ?1")
                 .arg(table, condition),
@@ -114,10 +120,12 @@ static void payNightsWithPoints(Call &call, Ignored, Ignored, double stay)
     const auto nights = call.database.queryValue("select total(n.price) " + remainingNights, {stay});
     if (nights.toDouble() <= 0)
         throw CallRejected{call.localized("没有可用积分支付的房晚", "There is no night left to pay with points")};
+    // Prefers the card of the main guest to those of the others in the room.
     const auto card = call.database.queryValue(
         "select inner_card_id from master_base where master_id = ?1 and inner_card_id > 0 order by id <> ?1", {stay});
-    const auto points = call.database.queryValue("select code from code_transaction where cat_posting = 'RCP'");
-    chargeMemberCard(call, {{"taCode", points}, {"cardId", card}, {"pay", nights}});
+    const auto pointsPaymentCode =
+        call.database.queryValue("select code from code_transaction where cat_posting = 'RCP'");
+    chargeMemberCard(call, {{"taCode", pointsPaymentCode}, {"cardId", card}, {"pay", nights}});
     call.database.run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, type, value) "
                       "select m.id, m.id, m.rmtype, m.rmno, datetime(n.night), m.ratecode, FIXED_PRICE, '0' " +
                           remainingNights,
@@ -158,7 +166,8 @@ CallHandlers guestServiceCallHandlers()
          [](Call &call, const QString &procedure, const QVariantList &arguments) {
              if (procedure != "p_list_master_others")
                  throw CallRejected{call.localized("没有这个过程：", "There is no procedure ") + procedure};
-             return QVariantList{staySummaryTexts(call.database, arguments.value(2).toDouble())};
+             const auto stay = arguments.value(2).toDouble(); // after the ids of the hotel group and the hotel
+             return QVariantList{staySummaryTexts(call.database, stay)};
          }},
         {"superLogFacadeService.listLogInfo", listLogInfo},
 
@@ -183,13 +192,13 @@ CallHandlers guestServiceCallHandlers()
         {"rentalFacadeService.updateRental", saveRow<Rental>},
         {"rentalFacadeService.countRental",
          [](Call &call, bool linked, const Rental &searchCriteria) {
-             return call.database.queryValue("select count(*) from rental where " + unreturnedRentalsSql(linked),
+             return call.database.queryValue("select count(*) from rental where " + rentalsOfRoomSql(linked),
                                              {searchCriteria.accnt.toDouble(), searchCriteria.sta});
          }},
         {"rentalFacadeService.returnRentals",
          [](Call &call, bool linked, const Rental &searchCriteria) {
              call.database.run("update rental set sta = RETURNED, end_datetime = now() where " +
-                                   unreturnedRentalsSql(linked),
+                                   rentalsOfRoomSql(linked),
                                {searchCriteria.accnt.toDouble(), searchCriteria.sta});
          }},
     };

@@ -5,7 +5,8 @@
 
 namespace {
 
-// Returns the date of birth and the sex, which an ID number contains. Returns nothing if the check digit is wrong.
+// Returns the date of birth and the sex, which a Chinese ID number contains. Its last character checks the other 17.
+// Returns nothing if it is wrong.
 QVariant validateIdCardNo(Call &, const QString &number)
 {
     constexpr int weights[] = {7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2};
@@ -15,8 +16,10 @@ QVariant validateIdCardNo(Call &, const QString &number)
     int sum = 0;
     for (int i = 0; i < 17; ++i)
         sum += number[i].digitValue() * weights[i];
-    const QLatin1Char checkDigit("10X98765432"[std::max(0, sum) % 11]);
-    if (sum < 0 || number[17].toUpper() != checkDigit)
+    if (sum < 0) // too many characters aren't digits: their digitValue() is -1
+        return {};
+    const QLatin1Char checkDigit("10X98765432"[sum % 11]);
+    if (number[17].toUpper() != checkDigit)
         return {};
     IdentityCardVO holder;
     holder.birth = birth.startOfDay();
@@ -41,13 +44,13 @@ QVariantMap splitName(Call &, const QString &name, bool)
         return transliterations.contains(character);
     });
     QString givenName, shortCut;
-    for (const QChar character : isKnown ? name.mid(1) : QString())
-        givenName += transliterations.value(character).toLower();
-    for (const QChar character : name)
-        if (character.isLetterOrNumber())
-            shortCut += transliterations.value(character, character.unicode() < 128 ? QString(character) : QString())
-                            .left(1)
-                            .toUpper();
+    if (isKnown)
+        for (const QChar character : name.mid(1))
+            givenName += transliterations.value(character).toLower();
+    for (const QChar character : name) {
+        const bool isLatinLetterOrDigit = character.unicode() < 128 && character.isLetterOrNumber();
+        shortCut += isLatinLetterOrDigit ? character.toUpper() : transliterations.value(character).left(1);
+    }
     // The server calls the family name the first name, because a Chinese name begins with it.
     return {{"cnFirstName", name.left(1)},
             {"cnLastName", name.mid(1)},
@@ -57,7 +60,8 @@ QVariantMap splitName(Call &, const QString &name, bool)
 }
 
 // Returns each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet. max() makes
-// SQLite take the other columns from the row with the highest id, which is the last stay.
+// SQLite take the other columns from the row with the highest id, which is the last stay. Guests without a document are
+// told apart by their name and mobile number.
 QVariantList searchGuests(Call &call, const GuestSearchDto &search)
 {
     return call.database.queryRows(
@@ -92,7 +96,7 @@ CallHandlers guestCallHandlers()
         {"masterFacadeService.findRepeatCustomersByMasterBaseId",
          returnCell("select iif(count(*) > 1, 'YES', 'NO') from master_guest "
                     "where id_no = (select id_no from master_guest where id = ?1) and id_no <> ''")},
-        // The police system isn't simulated. Its reports are only stored.
+        // The police system isn't simulated. Its reports are only stored, and scanned documents are ignored.
         {"interfacePoliceFacadeService.saveInterfacePoliceByBizPoint",
          runSql("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},
         {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", [](Call &) {}},

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Reads the lists from lists.sql. The id of a list is its position in the order of the codes.
+// Reads the lists from lists.sql. The id of a list is its position in the order of the codes, counted from 1.
 QMap<QString, QString> readListQueries()
 {
     QFile file(":/lists.sql");
@@ -49,8 +49,8 @@ QString createListSql(Call &call, const QString &code, const QString &clientCond
         .replace("#HOTEL_ID#", QString::number(hotelId));
 }
 
-// Returns a page of the list. If the list selects whole records ("select a.*"), converts their column names to field
-// names.
+// Returns `size` rows of the list, beginning with the index `first`, or all rows if `size` is 0. If the list selects
+// whole records ("select a.*"), converts their column names to field names.
 QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int size = 0)
 {
     const auto rows = call.database.runClientQuery(
@@ -68,7 +68,7 @@ QVariantList listBySyslistMeta(Call &call, Ignored, Ignored, const QString &code
     return queryListRows(call, createListSql(call, code, clientCondition));
 }
 
-// Searches the folio lines of all accounts. Rows count from 0.
+// Searches the folio lines of all accounts. Returns `size` rows, beginning with the index `first`.
 Container findByCondition(Call &call, const QString &clientCondition, const QString &code, int first, int size)
 {
     const auto rows = call.database.runClientQuery(createListSql(call, code, clientCondition));

@@ -47,7 +47,7 @@ std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const 
     answer.user = user;
     answer.hotel = call.database.first<Hotel>("id = ?", {hotelId});
     answer.hotelGroup = call.database.first<HotelGroup>("id = ?", {groupId});
-    answer.app = call.database.first<App>("1");
+    answer.app = call.database.first<App>("1"); // there is only one
     answer.workStation = registerWorkStation(call.database, login);
     answer.authCode = rightCodesOf(call.database, userCode);
     answer.loginType = login.loginType;
@@ -74,7 +74,7 @@ SessionDto resetSession(Call &call, SessionDto session)
          .workStation =
              call.database.queryValue("select code from work_station where id = ?", {session.workStationId}).toString(),
          .isPasswordRequired = true,
-         .shift = std::max(1, session.cashier.toInt())});
+         .shift = std::max(1, session.cashier.toInt())}); // `cashier` is the number of the shift
     session.bizDate = call.hotel.businessDate();
     session.bizDateStr = session.bizDate.toString("yyyy-MM-dd");
     return session;
@@ -88,8 +88,8 @@ bool unlockAPP(Call &call, const QString &password)
     return true;
 }
 
-// Opens a shift. Returns the client's own text for "login_success", because the client recognizes success only by this
-// text.
+// Opens a shift, whose number is in the field `cashier`. Returns the client's own text for "login_success", because the
+// client recognizes success only by this text.
 QString openAccount(Call &call, const QVariantMap &shift)
 {
     const int number = shift["cashier"].toInt();
@@ -141,7 +141,8 @@ QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QStrin
     const Call call{*this, database, locale};
     if (!database.first<Hotel>("code = ?", {hotelCode}))
         throw CallRejected{call.localized("没有这个酒店：", "There is no hotel ") + hotelCode};
-    // After the phone has scanned the QR code, the scan replaces the password for one login.
+    // After the phone has scanned the QR code, the scan replaces the password for one login. It can't be used any more
+    // after the next login, even if the user has typed the password instead.
     const auto scan = database.queryValue("select id from scan where status = 'success' and upper(user_code) = ?",
                                           {userCode.toUpper()});
     database.run("update scan set status = 'used' where id = ?", {scan});
@@ -175,6 +176,7 @@ void PracticeHotel::setPassword(const QString &userCode, const QString &password
 
 QString rightCodesOf(HotelDatabase &database, const QString &userCode)
 {
+    // Rights that were set for this user replace the rights from the user's roles.
     return database
         .queryValue("select coalesce((select auth_cache_str from user_auth_cache_custom c where c.user_id = u.id), "
                     "                (select group_concat(a.code) from user_auth a "
@@ -192,5 +194,6 @@ QByteArray randomToken()
 {
     QList<quint32> numbers(6);
     QRandomGenerator::system()->fillRange(numbers.data(), numbers.size());
-    return QByteArray(reinterpret_cast<const char *>(numbers.constData()), numbers.size() * 4).toHex();
+    const auto byteCount = numbers.size() * qsizetype(sizeof(quint32));
+    return QByteArray(reinterpret_cast<const char *>(numbers.constData()), byteCount).toHex();
 }

@@ -3,6 +3,10 @@
 #include "hotel/member/member.h"
 #include "hotel/stay/stay.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
+// with the ids of the hotel group and the hotel.
+
 namespace {
 
 std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QString &cardNo)
@@ -16,7 +20,8 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
     found.memberInfoDto.memberLinkBase = toRecord<MemberLinkBase>(rows.first());
     found.memberInfoDto.memberLinkAddrs.emplaceBack().street = value(rows.first(), "address").toString();
     auto &card = found.cardInfoDto;
-    card = findMemberCard(call, "card_no = ?", cardNo).value_or(card);
+    if (const auto savedCard = findMemberCard(call, "card_no = ?", cardNo))
+        card = *savedCard;
     for (const auto &extra : call.database.queryRowsWithFieldNames("select * from card_level_extra where level = ?",
                                                                    {value(rows.first(), "level")}))
         card.listCardLevelExtra.append(toRecord<CardLevelExtra>(extra));
@@ -85,6 +90,8 @@ CallHandlers memberCallHandlers()
                                     {member, payCode})
                         .toInt() > 0;
          }},
+        // Some extras of a card are only for the cardholder. The last argument of these two calls is "T" for the
+        // cardholder.
         {"cardFacadeService.findCardExtraByTypeAndLevelByCardId",
          returnCell("select group_concat(e.extra_item_value) "
                     "from card_level_extra e "
@@ -95,12 +102,13 @@ CallHandlers memberCallHandlers()
                     "from card_level_extra e "
                     "join member_card c on c.level = e.level "
                     "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
+        // Returns for each card whether it is linked to an account of this messaging service.
         {"cardFacadeService.isExistMemberOpenByMemberIds",
-         [](Call &call, Ignored, const QVariantList &cardNos, const QString &messaging) {
+         [](Call &call, Ignored, const QVariantList &cardNos, const QString &messagingService) {
              QVariantList linkedFlags;
              for (const auto &cardNo : cardNos)
                  linkedFlags << call.database.queryBool("select 1 from member_card where card_no = ? and messaging = ?",
-                                                        {cardNo.toString(), messaging});
+                                                        {cardNo.toString(), messagingService});
              return linkedFlags;
          }},
         {"memberFacadeService.registerMember", registerMember},

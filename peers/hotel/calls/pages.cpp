@@ -32,8 +32,8 @@ HttpResponse loginCenter(PracticeHotel &hotel, const HttpRequest &request)
 
 HttpResponse serveSpeedTest(PracticeHotel &, const HttpRequest &request)
 {
-    const int size = request.query.queryItemValue("size").toInt();
-    return textResponse(QByteArray(qBound(1, size, 1000) * 1024, 'm'));
+    const int kilobytes = request.query.queryItemValue("size").toInt();
+    return textResponse(QByteArray(qBound(1, kilobytes, 1000) * 1024, 'm'));
 }
 
 HttpResponse serveVersionInfo(PracticeHotel &hotel, const HttpRequest &)
@@ -57,10 +57,14 @@ HttpResponse serveServerUrls(PracticeHotel &hotel, const HttpRequest &)
 // Stores an uploaded file for a stay, guest or other record, and returns its id as text. "update" replaces a file.
 HttpResponse storeUploadedFile(PracticeHotel &hotel, const HttpRequest &request)
 {
-    const auto boundary = "--" + request.headers.value("content-type").split('=').value(1).trimmed().replace('"', "");
-    const auto start = request.body.indexOf("\r\n\r\n", request.body.indexOf("filename=")) + 4;
-    const auto end = request.body.indexOf("\r\n" + boundary, start);
-    if (boundary == "--" || start < 4 || end < start)
+    // The request is a multipart message. An empty line separates the headers from the file, and the boundary ends it.
+    constexpr QByteArrayView emptyLine("\r\n\r\n");
+    const QByteArray boundary = request.headers.value("content-type").split('=').value(1).trimmed().replace('"', "");
+    const auto headerEnd = request.body.indexOf(emptyLine, request.body.indexOf("filename="));
+    const auto start = headerEnd + emptyLine.size();
+    const auto end = request.body.indexOf("\r\n--" + boundary, start);
+    const bool isFileComplete = !boundary.isEmpty() && headerEnd >= 0 && end >= start;
+    if (!isFileComplete)
         return textResponse("0");
     static const QRegularExpression fileName("filename=\"([^\"]*)\"");
     QVariantMap parameters;
@@ -114,6 +118,7 @@ const QHash<QString, HttpPageHandler> &httpPageHandlers()
         {"version.json", serveVersionInfo},
         {"update.xml", serveInstallerInfo},
         {"hotel.html", serveHotelInfoPage},
+        // Returns no address, because the hotel group has no server of its own.
         {"getDistributeUrls", [](PracticeHotel &, const HttpRequest &) { return textResponse({}); }},
         {"getUpdateResources", serveCustomUiTexts},
         {"fileupload", storeUploadedFile},

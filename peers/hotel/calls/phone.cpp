@@ -10,8 +10,11 @@ namespace {
 // Returns a picture of a QR code in the PGM format, with the white border that scanners need.
 QByteArray drawQrCode(const QString &text)
 {
+    constexpr int smallestPossibleVersion = 0, isCaseSensitive = 1;
     const std::unique_ptr<QRcode, decltype(&QRcode_free)> code(
-        QRcode_encodeString(text.toUtf8().constData(), 0, QR_ECLEVEL_M, QR_MODE_8, 1), QRcode_free);
+        QRcode_encodeString(text.toUtf8().constData(), smallestPossibleVersion, QR_ECLEVEL_M, QR_MODE_8,
+                            isCaseSensitive),
+        QRcode_free);
     constexpr int border = 4;
     const int width = code->width + 2 * border;
     QByteArray dots(width * width, '\xff');
@@ -65,7 +68,7 @@ CallHandlers qrCodeCallHandlers()
     return {
         {"vyFansMainFacadeService.generateQRCode", [](Call &call) { return createQrCodeWithStatus(call, "login"); }},
         {"vyFansMainFacadeService.getLoginStatus", getLoginStatus},
-        {"vyFansMainFacadeService.sendLoginSuccess", [](Call &) {}},
+        {"vyFansMainFacadeService.sendLoginSuccess", [](Call &) {}}, // the phone isn't simulated
         {"vyFansMainFacadeService.generateLinkQRCode", [](Call &call) { return createQrCodeWithStatus(call, "link"); }},
         {"vyFansMainFacadeService.getLinkStatus",
          [](Call &call, Ignored, Ignored, const QString &id) {
@@ -75,7 +78,7 @@ CallHandlers qrCodeCallHandlers()
              answer.resultCode = isDone ? "0" : "1304"; // "1304": not linked yet
              return answer;
          }},
-        {"vyFansMainFacadeService.updateVyFansPopAfter", [](Call &) {}},
+        {"vyFansMainFacadeService.updateVyFansPopAfter", [](Call &) {}}, // would postpone the offer to link a phone
         {"vyFansMainFacadeService.getMobileLoginQRCode", [](Call &call) { return createQrCode(call, "mobile"); }},
         {"vyFansMainFacadeService.getMobileDownQRCode", [](Call &call) { return createQrCode(call, "application"); }},
     };

@@ -3,6 +3,10 @@
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
+// with the ids of the hotel group and the hotel.
+
 namespace {
 
 // Defines the SQL table "night", which has a row for each night from ?1 to ?2.
@@ -12,7 +16,7 @@ constexpr auto nightsOfPeriodSql =
     "    union all select datetime(date, '+1 day') from night where date < datetime(date(?2))) ";
 
 // Sets the prices of a weekday in a period. 0 is Sunday. `price` is an SQL expression on the current price, which may
-// be null.
+// be null. The view code_ratecode_detail contains all prices, and the table set_price those that were set.
 void setWeekdayPrices(Call &call, const QDateTime &begin, const QDateTime &end, int weekday, const QString &codes,
                       const QString &rmtypes, const QString &price)
 {
@@ -85,6 +89,7 @@ void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, co
     const bool isApproved = adjustment.isAudit == u'T';
     if (!isApproved)
         return;
+    // The fields "w0" to "w6" are the operations for the weekdays, and "w0Value" to "w6Value" their values.
     const auto row = toMap(QVariant::fromValue(adjustment));
     // The SQL expression for the new price, by the operation. %1 is the value.
     static const QHash<QString, QString> priceSql{
@@ -92,29 +97,34 @@ void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, co
     for (const auto &[begin, end] : times)
         for (int day = 0; day < 7; ++day) {
             const auto weekday = 'w' + QString::number(day), operation = row[weekday].toString();
+            const auto value = formatPrice(row[weekday + "Value"].toString());
             if (priceSql.contains(operation))
                 setWeekdayPrices(call, begin, end, day, adjustment.ratecodes, adjustment.rmtypes,
-                                 priceSql[operation].arg(u'(' + formatPrice(row[weekday + "Value"].toString()) + u')'));
+                                 priceSql[operation].arg(u'(' + value + u')')); // the value may be negative
         }
 }
 
-// Compares the average prices of room types, or the average price with the rack rate.
+// Compares the average prices of room types, or the average price with the rack rate. Each of them is a series of the
+// chart.
 QVariantList listPriceChart(Call &call, Ignored, Ignored, bool byRoomType, const QDateTime &begin, const QDateTime &end)
 {
     QMap<QString, QVariantMap> days;
     const auto rows = call.database.queryRows(
         QStringLiteral(
+            // The free rooms of each series.
             "with free as ("
             "    select day, %2 as series, sum(free) as rooms "
             "    from free_room "
             "    where day between date(?1) and ?2 "
             "    group by 1, 2) "
+            // The average prices.
             "select date(d.date) as day, %1 as series, round(avg(d.rate1), 2) as price, max(f.rooms) as rooms "
             "from code_ratecode_detail d "
             "join room_type t on t.code = d.rmtype "
             "left join free f on f.day = date(d.date) and f.series = %1 "
             "where d.rate1 > 0 and d.date between datetime(date(?1)) and ?2 "
             "group by d.date, %1 "
+            // The rack rate, unless the chart compares room types.
             "union all select date(date), ?4, round(avg(rate1), 2), null "
             "from code_ratecode_detail "
             "where not ?5 and code = ?6 and date between datetime(date(?1)) and ?2 "
@@ -127,8 +137,9 @@ QVariantList listPriceChart(Call &call, Ignored, Ignored, bool byRoomType, const
         auto &day = days[value(row, "day").toString()];
         day["date"] = value(row, "day");
         day[series] = value(row, "price");
-        if (!value(row, "rooms").isNull())
-            day[series + "Rem"] = value(row, "rooms");
+        const auto freeRooms = value(row, "rooms");
+        if (!freeRooms.isNull())
+            day[series + "Rem"] = freeRooms;
     }
     QVariantList answer;
     for (const auto &day : std::as_const(days))
@@ -141,7 +152,8 @@ QVariantList listPriceChart(Call &call, Ignored, Ignored, bool byRoomType, const
 CallHandlers rateCallHandlers()
 {
     return {
-        // Returns a row for each rate code and room type, even if it has no price for that day.
+        // Returns a row for each rate code and room type, even if it has no price for that day. ?4 is true to include
+        // inactive rate codes.
         {"fRoomFacadeService.listRatecodeDetailByFixedDay",
          returnRows(
              "select t.code as rmtype, t.descript as rmtype_descript, t.descript_en as rmtype_descript_en, c.code, "
@@ -188,12 +200,14 @@ CallHandlers rateCallHandlers()
 
         {"superRatecodeFacadeService.saveRatecodeAdjustAndSub", storeRateCodeAdjustment},
         {"superRatecodeFacadeService.updateRatecodeAdjustAndSub", storeRateCodeAdjustment},
+        // Returns the adjustments with the decision ?2, or all if it is empty.
         {"superRatecodeFacadeService.listRatecodeAdjustUnAudit",
          returnRows("select a.*, h.descript as hotel_descript "
                     "from code_ratecode_detail_adjust a "
                     "left join hotel h on h.id = a.hotel_id "
                     "where coalesce(?2, '') in ('', a.is_audit) "
                     "order by a.id desc")},
+        // The client sends the id as the number 12.0, but `adjust_id` is the text "12".
         {"superRatecodeFacadeService.listCodeRatecodeDetailAdjustSub",
          returnRows(
              "select * from code_ratecode_detail_adjust_sub where adjust_id = cast(cast(?1 as integer) as text)")},
@@ -203,6 +217,7 @@ CallHandlers rateCallHandlers()
 
         {"fRoomFacadeService.findRoomDayuseDefineByRmtypeAndRateCode",
          returnRow("select * from room_dayuse_define where rm_type = ?3 and rate_code = ?4")},
+        // Without a room type ?4, deletes the prices of all room types.
         {"fRoomFacadeService.deleteRoomDayUseDefineByRmtypeAndRateCode",
          runSql("delete from room_dayuse_define where rate_code = ?3 and coalesce(?4, '') in ('', rm_type)")},
         {"superRoomDayuseDefineFacadeService.saveRoomDayUseDefineList",
@@ -218,6 +233,7 @@ CallHandlers rateCallHandlers()
         {"superRoomDayuseDefineFacadeService.updateRoomDayuserDefine",
          [](Call &call, RoomDayuseDefine definition) { call.database.save(definition); }},
 
+        // Returns the progress, which is always complete, the id of the synchronisation, and a text for the user.
         {"superSystemFacadeService.findSyncStatus",
          [](Call &call) { return call.localized("1,1,已同步", "1,1,Up to date"); }},
     };

@@ -5,6 +5,10 @@
 #include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
 
+// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
+// with the ids of the hotel group and the hotel.
+
 void requireExistingRooms(Call &call, const QString &rooms)
 {
     for (const auto &room : rooms.split(u','))
@@ -40,8 +44,9 @@ void markRoomsVacated(Call &call, const QString &rooms)
 
 namespace {
 
-// SQL query that counts the rooms of each type. ?3 selects the rooms by their state in the charts, for example 4 for
-// vacant and clean rooms (see the view room_now). If ?3 is negative, all rooms are counted.
+// SQL query that counts the rooms of each type. The client expects the number in the field `rmno`. ?3 selects the rooms
+// by their state in the charts, for example 4 for vacant and clean rooms (see the view room_now). If ?3 is negative,
+// all rooms are counted.
 constexpr auto countRoomsByTypeSql =
     "select type_descript as names, type_short_en as descript_short_en, count(*) as rmno from room_now "
     "where ?3 < 0 or slice = ?3 group by rmtype order by min(id)";
@@ -58,7 +63,8 @@ QVariantList findHouseStatus(Call &call, Ignored, const QString &day)
                 QLatin1String(condition),
             {day});
     };
-    // For a later day, counts the repairs that are planned for it.
+    // For a later day, a room with planned repairs only counts if one of them is on that day. All other rooms count
+    // with their present state.
     const auto countClosedRooms = [&](const QString &state) {
         return QVariantMap{
             {"rooms",
@@ -71,13 +77,15 @@ QVariantList findHouseStatus(Call &call, Ignored, const QString &day)
                  "          room_sta = ?2)",
                  {day, state})}};
     };
+    constexpr auto roomStates = "1", reservedRooms = "2"; // values of `rsvGroup`
     const std::tuple<const char *, const char *, const char *, QVariant> lines[] = {
-        {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.database.queryValue("select count(*) from room_no")}}},
-        {"维修房", "Out of Order", "1", countClosedRooms(RoomSta::OUT_OF_ORDER)},
-        {"锁房", "Out of Service", "1", countClosedRooms(RoomSta::OUT_OF_SERVICE)},
-        {"预抵", "Arrivals", "2", countRoomsWhere("sta = RESERVED and date(arr) = ?1")},
-        {"预离", "Departures", "2", countRoomsWhere("date(dep) = ?1")},
-        {"过夜", "Staying Overnight", "2", countRoomsWhere("date(arr) <= ?1 and date(dep) > ?1")},
+        {"总房数", "All Rooms", roomStates,
+         QVariantMap{{"rooms", call.database.queryValue("select count(*) from room_no")}}},
+        {"维修房", "Out of Order", roomStates, countClosedRooms(RoomSta::OUT_OF_ORDER)},
+        {"锁房", "Out of Service", roomStates, countClosedRooms(RoomSta::OUT_OF_SERVICE)},
+        {"预抵", "Arrivals", reservedRooms, countRoomsWhere("sta = RESERVED and date(arr) = ?1")},
+        {"预离", "Departures", reservedRooms, countRoomsWhere("date(dep) = ?1")},
+        {"过夜", "Staying Overnight", reservedRooms, countRoomsWhere("date(arr) <= ?1 and date(dep) > ?1")},
     };
     QVariantList answer;
     for (const auto &[chinese, english, group, numbers] : lines)
@@ -127,6 +135,8 @@ QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
 
 constexpr auto overbookingLimitsPerPage = 20;
 
+// Returns the overbooking limits for the selected weekdays of a period. These are numbers separated by commas, from 1
+// for Sunday to 7 for Saturday.
 Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
 {
     const auto limits = call.database.queryRows(
@@ -145,14 +155,13 @@ Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, doubl
     return answer;
 }
 
-// SQL query for the days of a period that fall on the selected weekdays. These are numbers separated by commas, from 1
-// for Sunday to 7 for Saturday.
+// SQL query for the days of a period that fall on the selected weekdays.
 constexpr auto selectedDaysSql =
     "with recursive d(day) as (select date(?1) union all select date(day, '+1 day') from d where day < date(?2)), "
     "wanted as (select day from d where find_in_set(strftime('%w', day) + 1, ?3)) ";
 
-// Returns the rate codes that are valid on the day of arrival. If the query contains a company with its own rate code,
-// the rate codes of other companies are omitted.
+// Returns the rate codes that are valid on the day of arrival. Rate codes of the category C are for companies. If the
+// query contains a company with its own rate code, those of other companies are omitted.
 QVariantList listByRateQueryDto(Call &call, Ignored, Ignored, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
@@ -187,7 +196,8 @@ QVariantList listByRoomQueryDto(Call &call, Ignored, Ignored, const QVariant &qu
 }
 
 // SQL query for the room board. Besides the room's own data, it returns the data of the guest who is in the room or
-// arrives today. A guest with an unknown member's card gets a made-up level.
+// arrives today. `reser_type` is L for guests with a rate for long stays. A guest with an unknown member's card gets a
+// made-up level.
 constexpr auto roomBoardSql =
     "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
     "    r.occ_sta, r.feature, iif(m.ratecode_category = 'L', 'L', m.rsv_class) as reser_type, m.grp_accnt, m.link_id, "
@@ -235,12 +245,13 @@ RealTimeRoomStaPag findRealTimeRoomSta(Call &call, Ignored, Ignored, const QStri
     return page;
 }
 
-// Returns the details of a room. Its main guest comes first, even if another guest arrived earlier.
+// Returns the details of a room. The guests in house come first, beginning with the main guest, then the expected ones.
 RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
 {
     RoomToopTip tip;
     const auto room =
         call.database.queryValue("select code from room_no where code = ? collate nocase", {enteredRoom}).toString();
+    // Most stays have only one of the three companies, and the other ids are 0.
     const auto stays = call.database.queryRowsWithFieldNames(
         "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, "
         "    printf('%.2f', m.charge - m.pay) as blance, m.real_rate "
@@ -307,17 +318,16 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
         {room, begin, end, kind, reason, remark});
 }
 
-// Returns the room checks that were requested on `day`. Without `day`, returns the open ones or, if `record` is "s",
-// all of them.
-QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, Ignored, const TextOrNull &record,
-                                                    const TextOrNull &day)
+// Returns the room checks that were requested on `day`. Without `day`, returns the open ones or, if `scope` is "s", all
+// of them.
+QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, Ignored, const TextOrNull &scope, const TextOrNull &day)
 {
     QList<RoomCheckReportInfoDto> requests;
     for (const auto &row : call.database.queryRowsWithFieldNames(
              "select c.*, g.name as all_name, coalesce(nullif(g.vip, ''), '0') as member_type, m.rsv_class, m.arr, "
              "    m.dep, m.sta as m_sta, m.is_walkin, m.amenities, iif(g.interest <> '', 'T', 'F') as has_interest, "
              "    m.grp_accnt, p.name as group_name, b.name as credit_company, "
-             "    (select count(*) from rental where accnt = m.id and sta = WITH_GUEST) || '' as is_rental "
+             "    cast((select count(*) from rental where accnt = m.id and sta = WITH_GUEST) as text) as is_rental "
              "from room_check c "
              "left join master_base m on m.id = c.accnt "
              "left join master_guest g on g.id = m.id "
@@ -325,7 +335,7 @@ QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, Ignored, const T
              "left join company_base b on b.id = m.company_id "
              "where iif(coalesce(?2, '') <> '', date(c.create_datetime) = ?2, ?1 = 's' or c.sta not in (?3, ?4)) "
              "order by c.create_datetime",
-             {record, day, RoomCheck::Done, RoomCheck::RoomReady}))
+             {scope, day, RoomCheck::Done, RoomCheck::RoomReady}))
         requests << toRecord<RoomCheckReportInfoDto>(row);
     return requests;
 }
@@ -347,6 +357,7 @@ CallHandlers roomCallHandlers()
         {"fRoomFacadeService.findHouseStatus", findHouseStatus},
         {"fRoomFacadeService.selectIsTrue", returnRow("select * from room_sta_class")},
         {"fRoomFacadeService.findRoomStaClass", returnRow("select * from room_sta_class")},
+        // Counts the rooms in each of the five states that the view room_now defines.
         {"fRoomFacadeService.selectRoomIndex",
          returnRows("with recursive state(n) as (select 0 union all select n + 1 from state where n < 4) "
                     "select n as names, (select count(*) from room_now where slice = n) as rmno from state")},
@@ -382,6 +393,7 @@ CallHandlers roomCallHandlers()
                     "order by date")},
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
         {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomTypeAvailability},
+        // Does nothing, because the views of the practice hotel always count the current rooms.
         {"fMasterFacadeService.rebuildResource", [](Call &) {}},
         {"superRoomFacadeService.findRoomType",
          returnRows("select code as rmtype, rmclass, descript, descript_en from room_type where is_halt = 'F'")},
@@ -401,7 +413,7 @@ CallHandlers roomCallHandlers()
              call.database.run("update house_limit set is_controlled = ?, number = ?",
                                {quantities.isRoomGlobleControl, quantities.roomGlobleOverbookNum});
          }},
-        {"superRoomFacadeService.updateRsvLimitToRsvRmtypeTotal", [](Call &) {}},
+        {"superRoomFacadeService.updateRsvLimitToRsvRmtypeTotal", [](Call &) {}}, // see rebuildResource
         {"superRoomFacadeService.findRsvLimitsByRsvLimitQueryDto", findOverbookingLimits},
         {"superRoomFacadeService.saveOrUpdateRsvLimits",
          [](Call &call, const RsvLimitQueryDto &limit) {
@@ -464,7 +476,7 @@ CallHandlers roomCallHandlers()
                  "    d.open_time, d.max_hour "
                  "from day_use d "
                  "join code_ratecode c on c.code = d.code "
-                 "where coalesce(?1, '') in ('', d.rmtype) "
+                 "where coalesce(?1, '') = '' or d.rmtype = ?1 "
                  "group by c.code",
                  {value(query, "rmtypes")});
          }},
