@@ -52,41 +52,165 @@ static void loadStays(const QList<CheckIns::SeenStay> &stays, const Callback<QLi
 
 namespace {
 
+// Whether the user has already answered the questions about the stays as they are in `seenStays`.
+enum class StayQuestions { Open, Answered };
+
+// Checks in reserved stays. The functions stand in the order in which they run. Each callback has a copy of the object.
 struct ReservedStaysCheckIn
 {
+    void loadCurrentStays() const;
+    void askAboutCurrentStays(const QList<std::optional<FMasterDto>> &currentStays);
+    QString addCurrentStays(const QList<std::optional<FMasterDto>> &currentStays);
+    void confirmChangedStays() const;
+    void confirmArrivalDay() const;
+    void confirmDirtyRooms() const;
+    void sendOrLoadStaysAgain() const;
+    void sendCheckIn() const;
+
     Num reservation;
+    QList<CheckIns::SeenStay> seenStays; // as the user knows them; after a question, with the changes that it named
+    StayQuestions questions;
     Callback<std::optional<FMasterDto>> done;
     Callback<Fault> failed;
-    QList<CheckIns::SeenStay> confirmedStays; // as the user knows them after the questions
+
     // The stays that are still reserved.
     QStringList ids{}, rooms{};
     QDateTime latestArrival{};
     QStringList notReservedMessages{}; // about the other stays, which can't be checked in
     QStringList changeMessages{};      // about stays that now have another guest or room
-    UserActionId actionBeforeQuestions = UserActionId::current();
+    UserActionId actionBeforeQuestions{};
 };
-
-// Whether the user has already answered the questions about the stays as they are in `seenStays`.
-enum class StayQuestions { Open, Answered };
 
 } // namespace
 
-static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &seenStays, StayQuestions questions,
-                              const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed);
-
-static void sendCheckIn(const ReservedStaysCheckIn &checkIn)
+void CheckIns::checkInReservedStays(Num reservation, const QList<SeenStay> &stays,
+                                    const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed)
 {
-    if (!checkIn.notReservedMessages.isEmpty())
-        TheAlert::show(checkIn.notReservedMessages.join(u'\n'));
-    for (const auto &id : checkIn.ids)
+    const ReservedStaysCheckIn checkIn{.reservation = reservation,
+                                       .seenStays = stays,
+                                       .questions = StayQuestions::Open,
+                                       .done = done,
+                                       .failed = failed};
+    checkIn.loadCurrentStays();
+}
+
+void ReservedStaysCheckIn::loadCurrentStays() const
+{
+    const auto handleStays = [checkIn = *this](const QList<std::optional<FMasterDto>> &currentStays) mutable {
+        checkIn.askAboutCurrentStays(currentStays);
+    };
+    loadStays(seenStays, {UserManager::sessionContext(), handleStays});
+}
+
+void ReservedStaysCheckIn::askAboutCurrentStays(const QList<std::optional<FMasterDto>> &currentStays)
+{
+    actionBeforeQuestions = UserActionId::current();
+    const auto refusal = addCurrentStays(currentStays);
+    if (!refusal.isEmpty()) {
+        TheAlert::show(refusal);
+        return;
+    }
+    if (ids.isEmpty()) {
+        const auto finishAfterMessage = [done = done](TheAlert::Button) { done(std::nullopt); };
+        TheAlert::showThen(notReservedMessages.join(u'\n'), {UserManager::sessionContext(), finishAfterMessage});
+        return;
+    }
+    if (!changeMessages.isEmpty())
+        confirmChangedStays();
+    else if (questions == StayQuestions::Open)
+        confirmArrivalDay();
+    else
+        sendCheckIn();
+}
+
+// Adds the server's current stays, and the messages about their changes. Returns an error message if it is too early to
+// check in one of them.
+QString ReservedStaysCheckIn::addCurrentStays(const QList<std::optional<FMasterDto>> &currentStays)
+{
+    for (qsizetype i = 0; i < currentStays.size(); ++i) {
+        const auto &current = currentStays[i];
+        if (!current) {
+            notReservedMessages << Language::text("record_gone");
+            continue;
+        }
+        const auto &base = current->masterBase;
+        if (base.sta != StaySta::RESERVED) {
+            notReservedMessages << FrontDesk::noLongerExpectedMessage(base.rmno, base.sta);
+            continue;
+        }
+        const auto refusalReason = earlyCheckInRefusalReason(*current);
+        if (!refusalReason.isEmpty())
+            return current->roomAndGuestName() + ": " + Language::text(refusalReason);
+        auto &seen = seenStays[i];
+        const auto &name = current->masterGuest.name;
+        if (hasOtherGuestOrRoom(*current, seen))
+            changeMessages << Language::text("room_given_meanwhile", base.rmno, name);
+        seen.rmno = base.rmno;
+        seen.guest = name;
+        ids << seen.id;
+        rooms << base.rmno;
+        latestArrival = std::max(latestArrival, base.arr);
+    }
+    return {};
+}
+
+void ReservedStaysCheckIn::confirmChangedStays() const
+{
+    const auto handleAnswer = [checkIn = *this](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            checkIn.confirmArrivalDay();
+        else
+            checkIn.done(std::nullopt);
+    };
+    TheAlert::ask(changeMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
+                  TheAlert::YES | TheAlert::NO, {UserManager::sessionContext(), handleAnswer},
+                  {.defaultButtonFlag = TheAlert::NO});
+}
+
+void ReservedStaysCheckIn::confirmArrivalDay() const
+{
+    const auto proceed = [checkIn = *this] { checkIn.confirmDirtyRooms(); };
+    confirmCheckInBeforeReservedDay(latestArrival, {UserManager::sessionContext(), proceed});
+}
+
+void ReservedStaysCheckIn::confirmDirtyRooms() const
+{
+    auto *login = UserManager::sessionContext();
+    const Callback<> proceed{login, [checkIn = *this] { checkIn.sendOrLoadStaysAgain(); }};
+    const Callback<> finishWithoutCheckIn{login, [done = done] { done(std::nullopt); }};
+    checkDirtyRooms(rooms, proceed, finishWithoutCheckIn, createFaultMessageCallback(login));
+}
+
+void ReservedStaysCheckIn::sendOrLoadStaysAgain() const
+{
+    // Each answer to a question is a new action of the user.
+    const bool hasUserAnswered = UserActionId::current().isNewerThan(actionBeforeQuestions);
+    if (!hasUserAnswered)
+        return sendCheckIn();
+    // Colleagues may have changed the stays while the question was open.
+    const ReservedStaysCheckIn nextAttempt{.reservation = reservation,
+                                           .seenStays = seenStays,
+                                           .questions = StayQuestions::Answered,
+                                           .done = done,
+                                           .failed = failed};
+    nextAttempt.loadCurrentStays();
+}
+
+void ReservedStaysCheckIn::sendCheckIn() const
+{
+    if (!notReservedMessages.isEmpty())
+        TheAlert::show(notReservedMessages.join(u'\n'));
+    // The server's notifications about these changes can be ignored. They may arrive before its reply.
+    for (const auto &id : ids)
         StaticVar::updatedByMe.insert(id.toLongLong());
+    // The tasks that follow the check-in, such as police reports. They are stored in case the reply is lost.
     const auto followUp =
-        StayChangeFollowUp::storeFollowUp({.stayIds = checkIn.ids, .isBatch = checkIn.ids.size() > 1});
-    const auto handleReply = [done = checkIn.done, followUp](const std::optional<FMasterDto> &answer) {
-        done(answer);
+        StayChangeFollowUp::storeFollowUp({.stayIds = ids, .omitsGreetingAndDoorCard = ids.size() > 1});
+    const auto handleReply = [done = done, followUp](const std::optional<FMasterDto> &reservationWithDeposit) {
+        done(reservationWithDeposit);
         followUp->loadStaysAndRun();
     };
-    const auto handleFault = [failed = checkIn.failed, followUp](const Fault &fault) {
+    const auto handleFault = [failed = failed, followUp](const Fault &fault) {
         failed(fault);
         // If the reply was lost, the server may have checked the guests in. Asks for the outcome in the background,
         // because the user may not try again.
@@ -96,105 +220,7 @@ static void sendCheckIn(const ReservedStaysCheckIn &checkIn)
             followUp->runFollowUpForSucceededChanges();
     };
     auto *login = UserManager::sessionContext();
-    FMasterFacadeService::checkIn(checkIn.reservation, checkIn.ids, {login, handleReply}, {login, handleFault});
-}
-
-// If the user has answered a question, colleagues may have changed the stays while it was open.
-static void sendCheckInOrCheckStaysAgain(const ReservedStaysCheckIn &checkIn)
-{
-    const bool hasAsked = UserActionId::current().isNewerThan(checkIn.actionBeforeQuestions);
-    if (hasAsked)
-        confirmAndCheckIn(checkIn.reservation, checkIn.confirmedStays, StayQuestions::Answered, checkIn.done,
-                          checkIn.failed);
-    else
-        sendCheckIn(checkIn);
-}
-
-static void confirmArrivalDayAndRooms(const ReservedStaysCheckIn &checkIn)
-{
-    auto *login = UserManager::sessionContext();
-    const auto checkRooms = [=] {
-        checkDirtyRooms(checkIn.rooms, {login, [=] { sendCheckInOrCheckStaysAgain(checkIn); }},
-                        {login, [=] { checkIn.done(std::nullopt); }}, createFaultMessageCallback(login));
-    };
-    confirmCheckInBeforeReservedDay(checkIn.latestArrival, {login, checkRooms});
-}
-
-static void confirmChangedStays(const ReservedStaysCheckIn &checkIn)
-{
-    const auto handleAnswer = [=](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
-            confirmArrivalDayAndRooms(checkIn);
-        else
-            checkIn.done(std::nullopt);
-    };
-    TheAlert::ask(checkIn.changeMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
-                  TheAlert::YES | TheAlert::NO, {UserManager::sessionContext(), handleAnswer},
-                  {.defaultButtonFlag = TheAlert::NO});
-}
-
-// Adds the server's current stays, and the messages about their changes. Returns an error message if it is too early to
-// check in one of them.
-static QString addCurrentStays(ReservedStaysCheckIn &checkIn, const QList<std::optional<FMasterDto>> &currentStays)
-{
-    for (qsizetype i = 0; i < currentStays.size(); ++i) {
-        const auto &current = currentStays[i];
-        if (!current) {
-            checkIn.notReservedMessages << Language::text("record_gone");
-            continue;
-        }
-        const auto &base = current->masterBase;
-        if (base.sta != StaySta::RESERVED) {
-            checkIn.notReservedMessages << FrontDesk::noLongerExpectedMessage(base.rmno, base.sta);
-            continue;
-        }
-        const auto refusalReason = earlyCheckInRefusalReason(*current);
-        if (!refusalReason.isEmpty())
-            return current->roomAndGuestName() + ": " + Language::text(refusalReason);
-        auto &seen = checkIn.confirmedStays[i];
-        const auto &name = current->masterGuest.name;
-        if (hasOtherGuestOrRoom(*current, seen))
-            checkIn.changeMessages << Language::text("room_given_meanwhile", base.rmno, name);
-        seen.rmno = base.rmno;
-        seen.guest = name;
-        checkIn.ids << seen.id;
-        checkIn.rooms << base.rmno;
-        checkIn.latestArrival = std::max(checkIn.latestArrival, base.arr);
-    }
-    return {};
-}
-
-static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &seenStays, StayQuestions questions,
-                              const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed)
-{
-    auto *login = UserManager::sessionContext();
-    const auto confirmCurrentStays = [=](const QList<std::optional<FMasterDto>> &currentStays) {
-        ReservedStaysCheckIn checkIn{
-            .reservation = reservation, .done = done, .failed = failed, .confirmedStays = seenStays};
-        const auto refusal = addCurrentStays(checkIn, currentStays);
-        if (!refusal.isEmpty()) {
-            TheAlert::show(refusal);
-            return;
-        }
-        if (checkIn.ids.isEmpty()) {
-            const auto finishAfterMessage = [done](TheAlert::Button) { done(std::nullopt); };
-            TheAlert::showThen(checkIn.notReservedMessages.join(u'\n'), {login, finishAfterMessage});
-            return;
-        }
-        if (!checkIn.changeMessages.isEmpty())
-            confirmChangedStays(checkIn);
-        else if (questions == StayQuestions::Open)
-            confirmArrivalDayAndRooms(checkIn);
-        else
-            sendCheckIn(checkIn);
-    };
-    loadStays(seenStays, {login, confirmCurrentStays});
-}
-
-void CheckIns::checkInReservedStays(Num reservation, const QList<SeenStay> &stays,
-                                    const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed)
-{
-    confirmAndCheckIn(reservation, stays, StayQuestions::Open, done, failed);
+    FMasterFacadeService::checkIn(reservation, ids, {login, handleReply}, {login, handleFault});
 }
 
 namespace {
@@ -220,8 +246,22 @@ static void handleCheckedInWalkIn(const QList<FMasterDto> &stays, WalkInResults 
         results.roomTakenMessages << Language::text("stay_given_meanwhile", rmno, name);
     results.followUpsByRoom[rmno] =
         StayChangeFollowUp::storeFollowUp({.stayIds = {checkedInStay.masterBase.id.toString()},
-                                           .isBatch = stays.size() > 1,
+                                           .omitsGreetingAndDoorCard = stays.size() > 1,
                                            .isConfirmedByServer = true});
+}
+
+// Shows why stays are `missing` from the `checkedIn` ones. If the outcome is unknown, the message offers to try again.
+static void showFaultsOfMissingWalkIns(const QList<FMasterDto> &missing, const QList<ResrvListDto> &checkedIn,
+                                       const QList<Fault> &faults, const Callback<QList<ResrvListDto>> &done)
+{
+    auto *login = UserManager::sessionContext();
+    const auto tryAgain = [=] {
+        const auto finishWithAllStays = [=](const QList<ResrvListDto> &others) { done(checkedIn + others); };
+        CheckIns::checkInWalkIns(missing, {login, finishWithAllStays});
+    };
+    const auto showFaultWithRetry = PendingRequest::createFaultHandlerOfferingRecheck(
+        {login, UnansweredCheckIns::showFaultAndCheckOutcome}, tryAgain);
+    showFaultWithRetry(PendingRequest::mergeFaultsOfRequests(faults));
 }
 
 static void finishWalkIns(const QList<FMasterDto> &stays, const WalkInResults &results,
@@ -246,15 +286,8 @@ static void finishWalkIns(const QList<FMasterDto> &stays, const WalkInResults &r
         TheAlert::show(message);
     for (const auto &room : std::as_const(checkedIn))
         results.followUpsByRoom[room.rmno]->runFollowUpForSucceededChanges();
-    if (missing.isEmpty())
-        return;
-    auto *login = UserManager::sessionContext();
-    const auto checkInMissing = [=] {
-        CheckIns::checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
-    };
-    const auto showFault = PendingRequest::createFaultHandlerOfferingRecheck(
-        {login, UnansweredCheckIns::showFaultAndCheckOutcome}, checkInMissing);
-    showFault(PendingRequest::mergeFaultsOfRequests(results.faults));
+    if (!missing.isEmpty())
+        showFaultsOfMissingWalkIns(missing, checkedIn, results.faults, done);
 }
 
 void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done)
@@ -284,7 +317,7 @@ void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDt
         {.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
     const auto handleReply = [=](const FMasterDto &remainingStay) {
         StayChangeFollowUp::reportCheckOutToPolice(guest);
-        followUp->discardStoredFollowUp();
+        followUp->discardStoredFollowUp(); // this report was its only task
         done(remainingStay);
     };
     const auto handleFault = [=](const Fault &fault) {

@@ -13,11 +13,11 @@ struct SeenStay
 // Checks in reserved stays, each into its assigned room. Colleagues may have changed the stays since the user has seen
 // them, so all checks and questions use the current ones. If a stay now has another guest or room, asks the user first.
 // `done` receives the reservation if its deposit may have to be transferred to one of the stays, and otherwise an empty
-// value.
+// value. Neither callback is called if it is too early for the check-in.
 void checkInReservedStays(Num reservation, const QList<SeenStay> &stays,
                           const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed);
 // Checks in walk-ins, each into a separate room. `done` receives the stays that were checked in. The user sees a
-// message about the others.
+// message about the others. If a later attempt to check them in succeeds, `done` is called again, with all stays.
 void checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done);
 // Removes a guest from the room. `done` receives the stay of the remaining guests.
 void deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDto> &done);

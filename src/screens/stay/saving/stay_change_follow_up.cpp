@@ -85,29 +85,37 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
     StayDesk::load(id.toDouble(), {login, handleStay}, {login, handleFault});
 }
 
+// Removes differences that the follow-up must ignore.
+static void removeUnrelatedDifferences(FMasterDto &before, FMasterDto &current)
+{
+    if (before.isNew()) {
+        // The mark "deposit required" would trigger the request for a deposit. The user gets this request anyway when
+        // the stay is opened.
+        before.masterBase.extraFlag = current.masterBase.extraFlag;
+        return;
+    }
+    // Co-guests may have been added after this change. The save that has added them has its own follow-up.
+    current.masterLiveList.removeIf(
+        [&](const FMasterDto &sharer) { return !StayDesk::findGuestInStay(before, sharer.masterBase.id); });
+}
+
 void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<FMasterDto> current)
 {
     auto before = change.stayBeforeChange;
-    // Ignores co-guests who were added after this change. The save that has added them has its own follow-up.
-    if (current && !before.isNew())
-        current->masterLiveList.removeIf(
-            [&](const FMasterDto &sharer) { return !StayDesk::findGuestInStay(before, sharer.masterBase.id); });
-    // Copies the marks in `extraFlag`, so that they don't count as changed. The new mark "deposit required" would
-    // trigger the request for a deposit, which the user gets anyway when the stay is opened.
-    if (current && before.isNew())
-        before.masterBase.extraFlag = current->masterBase.extraFlag;
-
+    if (current)
+        removeUnrelatedDifferences(before, *current);
     const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
     const bool isRemoved = !current || current->masterBase.sta == StaySta::DELETED;
     if (isInHouse) {
         collectGuestNamesOfSharedRoom(*current);
+        // After a new login, the user isn't about to enter a missing name.
         const bool wasSentBeforeLogin = change.sentAt < UserManager::getLoginTimeClient();
         if (wasSentBeforeLogin)
             NamelessRooms::showMissingGuestNameNotice(*current);
         else
             NamelessRooms::trackMissingGuestName(*current);
     }
-    // Without a reply, the change has succeeded if the server's stay contains a guest who must be reported.
+    // If the reply was lost, a guest who still has to be reported shows that the change has succeeded.
     const bool isStayChanged = !change.removesGuest && isInHouse &&
                                (change.isConfirmedByServer || StaySaveFollowUp::needsPoliceReport(before, *current));
     if (change.removesGuest && isRemoved)
@@ -121,8 +129,8 @@ void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<F
 
 void StayChangeFollowUp::runFollowUp(const FMasterDto &before, const FMasterDto &current)
 {
-    StaySaveFollowUp{.omitsMinorNotices = change.isBatch,
-                     .isPartOfBatch = change.isBatch,
+    StaySaveFollowUp{.omitsMinorNotices = change.omitsGreetingAndDoorCard,
+                     .isPartOfBatch = change.omitsGreetingAndDoorCard,
                      .idNosAlreadyReportedToPolice = idNosAlreadyReportedToPolice}
         .run(before, current);
     for (const auto &guest : current.masterLiveList + QList{current})
