@@ -98,6 +98,7 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
     for (const auto &block : stay.rsvSrcList) {
         const auto prefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
         addFields(block, block.id, editableRoomFields, prefix);
+        // `rmnum` only counts the rooms that have neither a guest nor a number yet.
         const int roomCount = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
         addValue(block.id, "rooms", prefix + captionWithoutColon("resrv_rooms_colon"), roomCount);
     }
@@ -170,8 +171,10 @@ struct ConfirmedQuestions
 
 MergePreference mergePreferenceAfterFailedSave(const Fault &fault)
 {
-    const auto preferred = fault.isUserInformed ? MergePreference::Theirs : MergePreference::Mine;
-    return MergePreference(fault.extendedData.value(preferenceKey, int(preferred)).toInt());
+    const auto preferred = fault.extendedData.value(preferenceKey);
+    if (preferred.isValid())
+        return MergePreference(preferred.toInt());
+    return fault.isUserInformed ? MergePreference::Theirs : MergePreference::Mine;
 }
 
 FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
@@ -197,9 +200,9 @@ QString lostEditsError(const FormEdits &edits, const FMasterDto &merged)
     QStringList lostCaptions;
     for (const auto &edit : edits.edits) {
         const bool isRecordGone = !mergedValues.contains(edit.name);
-        const bool isLost =
-            isRecordGone || (merged.isWholeReservation() && mergedValues[edit.name] != edit.editedValue);
-        if (isLost)
+        // The merge ignores edits of a block whose rooms were assigned meanwhile.
+        const bool isIgnoredByMerge = merged.isWholeReservation() && mergedValues[edit.name] != edit.editedValue;
+        if (isRecordGone || isIgnoredByMerge)
             lostCaptions << edit.caption;
     }
     return lostCaptions.isEmpty() ? QString() : Language::text("edit_overtaken", lostCaptions.join(", "));
@@ -212,47 +215,6 @@ static void showMergeErrorAndFail(const QString &error, MergePreference preferre
         showNotSavedToast(); // the user's other edits aren't saved either
     };
     TheAlert::showThen(error, {UserManager::sessionContext(), failAfterMessage});
-}
-
-// Three-way merge: applies the user's edits since `loaded` to the server's current version. `proceed` receives the
-// merged stay and the server's version. If a colleague has changed the same field, asks which value to keep. Always
-// starts from the user's own edits: a merged stay also contains changes that follow from them, such as the departures
-// of co-guests, and these must not overwrite a colleague's change.
-static void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
-                                const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
-                                const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed)
-{
-    const auto checkMergedStay = [=](const FMasterDto &merged, const FMasterDto &current) {
-        auto editedStay = edited, originalStay = loaded;
-        StayDesk::prepareReplacedGuestsForMerge(editedStay, originalStay, current);
-        auto edits = findEditedFields(editedStay, originalStay);
-        const auto guestError = editedGuestGoneError(editedStay, originalStay, current);
-        if (!guestError.isEmpty())
-            return showMergeErrorAndFail(guestError, MergePreference::Theirs, failed);
-        const auto editsError = lostEditsError(edits, merged);
-        if (!editsError.isEmpty())
-            return showMergeErrorAndFail(editsError, MergePreference::Mine, failed);
-        // For example, a colleague has moved the stay to the next week, and the user has shortened it.
-        const bool isOnlyMergedPeriodInvalid =
-            hasInvalidPeriod(merged) && !hasInvalidPeriod(edited) && !hasInvalidPeriod(current);
-        if (isOnlyMergedPeriodInvalid)
-            return showMergeErrorAndFail(Language::text("outhotel_no_lg_inlivetime"), MergePreference::Mine, failed);
-
-        // A value that the user has decided to overwrite is no conflict any more.
-        for (auto &edit : edits.edits)
-            edit.originalValue = confirmedQuestions->overwrittenValues.value(edit.name, edit.originalValue);
-        const auto currentValues = editableValuesByRecordAndField(current);
-        const auto proceedWithMerged = [=](const QVariant &) { proceed(merged, current); };
-        const auto keepServerValues = [failed] { failed(makeCancelledFault(MergePreference::Theirs)); };
-        const auto overwriteAndMergeAgain = [=](const FormEdits &) {
-            confirmedQuestions->overwrittenValues = currentValues;
-            mergeStayWithServer(edited, loaded, confirmedQuestions, proceed, failed);
-        };
-        auto *login = UserManager::sessionContext();
-        edits.mergeOrAskOnConflict(currentValues, {login, proceedWithMerged}, {login, keepServerValues},
-                                   {login, overwriteAndMergeAgain});
-    };
-    StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), checkMergedStay}, failed);
 }
 
 // Asks a question whose default answer is No. If the user refuses, calls `failed` with a fault that is marked as
@@ -276,57 +238,133 @@ static void confirmOrFail(const QString &question, const std::shared_ptr<Confirm
                   {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
-// Asks for confirmation if the departure has already passed, or if too few rooms are free.
-static void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMasterDto &current,
-                                              const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
-                                              const Callback<> &proceed, const Callback<Fault> &failed)
+namespace {
+
+// Merges the user's edits into the server's current stay, and asks the questions about the result. The functions stand
+// in the order in which they run. Each callback has a copy of this object.
+struct StayEditsMerge
 {
-    // Doesn't contain nights before the business date. But checkRoomAvailability() refreshes this date, and the first
-    // of these nights may then be over.
-    const auto additionalRooms = additionalRoomDemand(stay, current);
-    const auto confirmOverbooking = [=](const QString &soldOut, bool isRoomOccupied) {
-        const auto today = DateUtils::bizDate.value().date();
-        const bool needsPastNights =
-            std::ranges::any_of(additionalRooms, [&](const RoomDemand &rooms) { return rooms.from < today; });
-        if (needsPastNights)
-            return failed(Fault::createLocalBusinessFault(Language::text("inlive_datetime_not_g_now_datetime")));
-        if (isRoomOccupied)
-            return failed(Fault::createLocalBusinessFault(soldOut));
-        const auto question = soldOut.isEmpty() ? QString() : Language::text("rooms_sold_out", soldOut);
-        confirmOrFail(question, confirmedQuestions, proceed, failed);
+    void mergeWithServer();
+    void checkMergedStay();
+    void askOnConflict(FormEdits edits);
+    void confirmPastDeparture();
+    void checkRooms() const;
+    void confirmOverbooking(const QString &unavailableRooms, bool isRoomOccupied) const;
+    void proceedOrMergeAgain();
+
+    FMasterDto edited, loaded;
+    std::shared_ptr<ConfirmedQuestions> confirmedQuestions;
+    Callback<FMasterDto, FMasterDto> proceed; // receives the merged stay and the server's version
+    Callback<Fault> failed, declined;
+
+    FMasterDto merged{}, current{}; // the merged stay and the server's version
+    QList<RoomDemand> additionalRooms{};
+    qsizetype previouslyConfirmedCount = 0; // number of questions that the user had confirmed before this merge
+};
+
+} // namespace
+
+// Three-way merge: applies the user's edits since `loaded` to the server's current version. Always starts from the
+// user's own edits: a merged stay also contains changes that follow from them, such as the departures of co-guests, and
+// these must not overwrite a colleague's change.
+void StayEditsMerge::mergeWithServer()
+{
+    if (edited.isNew()) {
+        merged = edited;
+        current = loaded;
+        return confirmPastDeparture();
+    }
+    const auto handleMerged = [merge = *this](const FMasterDto &merged, const FMasterDto &current) mutable {
+        merge.merged = merged;
+        merge.current = current;
+        merge.checkMergedStay();
     };
-    auto *login = UserManager::sessionContext();
-    const auto checkRooms = [=] { checkRoomAvailability(stay, current, {login, confirmOverbooking}); };
-    const auto failAtDeparture = [failed](Fault fault) {
-        fault.extendedData["field"] = "dep"; // the form then moves the focus to the departure
-        failed(fault);
-    };
-    confirmOrFail(pastDepartureTimeQuestion(stay.masterBase, current.masterBase), confirmedQuestions,
-                  {login, checkRooms}, {login, failAtDeparture});
+    StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), handleMerged}, failed);
 }
 
-// Merges the edits and asks the questions. After a question, merges again, because a colleague may have changed the
-// stay meanwhile.
-static void mergeAndConfirmEdits(const FMasterDto &edited, const FMasterDto &loaded,
-                                 const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
-                                 const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed,
-                                 const Callback<Fault> &declined)
+void StayEditsMerge::checkMergedStay()
 {
-    auto *login = UserManager::sessionContext();
-    const auto confirm = [=](const FMasterDto &stay, const FMasterDto &current) {
-        const auto proceedOrMergeAgain = [=, questionCount = confirmedQuestions->texts.size()] {
-            const bool hasAsked = confirmedQuestions->texts.size() > questionCount;
-            if (hasAsked && !stay.isNew())
-                mergeAndConfirmEdits(edited, loaded, confirmedQuestions, proceed, failed, declined);
-            else
-                proceed(stay, current);
-        };
-        confirmPastDepartureOrOverbooking(stay, current, confirmedQuestions, {login, proceedOrMergeAgain}, declined);
+    auto editedStay = edited, originalStay = loaded;
+    StayDesk::prepareReplacedGuestsForMerge(editedStay, originalStay, current);
+    const auto edits = findEditedFields(editedStay, originalStay);
+    const auto guestError = editedGuestGoneError(editedStay, originalStay, current);
+    if (!guestError.isEmpty())
+        return showMergeErrorAndFail(guestError, MergePreference::Theirs, failed);
+    const auto editsError = lostEditsError(edits, merged);
+    if (!editsError.isEmpty())
+        return showMergeErrorAndFail(editsError, MergePreference::Mine, failed);
+    // For example, a colleague has moved the stay to the next week, and the user has shortened it.
+    const bool isOnlyMergedPeriodInvalid =
+        hasInvalidPeriod(merged) && !hasInvalidPeriod(edited) && !hasInvalidPeriod(current);
+    if (isOnlyMergedPeriodInvalid)
+        return showMergeErrorAndFail(Language::text("outhotel_no_lg_inlivetime"), MergePreference::Mine, failed);
+    askOnConflict(edits);
+}
+
+// If a colleague has changed the same field, asks which value to keep.
+void StayEditsMerge::askOnConflict(FormEdits edits)
+{
+    // A value that the user has decided to overwrite is no conflict any more.
+    for (auto &edit : edits.edits)
+        edit.originalValue = confirmedQuestions->overwrittenValues.value(edit.name, edit.originalValue);
+    const auto currentValues = editableValuesByRecordAndField(current);
+    const auto continueWithMerged = [merge = *this](const QVariant &) mutable { merge.confirmPastDeparture(); };
+    const auto keepServerValues = [failed = failed] { failed(makeCancelledFault(MergePreference::Theirs)); };
+    const auto overwriteAndMergeAgain = [merge = *this, currentValues](const FormEdits &) mutable {
+        merge.confirmedQuestions->overwrittenValues = currentValues;
+        merge.mergeWithServer();
     };
-    if (edited.isNew())
-        confirm(edited, loaded);
+    auto *login = UserManager::sessionContext();
+    edits.mergeOrAskOnConflict(currentValues, {login, continueWithMerged}, {login, keepServerValues},
+                               {login, overwriteAndMergeAgain});
+}
+
+void StayEditsMerge::confirmPastDeparture()
+{
+    previouslyConfirmedCount = confirmedQuestions->texts.size();
+    additionalRooms = additionalRoomDemand(merged, current);
+    const auto proceedToRooms = [merge = *this] { merge.checkRooms(); };
+    const auto declineAtDeparture = [declined = declined](Fault fault) {
+        fault.extendedData["field"] = "dep"; // the form then moves the focus to the departure
+        declined(fault);
+    };
+    auto *login = UserManager::sessionContext();
+    confirmOrFail(pastDepartureTimeQuestion(merged.masterBase, current.masterBase), confirmedQuestions,
+                  {login, proceedToRooms}, {login, declineAtDeparture});
+}
+
+void StayEditsMerge::checkRooms() const
+{
+    const auto handleAvailability = [merge = *this](const QString &unavailableRooms, bool isRoomOccupied) {
+        merge.confirmOverbooking(unavailableRooms, isRoomOccupied);
+    };
+    checkRoomAvailability(merged, current, {UserManager::sessionContext(), handleAvailability});
+}
+
+void StayEditsMerge::confirmOverbooking(const QString &unavailableRooms, bool isRoomOccupied) const
+{
+    // `additionalRooms` contained no past nights. But checkRoomAvailability() has refreshed the business date, and the
+    // first of these nights may now be over.
+    const auto today = DateUtils::bizDate.value().date();
+    const bool needsPastNights =
+        std::ranges::any_of(additionalRooms, [&](const RoomDemand &rooms) { return rooms.from < today; });
+    if (needsPastNights)
+        return declined(Fault::createLocalBusinessFault(Language::text("inlive_datetime_not_g_now_datetime")));
+    if (isRoomOccupied)
+        return declined(Fault::createLocalBusinessFault(unavailableRooms));
+    const auto question = unavailableRooms.isEmpty() ? QString() : Language::text("rooms_sold_out", unavailableRooms);
+    const auto handleConfirmed = [merge = *this]() mutable { merge.proceedOrMergeAgain(); };
+    confirmOrFail(question, confirmedQuestions, {UserManager::sessionContext(), handleConfirmed}, declined);
+}
+
+void StayEditsMerge::proceedOrMergeAgain()
+{
+    // During a question, a colleague may have changed the stay.
+    const bool hasAsked = confirmedQuestions->texts.size() > previouslyConfirmedCount;
+    if (hasAsked && !merged.isNew())
+        mergeWithServer();
     else
-        mergeStayWithServer(edited, loaded, confirmedQuestions, {login, confirm}, failed);
+        proceed(merged, current);
 }
 
 void mergeAndSendEdits(const FMasterDto &edited, const FMasterDto &loaded, const SendMergedStay &send,
@@ -335,10 +373,16 @@ void mergeAndSendEdits(const FMasterDto &edited, const FMasterDto &loaded, const
     auto *login = UserManager::sessionContext();
     const auto confirmedQuestions = std::make_shared<ConfirmedQuestions>();
     const auto mergeAndSend = [=](const Callback<Fault> &sendFailed) {
-        const auto sendMerged = [=](const FMasterDto &stay, const FMasterDto &current) {
-            send(stay, current, sendFailed);
+        const auto sendMerged = [=](const FMasterDto &merged, const FMasterDto &current) {
+            send(merged, current, sendFailed);
         };
-        mergeAndConfirmEdits(edited, loaded, confirmedQuestions, {login, sendMerged}, sendFailed, declined);
+        StayEditsMerge merge{.edited = edited,
+                             .loaded = loaded,
+                             .confirmedQuestions = confirmedQuestions,
+                             .proceed = {login, sendMerged},
+                             .failed = sendFailed,
+                             .declined = declined};
+        merge.mergeWithServer();
     };
     StayDesk::retryAfterConflict({login, mergeAndSend}, failed);
 }
