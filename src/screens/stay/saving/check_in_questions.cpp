@@ -20,18 +20,21 @@ void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, co
 {
     if (rooms.isEmpty())
         return proceed();
+    auto *login = UserManager::sessionContext();
+    const bool isForbidden = optionValue("reserve", "allow_dirty_checkin") == u"F";
+    if (isForbidden) {
+        const auto declineAfterMessage = [declined](TheAlert::Button) { declined(); };
+        TheAlert::showThen(rooms + ": " + Language::text("dirty_house_ban_inlive"), {login, declineAfterMessage});
+        return;
+    }
     const auto handleAnswer = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             proceed();
         else
             declined();
     };
-    const TheAlert::AnswerCallback answered{UserManager::sessionContext(), handleAnswer};
-    if (optionValue("reserve", "allow_dirty_checkin") == u"F")
-        TheAlert::showThen(rooms + ": " + Language::text("dirty_house_ban_inlive"), answered);
-    else
-        TheAlert::ask(rooms + Language::text("dirty_room_live"), TheAlert::YES | TheAlert::CANCEL, answered,
-                      {.defaultButtonFlag = TheAlert::CANCEL});
+    TheAlert::ask(rooms + Language::text("dirty_room_live"), TheAlert::YES | TheAlert::CANCEL, {login, handleAnswer},
+                  {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
 void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
@@ -105,7 +108,8 @@ void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived)
         const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(trayId));
         const bool isSameGuest =
             !FrontDesk::findReservationsForWalkIn(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
-        if (isSameGuest && walkIn.masterLiveList.isEmpty())
+        const bool isNeededForCoGuests = !walkIn.masterLiveList.isEmpty();
+        if (isSameGuest && !isNeededForCoGuests)
             tray.removeTray(trayId);
     }
 }
@@ -119,7 +123,8 @@ static void openReservationInsteadOfWalkIn(const FMasterDto &walkIn, const QVari
     beforeOpening();
     // The notice says that the walk-in's ID number belongs to another stay, which is this one.
     MasterIdNoLiving::removeDuplicateIdNoNotice(value(reservation, "idNo").toString());
-    openStay(id, StayScreenChoice::Automatic, {},
+    const QString defaultStep;
+    openStay(id, StayScreenChoice::Automatic, defaultStep,
              [walkIn](const FMasterDto &stay) { UnregisteredGuests::showGuestWithoutStayNotice(walkIn, stay); });
     const bool isReserved = value(reservation, "sta").toString() != StaySta::IN_HOUSE;
     if (isReserved)

@@ -24,7 +24,9 @@ QString stayStateText(const QVariant &stay)
     const auto sta = value(stay, "sta").toString();
     if (sta == StaySta::RESERVED)
         return Language::text("res");
-    return Language::text(sta == StaySta::IN_HOUSE ? "on_live" : "now_sta_in_S");
+    if (sta == StaySta::IN_HOUSE)
+        return Language::text("on_live");
+    return Language::text("now_sta_in_S"); // the guest has left without paying
 }
 
 // Lists stays with the same ID number. With `answer`, also asks whether to continue. Otherwise, the only button is OK.
@@ -56,9 +58,9 @@ struct DuplicateIdNoPanel : CalloutPanel
     void handleCloseRequest() override { closeAndAnswer(false); }
     void closeAndAnswer(bool proceed)
     {
-        const auto pendingAnswer = std::exchange(answerCallback, {});
+        const auto answerOnce = std::exchange(answerCallback, {}); // a second click finds no callback
         dismiss();
-        pendingAnswer(proceed);
+        answerOnce(proceed);
     }
 
     Callback<bool> answerCallback;
@@ -108,8 +110,8 @@ void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVari
     if (!consequence.isEmpty())
         text += u'\n' + consequence;
     const auto showList = [title, stays] { (new DuplicateIdNoPanel(title, stays))->openModal(); };
-    NoticeBar::showNotice("sameId" + idNo, text, {{"is_show", {UserManager::sessionContext(), showList}}, {"okLabel"}},
-                          NoticeBar::WaitingGuest);
+    const NoticeBar::Answer showListButton{"is_show", {UserManager::sessionContext(), showList}}, okButton{"okLabel"};
+    NoticeBar::showNotice("sameId" + idNo, text, {showListButton, okButton}, NoticeBar::WaitingGuest);
 }
 
 void removeDuplicateIdNoNotice(const QString &idNo) { NoticeBar::removeNotice("sameId" + idNo); }

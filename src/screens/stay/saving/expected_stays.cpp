@@ -83,7 +83,8 @@ void findInStayList(StayLists::List list, const MasterQueryDto &query, const FMa
         StayIds ids;
         for (const auto &row : stays.results) {
             const QVariantMap guest{{"name", value(row, "username")}};
-            if (!FrontDesk::findReservationsForWalkIn(walkIn, {guest}).isEmpty())
+            const bool hasMatchingName = !FrontDesk::findReservationsForWalkIn(walkIn, {guest}).isEmpty();
+            if (hasMatchingName)
                 ids << value(row, "accnt").toDouble();
         }
         found(ids);

@@ -8,48 +8,47 @@ namespace {
 struct PendingStayCalls
 {
     QStringList unsentStayIds; // stays whose calls haven't been sent yet
-    std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> sendCallForStay;
+    StayCallSender sendCallForStay;
     CompletionHandler done;
     qsizetype missingReplies = unsentStayIds.size();
     QStringList errors{}; // without repetitions
 };
 
-void sendNextStayCall(const std::shared_ptr<PendingStayCalls> &stays, CallOrder order)
+void sendNextStayCall(const std::shared_ptr<PendingStayCalls> &calls, CallOrder order)
 {
     auto *login = UserManager::sessionContext();
     const auto continueAfterReply = [=] {
-        --stays->missingReplies;
-        if (stays->missingReplies > 0) {
+        --calls->missingReplies;
+        if (calls->missingReplies > 0) {
             if (order == CallOrder::Sequential)
-                sendNextStayCall(stays, order);
+                sendNextStayCall(calls, order);
             return;
         }
-        if (!stays->errors.isEmpty())
-            TheAlert::show(stays->errors.join(u'\n'), Language::infoAlert());
-        stays->done();
+        if (!calls->errors.isEmpty())
+            TheAlert::show(calls->errors.join(u'\n'), Language::infoAlert());
+        calls->done();
     };
     const auto handleFault = [=](const Fault &fault) {
         const auto error = faultText(fault);
-        if (!stays->errors.contains(error))
-            stays->errors.append(error);
+        if (!calls->errors.contains(error))
+            calls->errors.append(error);
         continueAfterReply();
     };
-    const Num id = stays->unsentStayIds.takeFirst().toDouble();
-    stays->sendCallForStay(id, CompletionHandler(login, continueAfterReply), {login, handleFault});
+    const Num id = calls->unsentStayIds.takeFirst().toDouble();
+    calls->sendCallForStay(id, CompletionHandler(login, continueAfterReply), {login, handleFault});
 }
 
 } // namespace
 
-void callServerForEachStay(const QStringList &ids,
-                           const std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> &call,
-                           const CompletionHandler &done, CallOrder order)
+void callServerForEachStay(const QStringList &ids, const StayCallSender &sendCall, const CompletionHandler &done,
+                           CallOrder order)
 {
     if (ids.isEmpty())
         return done();
-    const auto stays = std::make_shared<PendingStayCalls>(
-        PendingStayCalls{.unsentStayIds = ids, .sendCallForStay = call, .done = done});
+    const auto calls = std::make_shared<PendingStayCalls>(
+        PendingStayCalls{.unsentStayIds = ids, .sendCallForStay = sendCall, .done = done});
     // Each reply to a sequential call starts the next one.
     const qsizetype callsToStartNow = order == CallOrder::Sequential ? 1 : ids.size();
     for (qsizetype i = 0; i < callsToStartNow; ++i)
-        sendNextStayCall(stays, order);
+        sendNextStayCall(calls, order);
 }

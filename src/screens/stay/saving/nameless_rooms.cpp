@@ -13,9 +13,9 @@ static const char *const missingGuestNameTaskCategory = "nameless";
 
 void NamelessRooms::trackMissingGuestName(const FMasterDto &stay)
 {
-    const PendingTask task(missingGuestNameTaskCategory, stay.masterBase.id.toString());
     if (!stay.masterGuest.name.isEmpty())
         return;
+    const PendingTask task(missingGuestNameTaskCategory, stay.masterBase.id.toString());
     task.save(stay.masterBase.id.toDouble());
     task.claim();
     // A normal logout needs no notice after the next login.

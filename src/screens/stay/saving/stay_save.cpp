@@ -68,7 +68,7 @@ void StaySave::saveInExistingOrNewStay(const std::optional<FMasterDto> &serverSt
         TrayManager::getInstance().removeTray(stay.serialVersionUID);
         stay = mergedStay;
         loaded = *serverStay;
-        sendRequest = std::bind_front(&StaySave::sendEdits, this);
+        sendRequest = std::bind_front(&StaySave::sendEdits, this); // and not the check-in once more
     }
     sendSaveRequest();
 }
@@ -112,7 +112,7 @@ void StaySave::handleSaved(const FMasterDto &received, const std::shared_ptr<Sta
     // Removes the copy in the tray, from which the guests could be checked in again.
     if (!keepsTrayItem)
         TrayManager::getInstance().removeTray(trayItemId(stay));
-    StaticVar::updatedByMe.insert(received.masterBase.id.toId());
+    StaticVar::updatedByMe.insert(received.masterBase.id.toId()); // its notification can be ignored
     FMasterDto answer;
     {
         // Further requests run in the background, because the user may already be entering the next guest.
@@ -139,11 +139,13 @@ void StaySave::handleSaveFault(const Fault &fault, const std::shared_ptr<StayCha
     }
     const bool isRefusedByServer = fault.kind == Fault::Business && !fault.retry;
     if (isRefusedByServer) {
-        const auto reportFailure = [this, fault](TheAlert::Button) {
+        // The form first lets the user read the reason. Then it may move the focus, for example to the room.
+        const auto finishAfterMessage = [this, fault](TheAlert::Button) {
             Q_EMIT failed(fault);
             deleteLater();
         };
-        MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure});
+        QWidget *const wholeWindow = nullptr;
+        MivoUtil::showFaultMessage(fault, wholeWindow, {this, finishAfterMessage});
         return;
     }
     UnansweredCheckIns::showFaultAndCheckOutcome(fault);
@@ -161,6 +163,7 @@ void StaySave::sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault
     const auto beforeSending = [this](const FMasterDto &mergedStay, const FMasterDto &current) {
         stay = mergedStay;
         loaded = current;
+        // The server may have set marks since the form was loaded.
         const auto copyMarks = [marks = current.masterBase.extraFlag](FMasterDto &guest) {
             guest.masterBase.extraFlag = marks;
         };

@@ -65,7 +65,7 @@ void StaySaveFollowUp::reportGuestsToLocalPoliceSystem(const QList<FMasterDto> &
         if (idNosAlreadyReportedToPolice.contains(guest.masterGuest.idNo))
             continue;
         const auto markAsReported = [applyToForm = applyGuestChangeToForm, id = guest.masterBase.id] {
-            applyToForm(id, [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
+            applyToForm(id, [](FMasterDto &guestInForm) { guestInForm.masterBase.isSend = "T"; });
         };
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, MasterUtil::ReportedFlag::SaveOnServer,
                                      {UserManager::sessionContext(), markAsReported});
@@ -92,7 +92,7 @@ void StaySaveFollowUp::sendReportToServerPoliceQueue(const StayDesk::FollowUpTas
         NoticeBar::showNotice("photo", Language::text("photo_not_kept", reason));
     };
     const auto linkPhotoAndSendReport = [=, applyToForm = applyGuestChangeToForm](Num photoId) {
-        applyToForm(id, [photoId](FMasterDto &guest) { guest.masterGuest.photoPic = photoId; });
+        applyToForm(id, [photoId](FMasterDto &guestInForm) { guestInForm.masterGuest.photoPic = photoId; });
         const LookupScope background(UserManager::sessionContext());
         MasterGuestFacadeService::updateMasterGuestPicPhoto(
             id.toString(), photoId.toString(), {login, sendReport},
@@ -110,7 +110,7 @@ void StaySaveFollowUp::saveDocumentImage(const FMasterDto &after) const
     auto picture = createRecordWithHotelIds<InterfacePicture>();
     picture.picType = InterfacePictureConstant::ID;
     picture.name = document.name;
-    picture.remark = 'M' + after.masterBase.id.toString();
+    picture.remark = 'M' + after.masterBase.id.toString(); // the first letter of `masterType`, and `masterId`
     picture.masterType = InterfacePictureConstant::MASTER_GUEST;
     picture.masterId = after.masterBase.id.toString();
     picture.scanText = document.scanText;
@@ -120,54 +120,72 @@ void StaySaveFollowUp::saveDocumentImage(const FMasterDto &after) const
     InterfacePictureFacadeService::saveOrUpdateInterfacePicture(picture);
 }
 
-// Shows notices instead of dialogs, because the user may already be typing the next guest's name.
+// Shows a notice instead of a dialog, because the user may already be typing the next guest's name. `kind`
+// distinguishes the notices about the same guest.
+static void showNoticeAboutGuest(const FMasterDto &stay, const char *kind, const QString &text)
+{
+    const auto guestPrefix = stay.roomAndGuestName() + ": ";
+    NoticeBar::showNotice(kind + guestPrefix, guestPrefix + text);
+}
+
+static void checkForFreeNight(const FMasterDto &stay)
+{
+    const auto warnIfNightIsFree = [stay](const QVariantList &nights) {
+        const StayPeriod days{stay.masterBase.arr, stay.masterBase.dep};
+        const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
+        if (night.isValid())
+            showNoticeAboutGuest(stay, "freeNight",
+                                 DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
+    };
+    FCommonFacadeService::listBySyslistMeta("list_rsvrate_f",
+                                            bindSqlValues(u"a.rsv_src_id = ?", {stay.masterBase.rsvSrcId.toDouble()}),
+                                            {UserManager::sessionContext(), warnIfNightIsFree});
+}
+
+// Shows which of the guests have no messaging account that is linked with their member card.
+static void checkMessagingAccounts(const FMasterDto &stay, const QList<FMasterDto> &guests)
+{
+    QVariantList cardNos;
+    for (const auto &guest : guests)
+        cardNos << (guest.masterBase.memberNo.isEmpty() ? QVariant() : guest.masterBase.memberNo);
+    // `areLinked` tells for each card number whether the member has a messaging account.
+    const auto showUnlinkedGuests = [stay, guests](const QVariantList &areLinked) {
+        QStringList names;
+        for (int i = 0; i < std::min(areLinked.size(), guests.size()); ++i)
+            if (!areLinked[i].toBool())
+                names << guests[i].masterGuest.name;
+        if (!names.isEmpty())
+            showNoticeAboutGuest(stay, "messaging", Language::text("messaging_not_linked", names.join(u", ")));
+    };
+    CardFacadeService::isExistMemberOpenByMemberIds(stay.masterBase.hotelGroupId, cardNos, "WEIXIN",
+                                                    {UserManager::sessionContext(), showUnlinkedGuests});
+}
+
+static void checkIfGuestHasReturned(const FMasterDto &stay)
+{
+    const auto showIfReturned = [stay](const QString &answer) {
+        if (answer.contains("YES"))
+            showNoticeAboutGuest(stay, "returned", Language::text("guest_returned"));
+    };
+    MasterFacadeService::findRepeatCustomersByMasterBaseId(stay.masterBase.id.toString(),
+                                                           {UserManager::sessionContext(), showIfReturned});
+}
+
 void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMasterDto &after,
                                            const StayDesk::FollowUpTasks &todo) const
 {
-    const auto &base = after.masterBase;
-    auto *login = UserManager::sessionContext();
-    const auto notify = [guestNamePrefix = after.roomAndGuestName() + ": "](const char *name, const QString &text) {
-        NoticeBar::showNotice(name + guestNamePrefix, guestNamePrefix + text);
-    };
-    if (todo.needsNightPriceCheck && !omitsMinorNotices) {
-        const auto warnIfNightIsFree = [notify, days = StayPeriod{base.arr, base.dep}](const QVariantList &nights) {
-            const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
-            if (night.isValid())
-                notify("freeNight", DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
-        };
-        FCommonFacadeService::listBySyslistMeta("list_rsvrate_f",
-                                                bindSqlValues(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
-                                                {login, warnIfNightIsFree});
-    }
-    if (isOptionOn("reserve", "newMasterOpenWechatLink") && !todo.guestsWithNewDocument.isEmpty()) {
-        QVariantList cardNos;
-        for (const auto &guest : todo.guestsWithNewDocument)
-            cardNos << (guest.masterBase.memberNo.isEmpty() ? QVariant() : guest.masterBase.memberNo);
-        // `areLinked` tells for each card number whether the member has a messaging account.
-        const auto showUnlinkedGuests = [notify, guests = todo.guestsWithNewDocument](const QVariantList &areLinked) {
-            QStringList names;
-            for (int i = 0; i < std::min(areLinked.size(), guests.size()); ++i)
-                if (!areLinked[i].toBool())
-                    names << guests[i].masterGuest.name;
-            if (!names.isEmpty())
-                notify("messaging", Language::text("messaging_not_linked", names.join(u", ")));
-        };
-        CardFacadeService::isExistMemberOpenByMemberIds(base.hotelGroupId, cardNos, "WEIXIN",
-                                                        {login, showUnlinkedGuests});
-    }
+    if (todo.needsNightPriceCheck && !omitsMinorNotices)
+        checkForFreeNight(after);
+    if (isOptionOn("reserve", "newMasterOpenWechatLink") && !todo.guestsWithNewDocument.isEmpty())
+        checkMessagingAccounts(after, todo.guestsWithNewDocument);
     OutdatedCards::updateNoticesAfterStayChange(before, after);
     const bool needsGreeting = todo.hasCheckedIn && !isPartOfBatch;
     if (!needsGreeting)
         return;
-    if (isOptionOn("reserve", "master_check_in_alert_returned")) {
-        const auto showIfReturned = [notify](const QString &answer) {
-            if (answer.contains("YES"))
-                notify("returned", Language::text("guest_returned"));
-        };
-        MasterFacadeService::findRepeatCustomersByMasterBaseId(base.id.toString(), {login, showIfReturned});
-    }
+    if (isOptionOn("reserve", "master_check_in_alert_returned"))
+        checkIfGuestHasReturned(after);
     if (todo.isBirthday)
-        notify("birthday", Language::text("today_p_birthday"));
+        showNoticeAboutGuest(after, "birthday", Language::text("today_p_birthday"));
 }
 
 // Whether the user is entering a deposit. The next press of Enter is then meant to post the deposit, and must not
@@ -193,7 +211,8 @@ static void askToMakeDoorCard(const FMasterDto &stay)
         NoticeBar::showNotice("doorCard" + name, question, {{"yesLabel", {login, makeDoorCard}}, {"noLabel"}});
     };
     const auto isNewRecord = [](const auto &shown) { return shown && shown->isNew(); };
-    const bool isEnteringNextGuest = isNewRecord(StaticVar::masterClientData) || isNewRecord(StaticVar::resrvDto);
+    const auto &shownStay = StaticVar::masterClientData, &shownReservation = StaticVar::resrvDto;
+    const bool isEnteringNextGuest = isNewRecord(shownStay) || isNewRecord(shownReservation);
     const bool wouldDialogInterruptUser = TypeAhead::queuesNewInput() || isEnteringDeposit() || isEnteringNextGuest;
     if (wouldDialogInterruptUser)
         return askInNotice();
@@ -202,7 +221,8 @@ static void askToMakeDoorCard(const FMasterDto &stay)
         if (pressed == TheAlert::YES)
             makeDoorCard();
     };
-    TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, nullptr,
+    QWidget *const wholeWindow = nullptr;
+    TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, wholeWindow,
                    {login, handleAnswer},
                    {.defaultButtonFlag = TheAlert::YES, .onClosedByTyping = {login, askInNotice}});
 }

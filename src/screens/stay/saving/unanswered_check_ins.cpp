@@ -86,9 +86,10 @@ static void scheduleOutcomeCheck(const Fault &fault)
 static void restoreUnsavedStayToTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
-    // If another person has booked the room, the user has started the check-in in the list of guests who are registered
-    // with the police. There is no form to restore then.
-    if (StayDesk::findBookerNameInPendingCheckIn(stay))
+    // Only the list of guests who are registered with the police can check in a guest to a room that another person has
+    // booked. There is no form to restore then.
+    const bool wasStartedInPoliceList = StayDesk::findBookerNameInPendingCheckIn(stay).has_value();
+    if (wasStartedInPoliceList)
         return;
     const bool wasProgramRestarted = sent.program != QCoreApplication::applicationPid();
     if (!isWholeRoomCheckIn(sent) || !wasProgramRestarted)
@@ -105,8 +106,8 @@ static void restoreUnsavedStayToTray(const PendingRequest &sent)
                   .isSaved = false});
 }
 
-// Replaces the booker's data in the stay by the guest's data, if the guest was checked into a room that another person
-// has booked. Then calls `proceed`.
+// If another person has booked the room, the server's stay still has the data of this booker. Replaces it by the
+// guest's data. Then calls `proceed`.
 static void replaceBookerDataInBackground(const FMasterDto &guest, const FMasterDto &serverStay,
                                           const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
 {
@@ -143,7 +144,7 @@ static void finishFoundCheckIn(const PendingRequest &sent, const FMasterDto &ser
         stayBeforeCheckIn.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
     }
     FaceMatch::linkFaceScanToStay(stay, serverStay.masterBase.id);
-    const bool isGuestDataFromPolice = stay.valueMap.contains("pglIdStr");
+    const bool isGuestDataFromPolice = stay.valueMap.contains("pglIdStr"); // ids in the list of the police
     const StaySaveFollowUp followUp{.omitsMinorNotices = true, .isGuestDataFromPolice = isGuestDataFromPolice};
     followUp.run(stayBeforeCheckIn, serverStay);
     sent.markDoneWithoutReply();
@@ -155,7 +156,8 @@ static void handleCheckInOutcome(const PendingRequest &sent, const std::optional
         return;
     const auto checkAgain = [sent] { scheduleOutcomeCheck(sent.createPendingFault()); };
     const bool isBeingSentAgain = sent.isClaimed();
-    if (isBeingSentAgain || (!isCheckedIn(serverStay) && sent.mayBeInTransit()))
+    const bool mayStillArrive = !isCheckedIn(serverStay) && sent.mayBeInTransit();
+    if (isBeingSentAgain || mayStillArrive)
         return checkAgain();
     if (!isCheckedIn(serverStay)) {
         restoreUnsavedStayToTray(sent);
@@ -179,8 +181,9 @@ static void checkCheckInOutcome(const PendingRequest &sent)
 
 void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
 {
-    auto *message = MivoUtil::showFaultMessage(
-        fault, nullptr, {UserManager::sessionContext(), [fault](TheAlert::Button) { scheduleOutcomeCheck(fault); }});
+    const auto checkAfterMessage = [fault](TheAlert::Button) { scheduleOutcomeCheck(fault); };
+    QWidget *const wholeWindow = nullptr;
+    auto *message = MivoUtil::showFaultMessage(fault, wholeWindow, {UserManager::sessionContext(), checkAfterMessage});
     if (!fault.retry)
         return;
     // If the guest is checked in, `retry` sends nothing. It finds the check-in on the server, and continues as after a
@@ -210,14 +213,16 @@ void UnansweredCheckIns::resumeCheckInQueries()
     for (const auto &item : trayItems) {
         // The tray item may be an unfinished check-in that another user has completed meanwhile.
         const auto sent = PendingRequest::find(SubjectPrefix::CheckInRequests + item.id.toString());
-        if (sent && sent->isDone && toRecord<FMasterDto>(sent->what).serialVersionUID == item.id)
+        const bool isCheckInDone = sent && sent->isDone && toRecord<FMasterDto>(sent->what).serialVersionUID == item.id;
+        if (isCheckInDone)
             tray.removeTray(item.id);
     }
     for (const auto &sent : PendingRequest::all()) {
         // Check-ins that were sent since this login are already being checked.
-        if (isCheckInRequest(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
+        const bool wasSentBeforeLogin = sent.sentAt < UserManager::getLoginTimeClient();
+        if (isCheckInRequest(sent) && !sent.isDone && wasSentBeforeLogin)
             checkCheckInOutcome(sent);
-        else if (isSentRequestExpired(sent) && (sent.isDone || sent.wasFoundOnServer()))
+        else if (isSentRequestExpired(sent) && sent.isProcessed())
             sent.deleteFromStore();
     }
 }

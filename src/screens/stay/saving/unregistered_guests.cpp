@@ -16,7 +16,7 @@ struct CompanionWithoutStay
 // People who have come with the guests of a reservation, but aren't part of it. The key is the name of their notice.
 QHash<QString, CompanionWithoutStay> companionsWithoutStayByNotice;
 
-QString noticeIdForGuest(const QString &idNoOrName) { return "unread" + idNoOrName; }
+QString noticeNameForGuest(const QString &idNoOrName) { return "unread" + idNoOrName; }
 
 bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 {
@@ -43,7 +43,7 @@ void UnregisteredGuests::showGuestWithoutStayNotice(const ScannedGuest &document
     const auto showUnlessInHouse = [document](bool isInHouse) {
         if (isInHouse)
             return removeNoticeOfGuestWithoutStay(document.idNo);
-        NoticeBar::showNotice(noticeIdForGuest(document.idNo), Language::text("document_not_in", document.name), {},
+        NoticeBar::showNotice(noticeNameForGuest(document.idNo), Language::text("document_not_in", document.name), {},
                               NoticeBar::WaitingGuest);
     };
     MasterIdNoLiving::fetchIsGuestInHouse(document.idNo, {UserManager::sessionContext(), showUnlessInHouse});
@@ -56,7 +56,7 @@ void UnregisteredGuests::showGuestWithoutStayNotice(const FMasterDto &walkIn, co
         const auto &person = guest.masterGuest;
         if (isGuestInList(reservedGuests, person))
             continue;
-        const auto notice = noticeIdForGuest(person.idNo.isEmpty() ? person.name : person.idNo);
+        const auto notice = noticeNameForGuest(person.idNo.isEmpty() ? person.name : person.idNo);
         companionsWithoutStayByNotice[notice] = {person, reserved.masterBase.id};
         showCompanionWithoutStayNotice(notice, person, reserved.masterBase.rmno);
     }
@@ -64,7 +64,7 @@ void UnregisteredGuests::showGuestWithoutStayNotice(const FMasterDto &walkIn, co
 
 void UnregisteredGuests::removeNoticeOfGuestWithoutStay(const QString &idNo)
 {
-    NoticeBar::removeNotice(noticeIdForGuest(idNo));
+    NoticeBar::removeNotice(noticeNameForGuest(idNo));
 }
 
 void UnregisteredGuests::removeNoticesOfCheckedInGuests(const FMasterDto &stay)
