@@ -23,6 +23,7 @@ void MasterStepContainer5::opened()
         actionBoard = new ActionBoard(stayActionList, tilesPerRow);
         auto *area = makeScrollArea(actionBoard, this);
         Column{{area, 1}}.attachTo(this);
+        // Makes the tiles visible at once, because one of them gets the focus below.
         area->show();
         layout()->activate();
     }

@@ -9,26 +9,28 @@
 namespace {
 
 // Loads the stay's current marks first, because other marks in the same field may have changed.
-void saveAttachmentCount(Num stay, const Callback<> &done)
+void saveAttachmentCount(Num stay, int count, const Callback<> &done)
 {
-    auto *login = UserManager::sessionContext();
-    const auto updateMarks = [=](const QVariantList &files) {
-        const auto saveMarks = [=, count = int(files.size())](const std::optional<MasterBase> &base) {
-            if (!base)
-                return;
-            const auto marks = MivoUtil::marksWithAttachmentCount(base->extraFlag, count);
-            MasterFacadeService::updateMasterBaseExtraFlag(stay, marks, done);
-        };
-        MasterFacadeService::findMasterBaseByMasterBaseId(stay.toString(), {login, saveMarks});
+    const auto saveMarks = [=](const std::optional<MasterBase> &base) {
+        if (!base)
+            return;
+        const auto marks = MivoUtil::marksWithAttachmentCount(base->extraFlag, count);
+        MasterFacadeService::updateMasterBaseExtraFlag(stay, marks, done);
     };
-    AttachedFiles::list(ownerTypeStay, stay, {login, updateMarks});
+    MasterFacadeService::findMasterBaseByMasterBaseId(stay.toString(), {UserManager::sessionContext(), saveMarks});
+}
+
+void countAttachments(Num stay, const Callback<> &done)
+{
+    const auto saveCount = [=](const QVariantList &files) { saveAttachmentCount(stay, int(files.size()), done); };
+    AttachedFiles::list(ownerTypeStay, stay, {UserManager::sessionContext(), saveCount});
 }
 
 void upload(const QVariantMap &newFile, const Callback<> &saved)
 {
     const Num stay = newFile["stay"].toDouble();
     AttachedFiles::add(ownerTypeStay, stay, newFile["path"].toString(),
-                       {UserManager::sessionContext(), [=](Num) { saveAttachmentCount(stay, saved); }});
+                       {UserManager::sessionContext(), [=](Num) { countAttachments(stay, saved); }});
 }
 
 } // namespace
@@ -49,7 +51,7 @@ StayRecordListDefinition attachmentListDefinition()
             .recordStore = RecordStore<QVariantMap>{.add = upload},
             .removeRow =
                 [](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
-                    const auto updateCount = [=, id = stay.masterBase.id] { saveAttachmentCount(id, done); };
+                    const auto updateCount = [=, id = stay.masterBase.id] { countAttachments(id, done); };
                     AttachedFiles::remove(row, CompletionHandler(UserManager::sessionContext(), updateCount));
                 },
             .areRowsEditable = false,

@@ -23,43 +23,56 @@ namespace {
 
 constexpr auto changeRateRight = "recept!chgrate";
 
-void applyChangeAndSaveStay(const FMasterDto &stay, const BatchStayChangeValues &change, const CompletionHandler &done,
-                            const Callback<Fault> &failed)
+// `error` is an error text or its key.
+Fault createFaultOfStay(const FMasterDto &stay, const QString &error)
 {
-    const auto reportError = [=](const QString &error) {
-        failed(Fault::createLocalBusinessFault(stay.roomAndGuestName() + ": " + Language::text(error)));
+    return Fault::createLocalBusinessFault(stay.roomAndGuestName() + ": " + Language::text(error));
+}
+
+void saveChangedStay(const FMasterDto &stay, const FMasterDto &changedStay, const CompletionHandler &done,
+                     const Callback<Fault> &failed)
+{
+    const auto handleSaved = [=](const FMasterDto &savedStay) {
+        OutdatedCards::updateNoticesAfterStayChange(stay, savedStay);
+        done();
     };
+    const auto handleFault = [=](const Fault &fault) { failed(createFaultOfStay(stay, faultText(fault))); };
+    auto *login = UserManager::sessionContext();
+    StayDesk::checkInOrSaveStay(changedStay, stay, {login, handleSaved}, {login, handleFault});
+}
+
+void applyChangeIfRoomIsFree(const FMasterDto &stay, const BatchStayChangeValues &change, const CompletionHandler &done,
+                             const Callback<Fault> &failed)
+{
+    auto changedStay = stay;
+    change.applyTo(changedStay);
+    const auto saveUnlessSoldOut = [=](const QString &soldOutError, bool /*isRoomOccupied*/) {
+        if (soldOutError.isEmpty())
+            saveChangedStay(stay, changedStay, done, failed);
+        else
+            failed(createFaultOfStay(stay, soldOutError));
+    };
+    checkRoomAvailability(changedStay, stay, {UserManager::sessionContext(), saveUnlessSoldOut});
+}
+
+void checkAndApplyChange(const FMasterDto &stay, const BatchStayChangeValues &change, const CompletionHandler &done,
+                         const Callback<Fault> &failed)
+{
     const auto refusalReason = change.refusalReason(stay);
     if (!refusalReason.isEmpty())
-        return reportError(refusalReason);
-    const auto changeAndSave = [=] {
-        auto changedStay = stay;
-        change.applyTo(changedStay);
-        auto *login = UserManager::sessionContext();
-        const auto handleSaved = [=](const FMasterDto &savedStay) {
-            OutdatedCards::updateNoticesAfterStayChange(stay, savedStay);
-            done();
-        };
-        const auto handleFault = [=](const Fault &fault) { reportError(faultText(fault)); };
-        const auto saveUnlessSoldOut = [=](const QString &soldOutError, bool) {
-            if (soldOutError.isEmpty())
-                StayDesk::checkInOrSaveStay(changedStay, stay, {login, handleSaved}, {login, handleFault});
-            else
-                reportError(soldOutError);
-        };
-        checkRoomAvailability(changedStay, stay, {login, saveUnlessSoldOut});
-    };
+        return failed(createFaultOfStay(stay, refusalReason));
     const bool isPriceChanged = change.realRate.hasValue() && change.realRate != stay.masterBase.realRate;
     if (!isPriceChanged)
-        return changeAndSave();
-    const auto changeIfAllowed = [=](bool isAllowed) {
+        return applyChangeIfRoomIsFree(stay, change, done, failed);
+    const auto applyIfPriceIsAllowed = [=](bool isAllowed) {
         if (isAllowed)
-            changeAndSave();
+            applyChangeIfRoomIsFree(stay, change, done, failed);
         else
-            reportError("price_not_allow_beyond");
+            failed(createFaultOfStay(stay, "price_not_allow_beyond"));
     };
-    UserRatePrivilegeFacadeService::discounted(paidRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
-                                               {UserManager::sessionContext(), changeIfAllowed}, failed);
+    const QDateTime anyDay;
+    UserRatePrivilegeFacadeService::discounted(paidRmtype(stay), stay.masterBase.ratecode, anyDay, change.realRate,
+                                               {UserManager::sessionContext(), applyIfPriceIsAllowed}, failed);
 }
 
 // Whether the stay is that of a co-guest whose main guest is among `ids`.
@@ -99,9 +112,10 @@ void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChan
                 neededRooms->rsvSrcList.append(additionalBlocks(*stay, change));
             done();
         };
-        StayDesk::load(id, {login, handleStay}, {login, [done](const Fault &) { done(); }});
+        const auto skipStay = [done](const Fault &) { done(); }; // the fault is shown when the stay is changed
+        StayDesk::load(id, {login, handleStay}, {login, skipStay});
     };
-    const auto chooseOrder = [proceed](const QString &soldOut, bool) {
+    const auto chooseOrder = [proceed](const QString &soldOut, bool /*isRoomOccupied*/) {
         proceed(soldOut.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
     };
     const auto checkNeededRooms = [=] { checkRoomAvailability(*neededRooms, {}, {login, chooseOrder}); };
@@ -115,25 +129,25 @@ void changeMainGuestsThenSharers(const QStringList &ids, const BatchStayChangeVa
 {
     auto *login = UserManager::sessionContext();
     const auto sharers = std::make_shared<QStringList>();
-    const auto changeOne = [=](Num id, const CompletionHandler &done, const Callback<Fault> &failed) {
+    const auto changeUnlessSharer = [=](Num id, const CompletionHandler &stayDone, const Callback<Fault> &failed) {
         const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
             if (!stay)
-                return done();
+                return stayDone();
             if (!isCoGuestOfAnyMainGuest(*stay, ids))
-                return applyChangeAndSaveStay(*stay, change, done, failed);
+                return checkAndApplyChange(*stay, change, stayDone, failed);
             sharers->append(id.toString());
-            done();
+            stayDone();
         };
         StayDesk::load(id, {login, handleStay}, failed);
     };
     const auto changeSharers = [=] {
         if (sharers->isEmpty() || !change.dep.isValid())
             done();
-        else
+        else // without their main guests in the list, the sharers are changed like main guests
             changeMainGuestsThenSharers(*sharers, {.dep = change.dep}, done);
     };
     const auto changeAll = [=](CallOrder order) {
-        callServerForEachStay(ids, changeOne, {login, changeSharers}, order);
+        callServerForEachStay(ids, changeUnlessSharer, {login, changeSharers}, order);
     };
     chooseParallelOrSequentialCalls(ids, change, {login, changeAll});
 }

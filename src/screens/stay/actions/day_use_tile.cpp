@@ -64,7 +64,7 @@ void DayUseToNormalTile::opened()
     priceFields.showRecord(fields);
     // The price includes a number of hours, which changes the proposed departure. Keys that the user types meanwhile
     // wait, because otherwise their effect would depend on the speed of the server.
-    waitForPrice([] {});
+    waitForPrice();
 }
 
 void DayUseToNormalTile::writeEditToStay(const QByteArray &name)
@@ -92,11 +92,31 @@ void DayUseToNormalTile::waitForPrice(const std::function<void()> &done)
 void DayUseToNormalTile::doOk()
 {
     pricing.retryPriceQuery();
-    // The server's price may have arrived only after the first validation.
-    const auto validateAgain = [this] {
-        FieldTable::submit({fields}, {this, &DayUseToNormalTile::confirmAndSendConversion});
-    };
-    FieldTable::submit({fields}, {this, [this, validateAgain] { waitForPrice(validateAgain); }});
+    FieldTable::submit({fields}, {this, &DayUseToNormalTile::waitForPriceAndValidateAgain});
+}
+
+// The server's price may arrive only after the first validation.
+void DayUseToNormalTile::waitForPriceAndValidateAgain()
+{
+    waitForPrice([this] { FieldTable::submit({fields}, {this, &DayUseToNormalTile::confirmAndSendConversion}); });
+}
+
+// Returns the names of the co-guests who would have to leave earlier than planned.
+static QStringList sharersLeavingEarlier(const FMasterDto &changedStay, const FMasterDto &loadedStay)
+{
+    auto stayWithSharers = changedStay;
+    StayDesk::applyChangesToSharers(stayWithSharers, loadedStay);
+    QStringList names;
+    for (const auto &sharer : loadedStay.masterLiveList) {
+        const auto *changedSharer = StayDesk::findGuestInStay(stayWithSharers, sharer.masterBase.id);
+        if (!changedSharer)
+            continue;
+        // A co-guest who leaves with the main guest isn't affected.
+        const auto latestExpectedDeparture = std::max(loadedStay.masterBase.dep, changedSharer->masterBase.dep);
+        if (sharer.masterBase.dep.date() > latestExpectedDeparture.date())
+            names << sharer.masterGuest.name;
+    }
+    return names;
 }
 
 void DayUseToNormalTile::confirmAndSendConversion()
@@ -105,18 +125,7 @@ void DayUseToNormalTile::confirmAndSendConversion()
     const bool losesNights = changedStay->isDayuse() && StayPeriod{base.arr, loadedBase.dep}.nights() > 0;
     const auto twelveHoursLater = std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
     const bool hasUserGivenUpNights = isEdited && base.dep < twelveHoursLater;
-    auto stayWithSharers = *changedStay;
-    StayDesk::applyChangesToSharers(stayWithSharers, changedStay.loadedRecord());
-    QStringList earlyLeavers; // names of co-guests who would leave earlier than planned
-    for (const auto &sharer : changedStay.loadedRecord().masterLiveList) {
-        const auto *changedSharer = StayDesk::findGuestInStay(stayWithSharers, sharer.masterBase.id);
-        if (!changedSharer)
-            continue;
-        // A co-guest who leaves with the main guest isn't affected.
-        const auto latestExpectedDeparture = std::max(loadedBase.dep, changedSharer->masterBase.dep);
-        if (sharer.masterBase.dep.date() > latestExpectedDeparture.date())
-            earlyLeavers << sharer.masterGuest.name;
-    }
+    const auto earlyLeavers = sharersLeavingEarlier(*changedStay, changedStay.loadedRecord());
     const bool needsConfirmation = !earlyLeavers.isEmpty() || (losesNights && !hasUserGivenUpNights);
     if (!needsConfirmation)
         return sendConversion();
@@ -128,14 +137,6 @@ void DayUseToNormalTile::confirmAndSendConversion()
 
 void DayUseToNormalTile::sendConversion()
 {
-    const auto convert = [this](const FMasterDto &merged, const FMasterDto &serverStay,
-                                const Callback<Fault> &conversionFailed) {
-        const auto handleReply = [=, this] {
-            OutdatedCards::updateNoticesAfterStayChange(serverStay, merged);
-            closeAndReloadStay();
-        };
-        StayDesk::convertBetweenNightsAndHours(merged, {this, handleReply}, conversionFailed);
-    };
     const auto handleFault = [this](const Fault &fault) {
         const auto reloadStay = [this] {
             stay.fetchAndMerge();
@@ -143,8 +144,19 @@ void DayUseToNormalTile::sendConversion()
         };
         showFault(fault, {&stay, reloadStay});
     };
-    const auto handleDeclined = createFaultMessageCallback(this);
-    mergeAndSendEdits(*changedStay, changedStay.loadedRecord(), {this, convert}, {this, handleFault}, handleDeclined);
+    const auto handleDeclined = createFaultMessageCallback(this); // the tile stays open for a correction
+    mergeAndSendEdits(*changedStay, changedStay.loadedRecord(), {this, &DayUseToNormalTile::sendMergedConversion},
+                      {this, handleFault}, handleDeclined);
+}
+
+void DayUseToNormalTile::sendMergedConversion(const FMasterDto &merged, const FMasterDto &serverStay,
+                                              const Callback<Fault> &failed)
+{
+    const auto handleReply = [=, this] {
+        OutdatedCards::updateNoticesAfterStayChange(serverStay, merged);
+        closeAndReloadStay();
+    };
+    StayDesk::convertBetweenNightsAndHours(merged, {this, handleReply}, failed);
 }
 
 void DayUseToNormalTile::closeAndReloadStay()

@@ -56,7 +56,8 @@ void ChangeRoomTile::showRoomConflict(const QString &rmno)
 {
     const auto showConflict = [=, this](const RoomToopTip &roomDetails) {
         const StayPeriod days{DateUtils::serverTime(), stay->masterBase.dep};
-        const auto conflict = roomConflictError(rmno, roomDetails, days, {});
+        const FMasterDto noStayInRoom; // the shown stay is in another room
+        const auto conflict = roomConflictError(rmno, roomDetails, days, noStayInRoom);
         if (!conflict.isEmpty())
             showFieldHint(newRoomInput, conflict);
     };
@@ -103,8 +104,8 @@ void ChangeRoomTile::confirmAndMoveAllGuests()
         for (const auto &guest : QList{mainGuestStay} + mainGuestStay.masterLiveList)
             if (guest.masterBase.sta == StaySta::IN_HOUSE)
                 movingGuestNames << guest.masterGuest.name;
-        const bool moveOtherGuests = !isMainGuestShown && movingGuestNames.size() > 1;
-        if (!moveOtherGuests)
+        const bool movesGuestsNotShown = !isMainGuestShown && movingGuestNames.size() > 1;
+        if (!movesGuestsNotShown)
             return askIfUpgradeIsFreeAndMoveGuests();
         const auto question = Language::text("room_change_all", newRoomInput->text());
         TheAlert::confirmDefaultNo(TheAlert::formatQuestionWithNames(question, movingGuestNames),
@@ -123,25 +124,12 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
     const auto paidRmtype = pricing.pricedFields().paidRmtype();
     const RoomTypeAndNumber newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};
     const auto moveGuests = [=, this](bool keepsPrice) {
-        auto &base = stayWithNewRoom.masterBase;
-        base.rmno = newRoom.rmno;
-        if (!newRoom.rmtype.isEmpty())
-            base.rmtype = newRoom.rmtype;
-        const bool isFreeUpgrade = keepsPrice && base.rmtype != paidRmtype;
-        base.upRmtype = isFreeUpgrade ? paidRmtype : QString();
-        pricing.handleEditedRateFields();
-        const auto saveIfPriceIsKnown = [this] {
-            if (stayWithNewRoom.masterBase.realRate.hasValue())
-                saveRoomChange();
-        };
-        // The window is busy until the price is known. If the user stops waiting, the guests aren't moved.
-        const auto stopWaiting = [this] { pricing.resetForLoadedStay(stayWithNewRoom); };
-        const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
-        pricing.checkPricePermission({this, releaseAfter(busy, saveIfPriceIsKnown)});
+        setNewRoom(newRoom, paidRmtype, keepsPrice);
+        saveWhenPriceIsKnown();
     };
     const bool keepsPaidRoomType =
         newRoom.rmtype.isEmpty() || newRoom.rmtype == stayWithNewRoom.masterBase.rmtype || newRoom.rmtype == paidRmtype;
-    // The option doesn't apply to orders that a marketplace pays after the departure.
+    // An order that a marketplace pays after the departure can always be upgraded for free.
     const bool canUpgradeBeFree = isOptionOn("walkin", "rmno_upgrade_f") || stayWithNewRoom.isOnlineCredit();
     if (keepsPaidRoomType || !canUpgradeBeFree)
         return moveGuests(keepsPaidRoomType);
@@ -149,22 +137,46 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
         ->open(nullptr, {this, moveGuests});
 }
 
+void ChangeRoomTile::setNewRoom(const RoomTypeAndNumber &newRoom, const QString &paidRmtype, bool keepsPrice)
+{
+    auto &base = stayWithNewRoom.masterBase;
+    base.rmno = newRoom.rmno;
+    if (!newRoom.rmtype.isEmpty())
+        base.rmtype = newRoom.rmtype;
+    const bool isFreeUpgrade = keepsPrice && base.rmtype != paidRmtype;
+    base.upRmtype = isFreeUpgrade ? paidRmtype : QString();
+    pricing.handleEditedRateFields();
+}
+
+// The window is busy until the price is known. If the user stops waiting, the guests aren't moved.
+void ChangeRoomTile::saveWhenPriceIsKnown()
+{
+    const auto saveIfPriceIsKnown = [this] {
+        if (stayWithNewRoom.masterBase.realRate.hasValue())
+            saveRoomChange();
+    };
+    const auto stopWaiting = [this] { pricing.resetForLoadedStay(stayWithNewRoom); };
+    const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
+    pricing.checkPricePermission({this, releaseAfter(busy, saveIfPriceIsKnown)});
+}
+
 // Sends the room change with `send`. If the reply is lost, the stay's room number tells whether the guests have moved.
 static void sendRoomChange(const std::function<void(const Callback<FMasterDto> &, const Callback<Fault> &)> &send,
-                           const MasterBase &newRoom, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+                           const MasterBase &movedStay, const Callback<FMasterDto> &saved,
+                           const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto checkOutcome = [=](const Fault &fault) {
         if (PendingRequest::isCertainlyNotProcessed(fault))
             return failed(fault);
         const auto handleStay = [=](const std::optional<FMasterDto> &current) {
-            const bool haveGuestsMoved = current && current->masterBase.rmno == newRoom.rmno;
+            const bool haveGuestsMoved = current && current->masterBase.rmno == movedStay.rmno;
             if (haveGuestsMoved)
                 saved(*current);
             else
                 failed(fault);
         };
-        StayDesk::load(newRoom.id, {login, handleStay}, failed);
+        StayDesk::load(movedStay.id, {login, handleStay}, failed);
     };
     send(saved, {login, checkOutcome});
 }

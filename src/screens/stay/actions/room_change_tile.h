@@ -5,6 +5,7 @@
 #include "ui/tiles/tile.h"
 
 class FieldTable;
+struct RoomTypeAndNumber;
 class SuggestDataInput;
 class SuggestedRecordsCallback;
 
@@ -28,6 +29,10 @@ private:
     void confirmOverwritingNewRoom(const FMasterDto &current);
     void confirmAndMoveAllGuests();
     void askIfUpgradeIsFreeAndMoveGuests();
+    // Writes the new room to `stayWithNewRoom`, and fetches its price. `keepsPrice`: the guests still pay for
+    // `paidRmtype`.
+    void setNewRoom(const RoomTypeAndNumber &newRoom, const QString &paidRmtype, bool keepsPrice);
+    void saveWhenPriceIsKnown();
     void saveRoomChange();
     void closeAndShowMovedGuests(const FMasterDto &mainGuestStay);
 

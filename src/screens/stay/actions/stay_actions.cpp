@@ -46,6 +46,7 @@ using ActionContext = StayActionContext;
 namespace StatusGroup {
 constexpr QStringView reserved = u"R", inHouse = u"I", reservedOrInHouse = u"RI", departed = u"STO";
 constexpr QStringView beforeCheckOut = u"RIST", notCancelled = u"RISTO", cancelledOrNoShow = u"XN";
+constexpr QStringView departedCancelledOrDeleted = u"STOXD";
 } // namespace StatusGroup
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
@@ -67,6 +68,10 @@ auto createNonHouseAccountStatusCheck(QStringView states)
 bool isPostpaidByMarketplace(const ActionContext &context) { return MasterUtil::isTaoBaoFace(context.stay.masterSub); }
 bool hasReservation(const ActionContext &context) { return context.stay.masterBase.rsvId.orZero() > 0; }
 bool isInGroup(const ActionContext &context) { return context.stay.masterBase.grpAccnt.orZero() > 0; }
+bool isCancelledOrNoShow(const ActionContext &context)
+{
+    return context.hasOneOfStatuses(StatusGroup::cancelledOrNoShow);
+}
 
 auto createPostpaidStayRefusalCheck(const char *textKey)
 {
@@ -103,30 +108,37 @@ auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler 
     });
 }
 
-// Saves the stay, and asks whether to continue if other stays have the same ID number.
-void prepareCheckIn(ShownStay &shownStay, const CompletionHandler &proceed)
+// Asks whether to continue if other stays have the same ID number.
+void confirmIdNo(const FMasterDto &stay, const CompletionHandler &proceed)
 {
     const auto proceedIfConfirmed = [proceed](bool isConfirmed) {
         if (isConfirmed)
             proceed();
     };
-    const auto checkIdNo = [&shownStay, proceedIfConfirmed] {
-        MasterIdNoLiving::confirmDuplicateIdNo(shownStay->masterBase, shownStay->masterGuest.idNo,
-                                               {sessionContext(), proceedIfConfirmed});
-    };
-    shownStay.saveThenRun({&shownStay, checkIdNo});
+    MasterIdNoLiving::confirmDuplicateIdNo(stay.masterBase, stay.masterGuest.idNo,
+                                           {sessionContext(), proceedIfConfirmed});
 }
 
-void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
+void prepareCheckIn(ShownStay &shownStay, const CompletionHandler &proceed)
 {
-    const auto showStay = [&shownStay](const FMasterDto &current) {
+    shownStay.saveThenRun({&shownStay, [&shownStay, proceed] { confirmIdNo(*shownStay, proceed); }});
+}
+
+void reloadCheckedInStay(ShownStay &shownStay)
+{
+    const auto showSuccess = [&shownStay](const FMasterDto &current) {
         if (current.masterBase.sta != StaySta::IN_HOUSE)
             return;
         Q_EMIT shownStay.statusMessageRequested(Language::text("stay_checked_in", current.roomAndGuestName()));
         shownStay.saveThenRun({&shownStay, [] {}}); // saves guests who were scanned meanwhile
     };
-    const auto handleCheckedIn = [&shownStay, showStay, done](const std::optional<FMasterDto> &reservation) {
-        shownStay.fetchAndMerge({&shownStay, showStay});
+    shownStay.fetchAndMerge({&shownStay, showSuccess});
+}
+
+void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
+{
+    const auto handleCheckedIn = [&shownStay, done](const std::optional<FMasterDto> &reservation) {
+        reloadCheckedInStay(shownStay);
         if (reservation)
             transferDepositAfterCheckIn(*reservation, "vad_if_together",
                                         {&shownStay, [&shownStay] { shownStay.fetchAndMerge(); }});
@@ -137,22 +149,28 @@ void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, co
     CheckIns::checkInReservedStays(stay.masterBase.rsvId, {seenStay}, {&shownStay, handleCheckedIn}, done);
 }
 
-void checkInAgain(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
+// `before` is the stay as it was after the check-out.
+void reloadStayCheckedInAgain(ShownStay &shownStay, const MasterBase &before, const CompletionHandler &done)
 {
-    const auto showStay = [done, before = context.stay.masterBase](const FMasterDto &current) {
+    const auto finish = [before, done](const FMasterDto &current) {
         if (current.isWholeReservation())
             Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
         done();
-        const auto nightsNotice = unchargedNightsNotice(before, before.dep);
+        const auto checkOut = before.dep;
+        const auto nightsNotice = unchargedNightsNotice(before, checkOut);
         if (!nightsNotice.isEmpty())
             TheAlert::show(nightsNotice);
     };
-    const auto handleCheckedIn = [shownStay = QPointer(&shownStay), showStay,
-                                  before = context.stay](const FMasterDto &) {
+    shownStay.fetchAndMerge({sessionContext(), finish});
+}
+
+void checkInAgain(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
+{
+    const auto handleCheckedIn = [shownStay = QPointer(&shownStay), before = context.stay, done](const FMasterDto &) {
         reportToPolice(before);
         CardHolds::dismissNotices(before);
-        if (shownStay)
-            shownStay->fetchAndMerge({sessionContext(), showStay});
+        if (shownStay) // the screen may have been closed
+            reloadStayCheckedInAgain(*shownStay, before.masterBase, done);
     };
     FMasterFacadeService::reCheckin(context.stay.masterBase.id, {sessionContext(), handleCheckedIn});
 }
@@ -165,12 +183,16 @@ void cancelRoomOnly(ShownStay &shownStay, const MasterBase &room, const Completi
         StayDesk::updateReservationDatesFromRooms(reservation,
                                                   {sessionContext(), [=] { showCancelledStay(cancelled); }}, done);
     };
-    FMasterFacadeService::cancelResrvDetailSingle(room.id, {}, {}, {sessionContext(), updateReservation}, done);
+    const TextOrNull alwaysNull;
+    FMasterFacadeService::cancelResrvDetailSingle(room.id, alwaysNull, alwaysNull,
+                                                  {sessionContext(), updateReservation}, done);
 }
 
 void cancelWholeReservation(ShownStay &shownStay, const FMasterDto &reservation, const CompletionHandler &done)
 {
-    const auto depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::depositAffectedByCancellation(reservation));
+    const QString noQuestion; // the user has already been asked
+    const auto depositNotice =
+        MivoUtil::appendDepositNotice(noQuestion, MivoUtil::depositAffectedByCancellation(reservation));
     const auto handleCancelled = [=, &shownStay] {
         dismissNoticesOfOutdatedCards(*shownStay);
         CardHolds::showCancelledStayHoldNotices(*shownStay);
@@ -179,7 +201,9 @@ void cancelWholeReservation(ShownStay &shownStay, const FMasterDto &reservation,
         if (!depositNotice.isEmpty())
             TheAlert::show(depositNotice);
     };
-    FMasterFacadeService::cancelResrv(reservation.masterBase.id, {}, {}, "F", done.withReplyHandler(handleCancelled));
+    const QString alwaysNull, alwaysF("F");
+    FMasterFacadeService::cancelResrv(reservation.masterBase.id, alwaysNull, alwaysNull, alwaysF,
+                                      done.withReplyHandler(handleCancelled));
 }
 
 // Cancels a reserved room. If it is the last room of its reservation, cancels the whole reservation, because a
@@ -214,11 +238,11 @@ void cancelCheckInAndRoom(ShownStay &shownStay, const ActionContext &context, co
 {
     const auto id = context.stay.masterBase.id;
     const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
-    // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has left
-    // meanwhile.
     const bool backToReservation = hasReservation(context);
     if (!backToReservation)
         return FMasterFacadeService::cancelCheckIn(id, backToReservation, showCancelledStay, done);
+    // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has left
+    // meanwhile.
     const auto cancelRoomIfReserved = [=, &shownStay](const FMasterDto &current) {
         if (current.masterBase.sta == StaySta::RESERVED)
             cancelReservedRoom(shownStay, context, done);
@@ -251,16 +275,21 @@ QString questionWithGuestNames(const ActionContext &context, const char *questio
 // A co-guest can't cancel the main guest's room.
 bool canCancelReservedRoom(const ActionContext &context) { return hasReservation(context) && !context.stay.isSharer(); }
 
-// Removes the stay from its group. The stay loses the group's rate, so the step with the rate is shown next.
-void removeStayFromGroup(ShownStay &shownStay, const CompletionHandler &done)
+void reloadStayAndShowRates(ShownStay &shownStay, const CompletionHandler &done)
 {
     const auto showRates = [&shownStay, done](const FMasterDto &) {
         Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP3);
         done();
     };
-    const auto reload = [&shownStay, showRates] { shownStay.fetchAndMerge({&shownStay, showRates}); };
-    const auto removeFromGroup = [&shownStay, reload](const FMasterDto &current) {
-        FMasterFacadeService::outGroup(current, {&shownStay, reload});
+    shownStay.fetchAndMerge({&shownStay, showRates});
+}
+
+// Removes the stay from its group. The stay loses the group's rate, so the step with the rate is shown next.
+void removeStayFromGroup(ShownStay &shownStay, const CompletionHandler &done)
+{
+    const auto removeFromGroup = [&shownStay, done](const FMasterDto &current) {
+        const auto handleRemoved = [&shownStay, done] { reloadStayAndShowRates(shownStay, done); };
+        FMasterFacadeService::outGroup(current, {&shownStay, handleRemoved});
     };
     StayDesk::fetchAndMergeStay(shownStay.loadedRecord(), {&shownStay, removeFromGroup}, done.failureCallback());
 }
@@ -311,31 +340,35 @@ Tile *createJoinGroupForm(ShownStay &shownStay)
 
 void payNightsWithPoints(ShownStay &shownStay, const CompletionHandler &done)
 {
-    const auto payment =
+    const auto sendPayment =
         CardBalanceChangeRequest::createPointsPaymentForNights(shownStay.loadedRecord(), createUniqueTimestamp());
-    payment(done.withReplyHandler([&shownStay] { shownStay.fetchAndMerge(); }), done);
+    sendPayment(done.withReplyHandler([&shownStay] { shownStay.fetchAndMerge(); }), done);
 }
 
-// Asks for confirmation, and verifies the holder of the card, before the nights are paid.
-void confirmPaymentWithPoints(ShownStay &shownStay, const CompletionHandler &done)
+// Asks for confirmation, and verifies the holder of the card, before `pay` is called.
+void confirmPaymentWithPoints(const MemberWithCardDto &member, const Callback<> &pay)
+{
+    const auto verifyHolder = [=] {
+        const Money hiddenAmount; // the server determines the amount
+        verifyCardHolder(member, PaymentKind::Points, hiddenAmount, pay);
+    };
+    const auto &card = member.cardInfoDto.cardBase;
+    const auto cardAndHolder = card.cardNo + u' ' + member.memberInfoDto.memberBase.name;
+    TheAlert::confirm(Language::text("points_pay_nights", cardAndHolder, card.points()),
+                      {sessionContext(), verifyHolder});
+}
+
+void fetchCardAndPayNights(ShownStay &shownStay, const CompletionHandler &done)
 {
     const Callback<> pay{&shownStay, [&shownStay, done] { payNightsWithPoints(shownStay, done); }};
-    const auto confirmPayment = [pay](const std::optional<MemberWithCardDto> &member) {
-        if (!member) {
+    const auto handleMember = [pay](const std::optional<MemberWithCardDto> &member) {
+        if (member)
+            confirmPaymentWithPoints(*member, pay);
+        else
             TheAlert::show(Language::text("card_unavailable"));
-            return;
-        }
-        const auto &card = member->cardInfoDto.cardBase;
-        const auto cardAndHolder = card.cardNo + u' ' + member->memberInfoDto.memberBase.name;
-        const auto verifyHolder = [=] {
-            const Money hiddenAmount; // the server determines the amount
-            verifyCardHolder(*member, PaymentKind::Points, hiddenAmount, pay);
-        };
-        TheAlert::confirm(Language::text("points_pay_nights", cardAndHolder, card.points()),
-                          {sessionContext(), verifyHolder});
     };
     const auto cardNo = shownStay.loadedRecord().memberCardNumbers().value(0);
-    CardFacadeService::findPersonWithCardByCardNo(cardNo, CardFacadeService::alwaysF, {&shownStay, confirmPayment},
+    CardFacadeService::findPersonWithCardByCardNo(cardNo, CardFacadeService::alwaysF, {&shownStay, handleMember},
                                                   done.failureCallback());
 }
 
@@ -346,7 +379,7 @@ Tile *createPayWithPointsForm(ShownStay &shownStay)
         return QVariant(QVariantMap{{"card", stay.memberCardNumbers().join(u'，')}});
     };
     const auto save = [&shownStay](const FormEdits &, const CompletionHandler &done) {
-        confirmPaymentWithPoints(shownStay, done);
+        fetchCardAndPayNights(shownStay, done);
     };
     return new StayFormTile(shownStay, {{"card", "vip_no_colon", new QLabel}}, getInitialValues, save);
 }
@@ -375,7 +408,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
                                  const CompletionHandler &done) { checkInReservedGuest(shownStay, context, done); }},
         {.caption = "re_in_live",
          .icon = "walkIn",
-         .isShown = createStatusCheck(u"STOXD"), // departed, cancelled or deleted
+         .isShown = createStatusCheck(StatusGroup::departedCancelledOrDeleted),
          .isEnabled = createStatusCheck(StatusGroup::departed),
          .execute = [&shownStay](const ActionContext &context,
                                  const CompletionHandler &done) { checkInAgain(shownStay, context, done); },
@@ -509,23 +542,19 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "group",
          .isShown =
              [](const ActionContext &context) {
-                 return !isInGroup(context) && !context.hasOneOfStatuses(StatusGroup::cancelledOrNoShow) &&
+                 return !isInGroup(context) && !isCancelledOrNoShow(context) &&
                         context.stay.masterBase.sta != StaySta::CHECKED_OUT && !context.stay.isDayuse();
              },
          .isEnabled =
              [](const ActionContext &context) {
-                 return !isInGroup(context) && !context.hasOneOfStatuses(StatusGroup::cancelledOrNoShow) &&
-                        !isPostpaidByMarketplace(context);
+                 return !isInGroup(context) && !isCancelledOrNoShow(context) && !isPostpaidByMarketplace(context);
              },
          .permission = "recept!fit!mem",
          .makeFormTile = [&shownStay] { return createJoinGroupForm(shownStay); }},
         {.caption = "out_group",
          .icon = "group",
          .isShown = isInGroup,
-         .isEnabled =
-             [](const ActionContext &context) {
-                 return isInGroup(context) && !context.hasOneOfStatuses(StatusGroup::cancelledOrNoShow);
-             },
+         .isEnabled = [](const ActionContext &context) { return isInGroup(context) && !isCancelledOrNoShow(context); },
          .permission = "recept!fit!mem",
          .refusalReason =
              [](const ActionContext &context) {
@@ -558,6 +587,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              [](const ActionContext &context, const CompletionHandler &proceed) {
                  if (!canCancelReservedRoom(context))
                      return proceed();
+                 // This also cancels the room, so the default answer is No. For `question`, it would be Yes.
                  TheAlert::confirmDefaultNo(questionWithGuestNames(context, "ok_cancel_inlive_reserved",
                                                                    AffectedSharers::SameStatusOrReserved),
                                             proceed);

@@ -44,11 +44,11 @@ static void saveStayFields(ShownStay &stay, const FormEdits &input, const Comple
         return done();
     const RecordStore<FMasterDto> stays{
         .find =
-            [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &current) {
-                StayDesk::fetchAndMergeStay(loaded, {current, current}, done.failureCallback());
+            [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &handleCurrent) {
+                StayDesk::fetchAndMergeStay(loaded, {handleCurrent, handleCurrent}, done.failureCallback());
             },
         .update = [](const FMasterDto &merged, const FMasterDto &current,
-                     const auto &saved) { mergeAndSaveEdits(merged, current, saved, saved); }};
+                     const auto &saved) { mergeAndSaveEdits(merged, current, saved, saved.failureCallback()); }};
     const auto showSavedStay = [&stay, done](const FMasterDto &current) {
         stay.merge(current);
         done();

@@ -99,11 +99,12 @@ void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
                                                 DateUtils::format(call.times), QString::number(lifetime), saved);
 }
 
-void fetchWakeUpCalls(Num stay, const QString &guest, const ListCallback &rows)
+// `roomAndGuest` is the beginning of the calls' text, such as "301 Smith".
+void fetchWakeUpCalls(Num stay, const QString &roomAndGuest, const ListCallback &rows)
 {
     const auto showCalls = [=](QList<AlarmClock> calls) {
         for (auto &call : calls)
-            call.updateRoomNumber(guest);
+            call.updateRoomNumber(roomAndGuest);
         rows(toVariantRows(calls));
     };
     FAlarmClockFacadeService::findAlarmClockAllByAccnt(stay, {rows, showCalls});
@@ -115,8 +116,10 @@ const RecordStore<AlarmClock> wakeUpCallRecordStore{
     .add = addWakeUpCall,
     .update = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
         // A new time also reactivates a call that was already done.
-        if (call.times != before.times)
-            call.timeToLive = wakeUpCallExpiryTime(call) - call.timestamp.orZero();
+        if (call.times != before.times) {
+            const auto createdAt = call.timestamp.orZero();
+            call.timeToLive = wakeUpCallExpiryTime(call) - createdAt;
+        }
         FAlarmClockFacadeService::updateAlarmClockById(call, saved);
     }};
 
@@ -133,20 +136,22 @@ void fetchRentals(Num stay, const ListCallback &rows)
         }
         rows(rowsWithNames);
     };
-    RentalFacadeService::findRentalByAccntId(stay, QStringLiteral(""), {UserManager::sessionContext(), showRentals});
+    const auto alwaysEmpty = QStringLiteral("");
+    RentalFacadeService::findRentalByAccntId(stay, alwaysEmpty, {UserManager::sessionContext(), showRentals});
 }
 
 const RecordStore<Rental> rentalRecordStore{
     .find = createFetchRecordFromListFunction<Rental>(
         [](const Rental &record, const ListCallback &rows) { fetchRentals(record.accnt, rows); }),
-    .add = [](const Rental &rental, const auto &saved) { Rental::lendItem(rental, saved, saved); },
+    .add = [](const Rental &rental, const auto &saved) { Rental::lendItem(rental, saved, saved.failureCallback()); },
     .update = RentalFacadeService::updateRental};
 
 const RecordStore<FixedCharge> fixedChargeRecordStore{
     .find = createFetchRecordFromListFunction<FixedCharge>([](const FixedCharge &record, const ListCallback &rows) {
         AccountFacadeService::listFixedCharge(ownerTypeStay, record.accnt, rows);
     }),
-    .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
+    .add = [](const FixedCharge &charge,
+              const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved.failureCallback()); },
     .update = AccountFacadeService::updateFixedCharge};
 
 // Fetches the answers of housekeeping to the earlier checks of the stay's room.
@@ -278,7 +283,7 @@ StayRecordListDefinition wakeUpCallListDefinition()
 StayRecordListDefinition rentalListDefinition()
 {
     auto *itemInput = new SuggestDataInput(SuggestCodeDescript, FMasterFacadeService::findCodeRentalPluAll);
-    const auto withPrice = [itemInput](Rental rental) {
+    const auto withPriceOfItem = [itemInput](Rental rental) {
         const auto item = itemInput->selectedItem<CodeRentalPlu>();
         if (item.code == rental.pluCode)
             rental.rackAmount = rental.realAmount = item.price.toDouble() * rental.quantity;
@@ -286,11 +291,11 @@ StayRecordListDefinition rentalListDefinition()
     };
     const auto isLentOut = [](const QVariant &row) { return value(row, "sta").toString() == Rental::WithGuest; };
     auto store = rentalRecordStore;
-    store.add = [withPrice](const Rental &rental, const auto &saved) {
-        rentalRecordStore.add(withPrice(rental), saved);
+    store.add = [withPriceOfItem](const Rental &rental, const auto &saved) {
+        rentalRecordStore.add(withPriceOfItem(rental), saved);
     };
-    store.update = [withPrice](const Rental &rental, const auto &saved) {
-        RentalFacadeService::updateRental(withPrice(rental), saved);
+    store.update = [withPriceOfItem](const Rental &rental, const auto &saved) {
+        RentalFacadeService::updateRental(withPriceOfItem(rental), saved);
     };
     return {
         .columns = {{"thing", "rental_thing", 85},
@@ -314,7 +319,7 @@ StayRecordListDefinition rentalListDefinition()
                 rental.sta = Rental::WithGuest;
                 rental.quantity = 1;
                 rental.bizDate = DateUtils::bizDate;
-                rental.beginDatetime = createUniqueTimestamp();
+                rental.beginDatetime = createUniqueTimestamp(); // identifies the request, see Rental::lendItem()
                 rental.endDatetime = stay.masterBase.dep;
                 rental.linkman = stay.masterGuest.name;
                 rental.phone = stay.masterGuest.mobile;
@@ -400,9 +405,10 @@ StayRecordListDefinition linkedRoomListDefinition()
         .searchedFields = {"name"},
         .columns = {
             {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stayStatusText}}}};
-    auto *roomInput = new SuggestDataInput(
-        roomsInHouse, createServerListSource("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
-    const auto shownStayId = std::make_shared<Num>();
+    constexpr auto isMainGuestWithRoom = "a.master_id = a.id and a.rmno <> ''";
+    auto *roomInput =
+        new SuggestDataInput(roomsInHouse, createServerListSource("list_master_cur_f", isMainGuestWithRoom));
+    const auto shownStayId = std::make_shared<Num>(); // set when the form is shown
     const auto roomLinkError = [roomInput, shownStayId](const QVariant &rmno) -> QString {
         if (rmno.toString().isEmpty())
             return "house_no_not_null";
@@ -452,7 +458,10 @@ StayRecordListDefinition couponListDefinition()
             .fetchRows = fetchCoupons,
             .extraActionTextKey = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
             .runExtraAction = checkAndUseCoupon,
-            .onChanged = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
+            .onChanged = [] {
+                const QList<Num> unknownLines; // a payment may have been posted
+                EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, unknownLines);
+            }};
 }
 
 StayRecordListDefinition changeLogListDefinition()

@@ -38,10 +38,11 @@ void StayRecordListTile::opened()
 
 void StayRecordListTile::reloadRows(FormInput input)
 {
-    // The user can fill in the form before the list is loaded. If there is no form, or it has just been saved, the next
-    // keys are meant for the list.
+    // The user can fill in the form before the list is loaded. Without a form to fill in, the next keys are meant for
+    // the list and have to wait for it.
+    const bool hasFormToFillIn = !isCloseMode && input == FormInput::Keep;
     std::optional<LookupScope> background;
-    if (!isCloseMode && input == FormInput::Keep)
+    if (hasFormToFillIn)
         background.emplace(this);
     const auto showRows = [this, input](const Container &answer) {
         const auto &rows = answer.results;
@@ -91,7 +92,7 @@ void StayRecordListTile::bindingVO()
 
 void StayRecordListTile::reset()
 {
-    if (!listDefinition.createPrefilledRow || isFormForNewRow)
+    if (!listDefinition.createPrefilledRow || isFormForNewRow) // the form may already contain input for the new row
         return;
     isFormForNewRow = true;
     fields->show(listDefinition.createPrefilledRow(*stay));
@@ -166,7 +167,7 @@ void StayRecordListTile::delButton_clickHandler()
 
 void StayRecordListTile::otherButton_clickHandler() { runActionOnSelectedRow(listDefinition.runExtraAction); }
 
-std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordListDefinition (*records)())
+std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordListDefinition (*createDefinition)())
 {
-    return [&stay, records] { return new StayRecordListTile(stay, records()); };
+    return [&stay, createDefinition] { return new StayRecordListTile(stay, createDefinition()); };
 }

@@ -17,7 +17,7 @@ struct StayRecordListDefinition
     QList<GridColumn> columns;
     // The fields that identify a row for the user, for example in the question before it is deleted.
     QByteArray rowNameFields{};
-    RowIdentityFunction identity{};
+    RowIdentityFunction identity{}; // by default, the field "id"
     std::function<void(const FMasterDto &stay, const ListCallback &rows)> fetchRows;
     QList<FormField> fields{};
     // Returns a prefilled row for the form. If unset, rows can't be added.
@@ -31,7 +31,7 @@ struct StayRecordListDefinition
     RowAction runExtraAction{};
     // Whether the extra action is also available for archived stays. Only set this if the action changes nothing.
     bool isExtraActionEnabledInHistory = false;
-    std::function<void()> onChanged{};
+    std::function<void()> onChanged{}; // called after a change, unless reloadsStayAfterChange is set
     // Stores the new number of rows in the stay's record. Unset if the record has no such number.
     std::function<void(FMasterDto &stay, int rows)> writeRowCountToStay{};
     bool reloadsStayAfterChange = false; // the stay has to be reloaded after a change
@@ -72,4 +72,4 @@ private:
     StaleReplyFilter latestRowsRequest;
 };
 // Returns a function that creates the tile, for Action::makeFormTile.
-std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordListDefinition (*records)());
+std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordListDefinition (*createDefinition)());
