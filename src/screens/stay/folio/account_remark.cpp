@@ -18,11 +18,11 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
                               settlementAndTransferMarks(row)};
     // A remark can also contain data from the card terminal. Shows only the text that users have entered, and
     // masks card numbers. Saving keeps the hidden parts.
-    const auto maskRemark = [](Account line) {
-        line.taRemark = LineRemark::parse(line.taRemark).maskedText();
-        return line;
+    const auto maskRemark = [](Account account) {
+        account.taRemark = LineRemark::parse(account.taRemark).maskedText();
+        return account;
     };
-    const auto unmaskedRemark = std::make_shared<LineRemark>();
+    const auto unmaskedRemark = std::make_shared<LineRemark>(); // set by `find`, which is always called before `update`
     const RecordStore<Account> lines{
         .find =
             [=](const Account &account, const Callback<std::optional<Account>> &done) {
@@ -35,19 +35,21 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
                 findAccount(account.id, {UserManager::sessionContext(), handleAccount});
             },
         .update =
-            [=](const Account &line, const RecordStore<Account>::SaveCallback &saved) {
+            [=](const Account &edited, const RecordStore<Account>::SaveCallback &saved) {
                 const auto &updateRemark =
                     isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark;
-                updateRemark(line.id, unmaskedRemark->fullTextAfterEdit(line.taRemark), saved);
+                updateRemark(edited.id, unmaskedRemark->fullTextAfterEdit(edited.taRemark), saved);
             }};
-    auto *dialog = new FormDialog(
-        "remark", maskRemark(line),
-        {{{}, nullptr, new QLabel(details.join("  ").trimmed())}, {"taRemark", nullptr, new TextAreaCanEnter}}, lines);
+    const char *const noCaption = nullptr;
+    const FormField detailsField{{}, noCaption, new QLabel(details.join("  ").trimmed())};
+    const FormField remarkField{"taRemark", noCaption, new TextAreaCanEnter};
+    auto *dialog = new FormDialog("remark", maskRemark(line), {detailsField, remarkField}, lines);
     if (line.transAccnt.orZero() > 0)
         dialog->addCloseLink("folio_open_other", [accnt = line.transAccnt] {
             EventLocator::dispatchEvent(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, accnt);
         });
     const auto refreshFolio = [id = line.id] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id}); };
-    dialog->open(CompletionHandler(UserManager::sessionContext(), refreshFolio,
-                                   [refreshFolio](const Fault &) { refreshFolio(); }));
+    // A failed request may still have changed the remark.
+    const auto refreshAfterFault = [refreshFolio](const Fault &) { refreshFolio(); };
+    dialog->open(CompletionHandler(UserManager::sessionContext(), refreshFolio, refreshAfterFault));
 }

@@ -25,16 +25,16 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
            Row{{failureLabel, 1}, takeDepositButton}, stretch}
         .attachTo(this);
     setDefaultButton(takeDepositButton);
-    connect(paymentForm, &PaymentForm::holdOrDepositModeChanged, this, [this](bool inAuth) {
-        setText(takeDepositButton, inAuth ? "preauth_take" : "deposit_take");
+    connect(paymentForm, &PaymentForm::holdOrDepositModeChanged, this, [this](bool isHold) {
+        setText(takeDepositButton, isHold ? "preauth_take" : "deposit_take");
         failureLabel->clear();
         if (openFlag())
             paymentForm->focusAmountOrPhoneCode();
     });
     connect(&stay, &ShownStay::depositRequested, this, [this](ShownStay::DepositKind kind) {
-        const bool inAuth = kind == ShownStay::HoldOnCard;
-        if (inAuth != paymentForm->inAuth()) // setHoldOrDepositMode() would reset the chosen payment method
-            paymentForm->setHoldOrDepositMode(inAuth ? PaymentForm::Hold : PaymentForm::Deposit);
+        const bool isHold = kind == ShownStay::HoldOnCard;
+        if (isHold != paymentForm->inAuth()) // setHoldOrDepositMode() would reset the chosen payment method
+            paymentForm->setHoldOrDepositMode(isHold ? PaymentForm::Hold : PaymentForm::Deposit);
     });
     connect(&stay, &ShownStay::folioChanged, this, [this] {
         if (isUnansweredPaymentPosted())
@@ -161,7 +161,8 @@ void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
     if (!isHeld && !lines.isEmpty())
         printDepositReceipt(stay->masterBase.id, lines.last());
     clearForm();
-    if (openFlag() && UserActionId::current().isLatest()) {
+    const bool hasUserWaited = UserActionId::current().isLatest(); // without a key press or click since the payment
+    if (openFlag() && hasUserWaited) {
         paymentForm->focusAmountOrPhoneCode();
         focusAfterAction(focusWidget()); // a second Enter must not open the next step
     }

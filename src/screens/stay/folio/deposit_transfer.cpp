@@ -39,24 +39,24 @@ public:
 
 void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *question, const Callback<> &proceed)
 {
-    const auto recipients = StayLists::depositTransferTargets(reservation);
+    const auto stays = StayLists::depositTransferTargets(reservation); // also those of guests who are still expected
+    if (stays.isEmpty())
+        return;
     auto *login = UserManager::sessionContext();
     const auto transferDeposit = [=, reservationId = reservation.masterBase.id](Num stay) {
-        StaticVar::updatedByMe.insert(stay.toId());
+        StaticVar::updatedByMe.insert(stay.toId()); // the server's notification about the transfer can be ignored
         const auto handleFault = [proceed](const Fault &fault) { showFault(fault, proceed); };
         AccountFacadeService::transAccountCreditToMB(reservationId, stay, proceed, {login, handleFault});
     };
-    if (recipients.isEmpty())
-        return;
     const bool hasRoomWithoutGuest =
         std::ranges::any_of(reservation.rsvSrcList, [](const RsvSrc &block) { return block.rmnum > 0; });
-    const bool hasReservedGuest = std::ranges::any_of(
-        recipients, [](const FMasterDto &stay) { return stay.masterBase.sta == StaySta::RESERVED; });
+    const bool hasReservedGuest =
+        std::ranges::any_of(stays, [](const FMasterDto &stay) { return stay.masterBase.sta == StaySta::RESERVED; });
     const bool expectsMoreGuests = hasRoomWithoutGuest || hasReservedGuest;
-    if (recipients.size() == 1 && !expectsMoreGuests)
-        return transferDeposit(recipients[0].masterBase.id);
+    if (stays.size() == 1 && !expectsMoreGuests)
+        return transferDeposit(stays[0].masterBase.id);
     const auto chooseStay = [=] {
-        auto *panel = new DepositRecipientPanel(recipients);
+        auto *panel = new DepositRecipientPanel(stays);
         panel->open(nullptr, {login, transferDeposit});
         TypeAhead::requireReading(panel); // a second Enter would choose the first guest
     };

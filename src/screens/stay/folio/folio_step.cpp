@@ -76,7 +76,7 @@ const QList<GridColumn> totalsByRoomColumns{{"rmno", "room_no", 120},
                                             {"charge", "charge_label", 120},
                                             {"pay", "pay_label", 120},
                                             {.field = "balance", .title = "balance", .width = 120, .text = balance},
-                                            {"taRemark", "count", 120}};
+                                            {"taRemark", "count", 120}}; // see groupLinesByRoom()
 
 // The reservation's own row has no room number.
 QVariant roomOrReservationText(const QVariant &row)
@@ -201,9 +201,6 @@ void CheckinInfo::connectSignals()
 
 void CheckinInfo::fetchFolioPage(int page, int size, const Callback<Container> &showPage)
 {
-    const auto &base = stay->masterBase;
-    const auto &request = stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
-                                            : AccountFacadeService::listAccountByAccntWithPage;
     if (!stay->isHistory())
         fetchSettlements();
     if (showsWholeReservation())
@@ -221,7 +218,9 @@ void CheckinInfo::fetchFolioPage(int page, int size, const Callback<Container> &
     };
     const bool onlyThisRoom = curRmBtnBar->selectedIndex() == OnlyThisAccount;
     const int firstRow = (page - 1) * size;
-    request(base.id, onlyThisRoom, showsOnlyOpenLines(), firstRow, size,
+    const auto &request = stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
+                                            : AccountFacadeService::listAccountByAccntWithPage;
+    request(stay->masterBase.id, onlyThisRoom, showsOnlyOpenLines(), firstRow, size,
             {contextWhileOpen(), latestFolioRequest(showLines)});
 }
 
@@ -230,9 +229,9 @@ void CheckinInfo::setFolioLinesOnPage(const QVariantList &rows)
     folioLinesOnPage.clear();
     for (const auto &row : rows) {
         auto line = toRecord<AccountTransRmDto>(row);
-        if (line.rmno.isEmpty())
+        if (line.rmno.isEmpty()) // not every account has a room
             line.rmno = '#' + line.accnt.toString();
-        // A reservation's transfers show the account number, because not every account has a room.
+        // For the same reason, a reservation's transfers show the account number.
         if (stay->isWholeReservation() || line.transRmno.isEmpty())
             line.transRmno = line.transAccnt.toString();
         folioLinesOnPage.append(line);
@@ -305,7 +304,8 @@ void CheckinInfo::reloadWhileKeysWait()
     };
     connect(slowReloadTimer, &QTimer::timeout, this, blockWindowIfStillReloading);
     slowReloadTimer->start(1000);
-    const ActionCallScope reload({}, inputPause);
+    const Callback<Fault> noFailureCallback;
+    const ActionCallScope reload(noFailureCallback, inputPause);
     pageBar->reload();
 }
 
@@ -316,7 +316,7 @@ void CheckinInfo::moveFocusToList()
     auto *focusedWidget = focusWidget();
     if (!focusedWidget || focusedWidget == folioGrid)
         return;
-    const bool hadFocus = focusedWidget->hasFocus();
+    const bool hadFocus = focusedWidget->hasFocus(); // false if the focus is outside the folio now
     focusedWidget->clearFocus();
     if (hadFocus)
         folioGrid->setFocus(Qt::OtherFocusReason);
@@ -351,24 +351,34 @@ void CheckinInfo::setPageValues()
 
 void CheckinInfo::selectDefaultFolioView()
 {
-    const auto &base = stay->masterBase;
     const bool hasLinkedRooms = !stay->masterLinkList.isEmpty();
-    const auto scopeOption = optionValue("account", "mivo_locate_cur");
     curRmBtnBar->setVisible(hasLinkedRooms);
     updateScopeButtonTexts();
-    // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
-    const bool wasSingleRoom = base.id == stayIdWithHiddenLinkedRooms;
-    const bool isSingleRoomRequested = std::exchange(StaticVar::forceCurrentRoom, false);
-    const bool isSingleRoomDefault = !scopeOption.isEmpty() && scopeOption != u"F";
-    const bool showsOnlyThisRoom = isSingleRoomRequested || isSingleRoomDefault || wasSingleRoom;
+    const bool showsOnlyThisRoom = showsOnlyThisRoomByDefault();
+    StaticVar::forceCurrentRoom = false; // only applies once
     setLinkedRoomFoliosShown(hasLinkedRooms && !stay->isWholeReservation() && !showsOnlyThisRoom);
     const bool areLinkedRoomsShown = hasLinkedRooms && curRmBtnBar->selectedIndex() == AllLinkedRooms;
     typeBtnBar->setSelectedIndex(areLinkedRoomsShown ? ByRoom : SingleLines);
-    const bool isNoShowWithOtherRooms = base.sta == StaySta::NO_SHOW && (hasLinkedRooms || stay->isWholeReservation());
+    allBtnBar->setSelectedIndex(isSettledAfterStay() ? AllLines : OnlyOpenLines);
+}
+
+bool CheckinInfo::showsOnlyThisRoomByDefault() const
+{
+    const auto scopeOption = optionValue("account", "mivo_locate_cur");
+    const bool isHotelDefault = !scopeOption.isEmpty() && scopeOption != u"F";
+    // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
+    const bool wasSingleRoom = stay->masterBase.id == stayIdWithHiddenLinkedRooms;
+    return StaticVar::forceCurrentRoom || isHotelDefault || wasSingleRoom;
+}
+
+bool CheckinInfo::isSettledAfterStay() const
+{
+    const auto &base = stay->masterBase;
+    const bool hasOtherRooms = !stay->masterLinkList.isEmpty() || stay->isWholeReservation();
+    const bool isNoShowWithOtherRooms = base.sta == StaySta::NO_SHOW && hasOtherRooms;
     const bool isStayOver =
         base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED || isNoShowWithOtherRooms;
-    const bool isSettled = isStayOver && base.charge == base.pay;
-    allBtnBar->setSelectedIndex(isSettled ? AllLines : OnlyOpenLines);
+    return isStayOver && base.charge == base.pay;
 }
 
 // Sets the texts of the buttons that switch between this account and those of all linked rooms.
@@ -400,7 +410,8 @@ bool CheckinInfo::showsWholeReservation() const
     return stay->isWholeReservation() && curRmBtnBar->selectedIndex() == AllLinkedRooms;
 }
 
-// Doesn't call `showPage`, but stores it until the rooms arrive, because keys for rows are queued until then.
+// Shows the rooms itself, without calling `showPage`. The reply handler only holds this callback because keys for the
+// list wait as long as it exists.
 void CheckinInfo::fetchFolioTotalsByRoom(const Callback<Container> &showPage)
 {
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
@@ -461,23 +472,10 @@ void CheckinInfo::showFolio()
     pageBar->setVisible(!showsWholeReservation());
     typeBtnBar->setVisible(!showsWholeReservation());
     folioGrid->setTreeMode(showsWholeReservation() || folioLineGrouping() == ByCode); // a flat list isn't indented
+    updateColumns();
     if (showsWholeReservation()) {
-        constexpr int treeOfRooms = SingleLines + 1; // not one of the groupings that the user can select
-        if (lastFolioLineGrouping != treeOfRooms)
-            folioGrid->setColumns(reservationRoomColumns);
-        lastFolioLineGrouping = treeOfRooms;
         folioGrid->setRows(reservationRoomRows);
         return handleLineSelectionChanged();
-    }
-    if (lastFolioLineGrouping != folioLineGrouping()) {
-        lastFolioLineGrouping = folioLineGrouping();
-        auto columns = folioLineGrouping() == ByRoom ? totalsByRoomColumns : folioLineColumns;
-        if (folioLineGrouping() == ByCode) { // lines are indented below their group
-            constexpr int roomColumn = 0, descriptionColumn = 2, indentation = 45;
-            columns[roomColumn].width += indentation;
-            columns[descriptionColumn].width -= indentation;
-        }
-        folioGrid->setColumns(columns);
     }
     switch (folioLineGrouping()) {
     case ByRoom:
@@ -491,6 +489,24 @@ void CheckinInfo::showFolio()
         restoreSelection();
     }
     handleLineSelectionChanged();
+}
+
+void CheckinInfo::updateColumns()
+{
+    constexpr int treeOfRooms = SingleLines + 1; // not one of the groupings that the user can select
+    const int grouping = showsWholeReservation() ? treeOfRooms : int(folioLineGrouping());
+    if (grouping == groupingOfColumns)
+        return;
+    groupingOfColumns = grouping;
+    if (grouping == treeOfRooms)
+        return folioGrid->setColumns(reservationRoomColumns);
+    auto columns = grouping == ByRoom ? totalsByRoomColumns : folioLineColumns;
+    if (grouping == ByCode) { // lines are indented below their group
+        constexpr int roomColumn = 0, descriptionColumn = 2, indentation = 45;
+        columns[roomColumn].width += indentation;
+        columns[descriptionColumn].width -= indentation;
+    }
+    folioGrid->setColumns(columns);
 }
 
 void CheckinInfo::restoreSelection()
@@ -548,12 +564,13 @@ void CheckinInfo::handleLineSelectionChanged()
 
 void CheckinInfo::updateTotalLabels(const FolioLineTotals &sum)
 {
-    const auto lineCount = showsWholeReservation() ? FolioLineTotals::sumOfRooms(reservationRoomRows).lineCount
-                                                   : int(folioLinesOnPage.size());
+    const auto shownLineCount = showsWholeReservation() ? FolioLineTotals::sumOfRooms(reservationRoomRows).lineCount
+                                                        : int(folioLinesOnPage.size());
     const auto amountWithCount = [](Money amount, int count) {
         return amount.toString() + " (" + QString::number(count) + ')';
     };
-    const QString texts[] = {QString("%1/%2").arg(sum.lineCount).arg(lineCount),
+    // In the order of createLayout().
+    const QString texts[] = {QString("%1/%2").arg(sum.lineCount).arg(shownLineCount),
                              amountWithCount(sum.charge, sum.chargeCount), amountWithCount(sum.pay, sum.paymentCount),
                              amountWithCount(sum.balance(), sum.lineCount)};
     for (int i = 0; i < totalLabels.size(); ++i)
@@ -561,8 +578,8 @@ void CheckinInfo::updateTotalLabels(const FolioLineTotals &sum)
     pageBar->showTotalRecords(pageBar->pageCount() > 1); // a single page already shows all lines
     // Changes the caption, because the total of some lines or of one page isn't what the guest owes.
     const bool isOneOfSeveralPages = !showsWholeReservation() && pageBar->pageCount() > 1;
-    if (sum.lineCount != lineCount)
-        balanceCaption->setText(Language::text("folio_selected", sum.lineCount, lineCount));
+    if (sum.lineCount != shownLineCount)
+        balanceCaption->setText(Language::text("folio_selected", sum.lineCount, shownLineCount));
     else
         balanceCaption->setText(Language::text(isOneOfSeveralPages ? "folio_page_balance" : "balance"));
 }

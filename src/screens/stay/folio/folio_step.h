@@ -45,9 +45,12 @@ private:
     void reloadWhileKeysWait();
     void moveFocusToList();
     void selectDefaultFolioView();
+    bool showsOnlyThisRoomByDefault() const;
+    bool isSettledAfterStay() const;
     void setLinkedRoomFoliosShown(bool includesLinkedRooms);
     void updateScopeButtonTexts();
     void showFolio();
+    void updateColumns();
     void handleLineSelectionChanged();
     void restoreSelection();
     void updateTotalLabels(const FolioLineTotals &sum);
@@ -71,7 +74,7 @@ private:
     QVariantList reservationRoomRows;          // all rooms of the reservation
     StaleReplyFilter latestFolioRequest, latestSettlementsRequest;
     QSet<QString> roomsWithLoadingFolioLines; // rooms whose lines are being loaded
-    int lastFolioLineGrouping = -1;           // the grouping for which the columns are set
+    int groupingOfColumns = -1;               // the grouping for which the columns are set
     Num stayIdWithHiddenLinkedRooms;          // the stay whose linked rooms the user has hidden
     QList<AccountTransRmDto> selectedLines;
     bool hasSettlements = false;

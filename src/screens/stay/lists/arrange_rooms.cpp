@@ -178,18 +178,21 @@ void ArrangeRooms::assignRemainingRooms()
     const auto enteredRooms = roomsWithEnteredNumber();
     auto unassignedRooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>());
     unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-    const auto assignOthers = [this, unassignedRooms] {
-        FMasterFacadeService::autoArrangeRooms(unassignedRooms, "F",
-                                               {this, [this](const QVariant &) { reportUnassignedCountAndClose(); }},
-                                               createReloadingFaultHandler());
-    };
     const auto saveEnteredThenAssignOthers = [=, this] {
         if (enteredRooms.isEmpty())
-            return assignOthers();
-        FMasterFacadeService::saveOrUpdateArrangedRooms(
-            enteredRooms, {this, [assignOthers](const QVariant &) { assignOthers(); }}, createReloadingFaultHandler());
+            return letServerChooseNumbers(unassignedRooms);
+        const auto assignOthers = [=, this](const QVariant &) { letServerChooseNumbers(unassignedRooms); };
+        FMasterFacadeService::saveOrUpdateArrangedRooms(enteredRooms, {this, assignOthers},
+                                                        createReloadingFaultHandler());
     };
     runIfRoomsAreUnchanged(enteredRooms + unassignedRooms, saveEnteredThenAssignOthers);
+}
+
+void ArrangeRooms::letServerChooseNumbers(const QList<ResrvListDto> &rooms)
+{
+    const QString alwaysF("F");
+    const auto handleReply = [this](const QVariant &) { reportUnassignedCountAndClose(); };
+    FMasterFacadeService::autoArrangeRooms(rooms, alwaysF, {this, handleReply}, createReloadingFaultHandler());
 }
 
 void ArrangeRooms::reportUnassignedCountAndClose()

@@ -33,6 +33,7 @@ private:
     void runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend, const std::function<void()> &action);
     void saveRoomNumbers();
     void assignRemainingRooms();
+    void letServerChooseNumbers(const QList<ResrvListDto> &rooms);
     void reportUnassignedCountAndClose();
 
     const QVariantList reservationRows;

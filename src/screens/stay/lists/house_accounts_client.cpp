@@ -32,7 +32,8 @@ FMasterDto createHouseAccountRecord()
     auto account = DataUtil::generateInitFMasterDto(StayClass::HOUSE_ACCOUNT);
     auto &base = account.masterBase;
     base.arr = DateUtils::localTime();
-    base.dep = base.arr.addDays(365);
+    constexpr int defaultDays = 365;
+    base.dep = base.arr.addDays(defaultDays);
     account.masterGuest.name2 = account.masterGuest.name;
     return account;
 }
@@ -104,21 +105,22 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
                                .permission = "act!h!billing",
                                .execute = [this](const FMasterDto &account) { openFolio(account); }},
                               createReturnToHomeScreenAction<FMasterDto>()},
-        .recordStore = {
-            .find =
-                [this](const FMasterDto &record, const auto &current) {
-                    StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
-                                   createFaultMessageCallback(contextWhileOpen()));
-                },
-            .add =
-                [](const FMasterDto &account, const SavedCallback &saved) {
-                    const FMasterDto noRecord; // because the account is new
-                    StayDesk::checkInOrSaveStay(account, noRecord, saved, saved);
-                },
-            .update = [](const FMasterDto &account, const FMasterDto &current,
-                         const SavedCallback &saved) { StayDesk::checkInOrSaveStay(account, current, saved, saved); },
-            .key = "masterBase.id",
-            .deletedRecordError = "this_exp_acc_not_exist_or_delete"},
+        .recordStore = {.find =
+                            [this](const FMasterDto &record, const auto &current) {
+                                StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
+                                               createFaultMessageCallback(contextWhileOpen()));
+                            },
+                        .add =
+                            [](const FMasterDto &account, const SavedCallback &saved) {
+                                const FMasterDto noRecord; // because the account is new
+                                StayDesk::checkInOrSaveStay(account, noRecord, saved, saved.failureCallback());
+                            },
+                        .update =
+                            [](const FMasterDto &account, const FMasterDto &current, const SavedCallback &saved) {
+                                StayDesk::checkInOrSaveStay(account, current, saved, saved.failureCallback());
+                            },
+                        .key = "masterBase.id",
+                        .deletedRecordError = "this_exp_acc_not_exist_or_delete"},
         .changeInfoRecordName = "masterBase"};
 }
 

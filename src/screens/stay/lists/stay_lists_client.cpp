@@ -37,6 +37,7 @@ struct SelectedStaysAndList
     List list;
     QVariantList rows;
 
+    // Returns the status if exactly one row is selected.
     QString status() const { return rows.size() == 1 ? value(rows[0], "sta").toString() : QString(); }
 };
 
@@ -382,7 +383,8 @@ stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)>
          .shortcut = 'O',
          .isEnabled =
              [](const SelectedStaysAndList &selection) {
-                 return selection.rows.size() != 1 || selection.status() == StaySta::IN_HOUSE;
+                 const bool isSelectionRefused = selection.rows.size() != 1; // with a message, see `refusalReason`
+                 return isSelectionRefused || selection.status() == StaySta::IN_HOUSE;
              },
          .refusalReason =
              [](const SelectedStaysAndList &selection) {
@@ -464,8 +466,23 @@ static void fetchStayListPage(List list, const ListQuery &query, const Callback<
     QString order;
     if (!query.sortedBy.isEmpty())
         order = QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
-    FMasterFacadeService::listReserve1(buildQuery(list, query.fields, DateUtils::bizDate.value().date()), query.page,
-                                       query.pageSize, serverListNumber(list), order, show);
+    const auto conditions = buildQuery(list, query.fields, DateUtils::bizDate.value().date());
+    FMasterFacadeService::listReserve1(conditions, query.page, query.pageSize, serverListNumber(list), order, show);
+}
+
+static QComboBox *createStatusFilter()
+{
+    auto *filter = new QComboBox;
+    filter->addItems({"", "R", "I", "O", "S", "X", "N"}); // codes in StaySta
+    return filter;
+}
+
+// When a room of a reservation gets a number, the list shows the room's own record instead of the reservation. This
+// record is then selected.
+static bool isNumberedRoomOfReservation(const QVariant &row, const QVariant &reservation)
+{
+    const bool hasRoomNumber = !value(row, "rmno").toString().isEmpty();
+    return hasRoomNumber && value(row, "rsvId").toDouble() == value(reservation, "accnt").toDouble();
 }
 
 static QColor arrivalColour(const QVariant &row, const QColor &normalColour)
@@ -480,11 +497,6 @@ ListView *DetailDataGridClient::createStayListView(List list)
                                               {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
     std::function<QVariantList(const QVariantList &)> arrangeRows = sortByStatus;
     if (list == Groups) {
-        const auto createStatusFilter = [] {
-            auto *filter = new QComboBox;
-            filter->addItems({"", "R", "I", "O", "S", "X", "N"}); // codes in StaySta
-            return filter;
-        };
         auto *groupStatusFilter = createStatusFilter(), *roomStatusFilter = createStatusFilter();
         searchFields << SearchFieldDefinition{"group_state", groupStatusFilter}
                      << SearchFieldDefinition{"group_room_state", roomStatusFilter};
@@ -525,13 +537,8 @@ ListView *DetailDataGridClient::createStayListView(List list)
         .summaries = createStayListSummaries(list),
     });
     view->grid->setTreeMode(list == Groups);
-    // When a room of a reservation gets a number, the list shows the room's own record instead of the reservation. This
-    // record is then selected.
-    view->grid->replacesSelectedRowAfterReload = [list](const QVariant &row, const QVariant &previousRow) {
-        const bool hasRoomNumber = !value(row, "rmno").toString().isEmpty();
-        const bool isOfPreviousReservation = value(row, "rsvId").toDouble() == value(previousRow, "accnt").toDouble();
-        return list != Groups && isOfPreviousReservation && hasRoomNumber;
-    };
+    if (list != Groups)
+        view->grid->replacesSelectedRowAfterReload = isNumberedRoomOfReservation;
     if (list == ArrivesToday || list == Reservations)
         view->grid->setRowColourFunction(arrivalColour);
     actionsForSelectedStays->bindToSelection(view);
