@@ -2,6 +2,8 @@
 
 #include "hotel/housekeeping/breakfast.h"
 
+// In SQL statements, names such as IN_HOUSE stand for codes: see sql_codes.h.
+
 namespace {
 
 void recordMeal(Call &call, PosBfCost cost)
@@ -26,10 +28,11 @@ void postBreakfast(Call &call, Ignored, Ignored, Ignored, const QDateTime &time,
                                                {room});
     if (stay.isNull())
         throw CallRejected{call.localized("没有客人入住该房：", "Nobody stays in ") + room};
-    constexpr int price = 38;
+    constexpr int price = 38; // as in breakFastHeardGet
     postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", price}});
 }
 
+// A null or empty `sta` matches all requests.
 Container listSelfServiceRequests(Call &call, Ignored, Ignored, const QString &sta, const QDateTime &day, Ignored,
                                   Ignored, int first, int size)
 {
@@ -50,6 +53,7 @@ Container listSelfServiceRequests(Call &call, Ignored, Ignored, const QString &s
     return answer;
 }
 
+// A null or empty `accnt` or `room` matches all meals.
 QVariantList listTodaysMeals(Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta)
 {
     return call.database.queryRowsWithFieldNames(
@@ -79,10 +83,11 @@ CallHandlers breakfastCallHandlers()
         {"breakFastInfo", returnRows("select * from meal_today where rmno = ?1 order by id")},
         {"breakFastInfoByRmnoAccnt", returnRows("select * from meal_today where accnt = ?1 order by id")},
         {"breakFastInfoAll", returnRows("select * from meal_today order by rmno, id")},
-        {"breakFastHeardGet", returnRow("select cast(cast(total(quantity) as integer) as text) as bf_total, "
-                                        "    cast(cast(total(quantity_used) as integer) as text) as bf_used, "
+        {"breakFastHeardGet", returnRow("select printf('%d', total(quantity)) as bf_total, "
+                                        "    printf('%d', total(quantity_used)) as bf_used, "
                                         "    printf('%.2f', total(quantity_used) * 38) as bf_cost "
                                         "from meal_today")},
+        // A stay usually has only one of the three partners. The ids of the others are 0.
         {"bfGuestDetail",
          returnRows(
              "select g.name, g.sex, m.rmno, m.arr, m.dep, m.id as accnt, m.grp_accnt, b.name as company_descript, "

@@ -4,7 +4,9 @@
 
 namespace {
 
-QVariantList listBudgetItems(Call &call, const QString &item, const QString &year, const QString &inputType)
+// Returns the items of the daily report (rep_jour) and those that the hotel has added (custom). An empty `inputType`
+// matches both kinds: items with a value for each month (M) or for each day (D).
+QVariantList listBudgetItems(Call &call, const QString &searchText, const QString &year, const QString &inputType)
 {
     QVariantList rows;
     const auto items = call.database.queryRows(
@@ -15,7 +17,7 @@ QVariantList listBudgetItems(Call &call, const QString &item, const QString &yea
         {year});
     for (const auto &line : items) {
         const auto name = value(line, call.locale.startsWith("zh") ? "descript" : "descript_en").toString();
-        if (!name.contains(item, Qt::CaseInsensitive) ||
+        if (!name.contains(searchText, Qt::CaseInsensitive) ||
             (!inputType.isEmpty() && value(line, "type").toString() != inputType))
             continue;
         BudgetDto row;
@@ -71,6 +73,7 @@ QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &searchCriter
 QList<BudgetEnterDto> listBudgetEnterTree(Call &call)
 {
     QList<BudgetEnterDto> tree;
+    // An item is stored with a year, such as "2026". Its values are stored with a month or a day.
     for (const auto &item : call.database.find<BudgetEnter>("length(budget_date) = 4 and parent_id = 0 order by id")) {
         BudgetEnterDto branch;
         branch.parentBudgetEnter = item;

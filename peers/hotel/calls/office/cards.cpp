@@ -2,8 +2,11 @@
 
 #include "hotel/member/card_account.h"
 
+// In SQL statements, names such as CHARGED stand for codes: see sql_codes.h.
+
 namespace {
 
+// An account on a member's card. It contains money or prepaid uses, such as ten visits to the spa.
 using StoredValueAccount = CardAccountMaster;
 
 std::optional<StoredValueAccount> findCardAccount(Call &call, const QString &condition, const QVariantList &values)
@@ -11,6 +14,11 @@ std::optional<StoredValueAccount> findCardAccount(Call &call, const QString &con
     const auto rows =
         call.database.queryRowsWithFieldNames("select * from card_account_sum where " + condition, values);
     return rows.isEmpty() ? std::nullopt : std::optional(toRecord<StoredValueAccount>(rows.first()));
+}
+
+std::optional<StoredValueAccount> findMainCardAccount(Call &call, const QString &card)
+{
+    return findCardAccount(call, "card_id = ? and tag = 'BASE'", {card});
 }
 
 // Returns an account of a member's card. Rejects the call if the account doesn't exist or is closed, or if the card was
@@ -106,12 +114,13 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
     }
 }
 
-void transferCardMoney(Call &call, const QString &card, const QString &from, const QString &toCard, const QString &to,
-                       const QString &text, Ignored, const QString &remark)
+void transferCardMoney(Call &call, const QString &sourceCard, const QString &sourceAccount, const QString &targetCard,
+                       const QString &targetAccount, const QString &amountText, Ignored, const QString &remark)
 {
-    const auto source = requireOpenCardAccount(call, from, card), target = requireOpenCardAccount(call, to, toCard);
-    const double amount = parseAmount(call, text);
-    if (from == to || !source.acceptsMoney() || !target.acceptsMoney())
+    const auto source = requireOpenCardAccount(call, sourceAccount, sourceCard),
+               target = requireOpenCardAccount(call, targetAccount, targetCard);
+    const double amount = parseAmount(call, amountText);
+    if (sourceAccount == targetAccount || !source.acceptsMoney() || !target.acceptsMoney())
         throw CallRejected{call.localized("不能转入该账户", "Nothing can be transferred there")};
     const double withdrawal = bookCardEntry(
         call, source,
@@ -144,7 +153,7 @@ void bookDuePhonePaymentsToCard(Call &call, const QString &card)
 QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channel, Ignored, Ignored,
                      const QString &phoneCode, Ignored, Ignored, const QString &card, const QString &amount)
 {
-    const auto account = findCardAccount(call, "card_id = ? and tag = 'BASE'", {card});
+    const auto account = findMainCardAccount(call, card);
     if (!account)
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
     if (phoneCode.startsWith(u'0'))
@@ -170,13 +179,13 @@ double refundableAmount(Call &call, Ignored, Ignored, const QString &number)
         .toDouble();
 }
 
-void refundTopUp(Call &call, Ignored, Ignored, const QString &id, const QString &text)
+void refundTopUp(Call &call, Ignored, Ignored, const QString &id, const QString &amountText)
 {
     const auto rows =
         call.database.queryRowsWithFieldNames("select * from card_account where id = ? and pay > 0", {id});
     if (rows.isEmpty())
         throw CallRejected{call.localized("不能退款", "This can't be refunded")};
-    const double amount = parseAmount(call, text);
+    const double amount = parseAmount(call, amountText);
     const auto number = value(rows.first(), "scanNo").toString();
     if (Money(amount) > Money(refundableAmount(call, {}, {}, number)))
         throw CallRejected{call.localized("退款金额过大", "That is more than is left of the payment")};
@@ -186,12 +195,12 @@ void refundTopUp(Call &call, Ignored, Ignored, const QString &id, const QString 
 
 void redeemPoints(Call &call, const CardExchange &request)
 {
-    const auto point =
+    const auto pointsPerItem =
         call.database.queryValue("select point from exchange_item where code = ?", {request.itemCode}).toDouble();
     const int count = parseWholeNumber(call, request.amount);
     const auto number =
         call.database.queryValue("select 'EX' || (1001 + count(*)) from card_point where exchange_no <> ''");
-    bookPoints(call, request.cardId, -point * count, "积分兑换", "Redeemed",
+    bookPoints(call, request.cardId, -pointsPerItem * count, "积分兑换", "Redeemed",
                {{"exchangeNo", number}, {"remark", QStringLiteral("%1 × %2").arg(request.itemName).arg(count)}});
 }
 
@@ -206,8 +215,9 @@ void bookPoints(Call &call, const QString &card, double points, const char *chin
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
     if (points == 0 || availablePoints.toDouble() + points < 0)
         throw CallRejected{call.localized("积分不足", "There aren't enough points")};
+    const auto *pointsField = points > 0 ? "produce" : "apply"; // points that the member has earned or used
     entry.insert({{"cardNo", card.toLongLong()},
-                  {points > 0 ? "produce" : "apply", std::abs(points)},
+                  {pointsField, std::abs(points)},
                   {"bizDate", call.hotel.businessDate()},
                   {"descript", QString::fromUtf8(chinese)},
                   {"descriptEn", QString::fromUtf8(english)}});
@@ -227,19 +237,20 @@ void chargeMemberCard(Call &call, const QVariantMap &payment)
     const auto number = payment["cardNo"].toString().isEmpty() ? payment["taRemark"] : payment["cardNo"];
     const auto card = payment["cardId"].toDouble() > 0 ? findMemberCard(call, "id = ?", payment["cardId"])
                                                        : findMemberCard(call, "card_no = ?", number);
-    const auto id = card ? card->cardBase.innerCardNo : QString();
+    const auto cardId = card ? card->cardBase.innerCardNo : QString();
     if (isPoints) {
         const auto pointsPerUnit =
             call.database.queryValue("select set_value from sys_option where item = 'point_money_rate'");
-        return bookPoints(call, id, -amount * pointsPerUnit.toDouble(), "积分付款", "Paid");
+        bookPoints(call, cardId, -amount * pointsPerUnit.toDouble(), "积分付款", "Paid");
+        return;
     }
-    const auto account = findCardAccount(call, "card_id = ? and tag = 'BASE'", {id});
+    const auto account = findMainCardAccount(call, cardId);
     if (!account)
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
     auto accountWithHold = requireOpenCardAccount(call, account->id.toString());
     // The amount that is held on the card for this stay can be used for the payment.
     const auto holdSql = QStringLiteral("from card_hold where card_id = ? and accnt = ?");
-    const QVariantList holdValues{id, payment["accnt"]};
+    const QVariantList holdValues{cardId, payment["accnt"]};
     accountWithHold.freeze -= call.database.queryValue("select total(amount) " + holdSql, holdValues).toDouble();
     bookCardEntry(call, accountWithHold,
                   {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
@@ -269,6 +280,7 @@ std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, 
     const auto types = call.database.queryRowsWithFieldNames("select * from card_type where code = ?",
                                                              {value(rows.first(), "cardType")});
     card.cardType = toRecord<CardType>(types.value(0));
+    // The program asks for a password only if the card has one.
     card.cardType.passwordValidate = card.cardBase.password.isEmpty() ? "F" : "T";
     card.cardLevel = call.database.first<CardLevel>("code = ?", {card.cardBase.cardLevel}).value_or(CardLevel());
     return card;
@@ -276,6 +288,7 @@ std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, 
 
 static void saveCardCreditLimit(Call &call, const StoredValueAccount &account)
 {
+    // The change appears in the log of the card and in that of the member.
     const auto cards = call.database.queryRows("select c.inner_card_no, c.member_id, a.credit "
                                                "from card_account_master a "
                                                "join member_card c on c.inner_card_no = a.card_id "
@@ -316,11 +329,11 @@ static CardAccount payWithCardPassword(Call &call, const QString &card, const QS
     return toRecord<CardAccount>(call.database.queryRowWithFieldNames("select * from card_account where id = ?", {id}));
 }
 
-static void freezeCardAmount(Call &call, Ignored, Ignored, Ignored, const QString &id, const QString &text,
+static void freezeCardAmount(Call &call, Ignored, Ignored, Ignored, const QString &id, const QString &amountText,
                              const QString &billNo, const QDateTime &until, const QString &remark)
 {
     const auto account = requireOpenCardAccount(call, id);
-    const double amount = parseAmount(call, text);
+    const double amount = parseAmount(call, amountText);
     if (Money(amount) > account.availableAmount())
         throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
     call.database.upsert("card_freeze", {{"accnt", account.id.toId()},
@@ -342,7 +355,7 @@ CallHandlers memberCardCallHandlers()
         {"cardFacadeService.listCardByMemberId",
          returnRows("select * from card_sum where member_id = ?1 order by card_no")},
         {"cardFacadeService.findCardAccountMasterBaseByCardId",
-         [](Call &call, const QString &card) { return findCardAccount(call, "card_id = ? and tag = 'BASE'", {card}); }},
+         [](Call &call, const QString &card) { return findMainCardAccount(call, card); }},
         {"cardFacadeService.findCardAccountMasterByCardId",
          [](Call &call, Ignored, const QString &card, const QString &tag) {
              return findCardAccount(call, "card_id = ? and tag = ?", {card, tag});

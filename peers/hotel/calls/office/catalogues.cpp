@@ -5,6 +5,8 @@
 #include "hotel/room/room.h"
 #include "hotel/room/room_inventory.h"
 
+// In SQL statements, names such as IN_HOUSE stand for codes: see sql_codes.h.
+
 namespace {
 
 // A query that counts the records with a code of `catalogue`, for example the rooms on a floor. A code that is in use
@@ -59,9 +61,10 @@ qint64 saveCodeIfUnique(Call &call, const QString &table, const QVariant &code)
 {
     auto row = toMap(code);
     const auto parent = row.value("parentCode").toString();
-    const auto existing = call.database.queryRows("select id from " + table + " where code = ? collate nocase" +
-                                                      (table == "code_base" ? " and parent_code = ?" : ""),
-                                                  QVariantList{row["code"], parent});
+    // The table code_base contains many lists. The same code can be in several of them.
+    const QString inSameList = table == "code_base" ? " and parent_code = ?" : "";
+    const auto existing = call.database.queryRows(
+        "select id from " + table + " where code = ? collate nocase" + inSameList, QVariantList{row["code"], parent});
     if (!existing.isEmpty() && value(existing[0], "id").toDouble() != row["id"].toDouble())
         throw CallRejected{call.localized("代码 %1 已存在", "There is a code %1 already").arg(row["code"].toString())};
     return call.database.upsert(table, row);
@@ -83,6 +86,7 @@ void deleteCode(Call &call, const QVariant &code)
 
 void updateRoomCounts(Call &call)
 {
+    // Only updates counts that have changed, because each update gives the code table a new timestamp.
     call.database.run(
         "update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code) "
         "where quantity is not (select count(*) from room_no r where r.rmtype = room_type.code)");
@@ -141,10 +145,6 @@ void saveRoomRecordFields(Call &call, const char *table, const T &record, std::i
 {
     const auto row = toMap(QVariant::fromValue(record));
     QVariantMap changes{{"rmno", row["rmno"]}};
-    if (const auto existingId =
-            call.database.queryValue("select id from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
-        !existingId.isNull())
-        changes["id"] = existingId;
     for (const auto *field : fields)
         if (!row[field].isNull())
             changes[field] = row[field];

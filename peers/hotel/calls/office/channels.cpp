@@ -30,6 +30,8 @@ struct Allotment
     QString scopeName, rmtype, ratecode;
     std::function<std::optional<int>(const QDate &night)> findRoomCount;
 };
+
+// `ofHotel`, `ofRmtypes` and `ofRatecodes` select which of these three kinds are returned.
 QList<Allotment> listAllotments(Call &call, const QString &channel, const QStringList &rmtypes,
                                 const QStringList &ratecodes, bool ofHotel = true, bool ofRmtypes = true,
                                 bool ofRatecodes = true)
@@ -56,7 +58,9 @@ QList<Allotment> listAllotments(Call &call, const QString &channel, const QStrin
     return allotments;
 }
 
-QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateTime &begin, int days,
+// Returns a row for each allotment. For each day, from "day0" to `lastDay` days later, it contains the sold and the
+// allotted rooms, such as "3/10".
+QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateTime &begin, int lastDay,
                                 const QString &rmtypes, const QString &ratecodes, bool ofHotel, bool ofRmtypes,
                                 bool ofRatecodes)
 {
@@ -65,7 +69,7 @@ QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateT
          listAllotments(call, channel, rmtypes.split(u',', Qt::SkipEmptyParts),
                         ratecodes.split(u',', Qt::SkipEmptyParts), ofHotel, ofRmtypes, ofRatecodes)) {
         QVariantMap row{{"descript", allotment.scopeName}};
-        for (int day = 0; day <= days; ++day) {
+        for (int day = 0; day <= lastDay; ++day) {
             const auto night = begin.date().addDays(day);
             const auto rooms = allotment.findRoomCount(night);
             row["day" + QString::number(day)] =
@@ -92,6 +96,7 @@ void saveAllotments(Call &call, const QVariantList &rows)
     }
 }
 
+// Returns for each day how many rooms of an online product were sold by the channel `ota`, and how many it can sell.
 QVariantList listRmsum(Call &call, const QString &ota, const QString &product, const QDateTime &begin,
                        const QDateTime &end)
 {
@@ -172,20 +177,24 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
             if (isAllotmentExceeded(call, stay.channel, allotment, night))
                 throw CallRejected{call.localized("渠道配额已售完：", "The allotment of the channel is sold: ") +
                                    stay.channel + ' ' + allotment.scopeName + ' ' + day};
-        const bool areAllProductsClosedOrSold = call.database.queryBool(
-            "select count(*) > 0 and "
-            "    total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= ?4) = 0 "
-            "from online_product p "
-            "left join online_day d on d.product_code = p.product_code and d.day = ?1 "
-            "where p.room_type = ?2 and p.ota = ?3",
-            {day, rmtype, stay.channel, countSoldRooms(call, night, {.rmtype = rmtype, .channel = stay.channel})});
+        const int soldRooms =
+            countSoldRooms(call, night, {.rmtype = rmtype, .channel = stay.channel}); // with this stay
+        const bool areAllProductsClosedOrSold =
+            call.database.queryBool("select count(*) > 0 and "
+                                    "    total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= ?4) = 0 "
+                                    "from online_product p "
+                                    "left join online_day d on d.product_code = p.product_code and d.day = ?1 "
+                                    "where p.room_type = ?2 and p.ota = ?3",
+                                    {day, rmtype, stay.channel, soldRooms});
         if (areAllProductsClosedOrSold)
             throw CallRejected{call.localized("渠道已关房或售完：", "Closed or sold out for the channel: ") +
                                stay.channel + ' ' + rmtype + ' ' + day};
     }
     if (stay.mktactCode.isEmpty())
         return;
-    const auto rejectionReason = activityRejectionReason(call, stay.mktactCode, rmtype, arr, dep, 0, previousNights);
+    constexpr int moreRooms = 0; // this stay is already saved and counted
+    const auto rejectionReason =
+        activityRejectionReason(call, stay.mktactCode, rmtype, arr, dep, moreRooms, previousNights);
     if (!rejectionReason.isEmpty())
         throw CallRejected{rejectionReason};
 }

@@ -16,6 +16,7 @@ QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
         CodeCmsDetail rule;
         rule.id = 0;
         rule.rmtype = value(type, "code").toString();
+        // The user hasn't selected anything yet, not even the default values of a record.
         rule.isIncSrv = rule.isIncPkg = rule.isHalt = rule.isSpecialTime = QString();
         rules << rule;
     }
@@ -56,9 +57,10 @@ void saveCommissionRecords(Call &call, const QList<CmsList> &records)
 {
     const auto user = call.session->userCode;
     const auto now = QDateTime::currentDateTime();
-    // Only saveOrCancelCommissionPayment() sets the state Paid. Here it is replaced by an invalid one, and so rejected.
+    // Only saveOrCancelCommissionPayment() can set the state Paid, so it is rejected here.
+    const QString invalidState;
     for (const auto &record : records)
-        requireValidCommissionTransition(call, record, record.sta == CommissionSta::Paid ? QString() : record.sta);
+        requireValidCommissionTransition(call, record, record.sta == CommissionSta::Paid ? invalidState : record.sta);
     for (auto record : records) {
         const bool isAudited = record.sta == CommissionSta::Audited,
                    isCancelled = record.sta == CommissionSta::Cancelled;
@@ -97,8 +99,10 @@ Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const
 
 void saveOrCancelCommissionPayment(Call &call, const TextOrNull &ids, CmsPay payment)
 {
-    if (ids.isEmpty()) {
+    const bool isCancelled = ids.isEmpty();
+    if (isCancelled) {
         call.database.run("update cms_pay set sta = 'X' where id = ?", {payment.id.toId()});
+        // The commissions return to the state Audited, and can be paid again.
         call.database.run(
             "update cms_list set sta = 'A', pay_no = '', pay_id = null, pay_user = '', pay_datetime = null "
             "where pay_id = ?",

@@ -2,6 +2,8 @@
 
 #include "hotel/member/coupon.h"
 
+// In SQL statements, names such as ACTIVE stand for codes: see sql_codes.h.
+
 namespace {
 
 void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &buyer)
@@ -36,6 +38,7 @@ void sellCouponPack(Call &call, Ignored, Ignored, const QVariant &card, const QS
 void useCoupons(Call &call, Ignored, Ignored, const QStringList &coupons, Ignored, Ignored, const QString &rmtype,
                 const QString &ratecode)
 {
+    // Coupons for room charges ("RM") can only be used with a room.
     const bool hasRoom = !rmtype.isEmpty() && !ratecode.isEmpty();
     for (const auto &number : coupons)
         if (!call.database.queryBool("select 1 from coupon "
@@ -87,6 +90,7 @@ CallHandlers couponCallHandlers()
         {"couponFacadeService.findCouponInfoDtoByCouponId",
          [](Call &call, const QVariant &id) {
              CouponInfoDto info;
+             // A Coupon is a type of coupon, not a single one.
              info.coupon = toRecord<Coupon>(
                  call.database.queryRowWithFieldNames("select * from coupon_type where id = ?", {id.toDouble()}));
              return info;

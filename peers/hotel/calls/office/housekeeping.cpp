@@ -9,7 +9,8 @@
 
 namespace {
 
-// A lost item counts as returned as soon as the name of its recipient is entered.
+// Saves an item that was found (`swreg`) or reported as lost (`swrep`). A found item counts as returned as soon as the
+// name of its recipient is entered.
 LostAndFoundDto saveLostItem(Call &call, LostAndFoundDto item)
 {
     if (item.swreg) {
@@ -24,8 +25,11 @@ LostAndFoundDto saveLostItem(Call &call, LostAndFoundDto item)
 
 void requireManualCleaningEntry(Call &call, const HouseKeepingLog &entry)
 {
-    if (!entry.isNew() &&
-        call.database.first<HouseKeepingLog>("id = ? and type = 'user'", {entry.id.toDouble()}) == std::nullopt)
+    if (entry.isNew())
+        return;
+    const bool isManualEntry =
+        call.database.first<HouseKeepingLog>("id = ? and type = 'user'", {entry.id.toDouble()}).has_value();
+    if (!isManualEntry)
         throw CallRejected{call.localized("系统生成的记录不能修改", "Entries of the system stay as they are")};
 }
 
@@ -44,6 +48,7 @@ void recordCleanedRooms(Call &call, Ignored, Ignored, const QString &rooms, cons
          call.database.queryRowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
         const bool isOccupied = value(room, "occSta") == QVariant(RoomOccupancy::OCCUPIED);
         const QString cleaningKind = isOccupied ? "STAY" : "DEP"; // for a guest who stays on, or after a departure
+        // The housekeeper's score for the room. In a certain period, an extra score is added.
         const auto score =
             call.database.queryValue("select base_score + "
                                      "    iif(date(biz_date) between date(extra_begin_date) and date(extra_end_date), "
@@ -126,19 +131,21 @@ void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
     call.database.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
 }
 
+// Returns the stock of each article at the end of a day, with the changes of that day and of its month. A null or empty
+// criterion matches all articles.
 QVariantList listStockBalances(Call &call, Ignored, Ignored, const ArticleReceiptQueryDto &query)
 {
     return call.database.queryRowsWithFieldNames(
         "with moves as ("
-        "    select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before, "
-        "        m.day < date(?1, 'start of month') as is_earlier "
+        "    select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before_today, "
+        "        m.day < date(?1, 'start of month') as is_before_month "
         "    from stock_move m "
         "    where m.day <= date(?1) and coalesce(?4, '') in ('', ta_no)) "
         "select c.code as article_code, c.descript, c.descript_en, c.unit, "
-        "    total(iif(is_before, came - went, 0)) as day_last_balance, total(iif(is_today, came, 0)) as day_in, "
+        "    total(iif(is_before_today, came - went, 0)) as day_last_balance, total(iif(is_today, came, 0)) as day_in, "
         "    total(iif(is_today, went, 0)) as day_out, total(came - went) as day_balance, "
-        "    total(iif(is_earlier, came - went, 0)) as mont_last_balance, "
-        "    total(iif(is_earlier, 0, came)) as month_in, total(iif(is_earlier, 0, went)) as month_out "
+        "    total(iif(is_before_month, came - went, 0)) as mont_last_balance, "
+        "    total(iif(is_before_month, 0, came)) as month_in, total(iif(is_before_month, 0, went)) as month_out "
         "from moves m "
         "join code_article c on c.code = m.article_code "
         "where coalesce(?2, '') in ('', c.code) and coalesce(?3, '') in ('', c.ta_code) "

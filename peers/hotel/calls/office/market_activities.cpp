@@ -47,13 +47,13 @@ QList<MarketActivityCodegroupLimit> findQuotaRulesOfActivityGroup(Call &call, co
 template <class T>
 std::optional<QuotaDay> findRoomTypeQuota(const QList<T> &rules, const QDate &night, const QString &rmtype)
 {
-    const auto day = "w" + QByteArray::number(night.dayOfWeek() % 7);
+    const auto weekdayPrefix = "w" + QByteArray::number(night.dayOfWeek() % 7); // as in "w0Num" for Sunday
     for (const auto &rule : rules) {
         const auto row = QVariant::fromValue(rule);
-        const auto rooms = value(row, day + "Num").toString();
+        const auto rooms = value(row, weekdayPrefix + "Num").toString();
         if (!rooms.isEmpty() && quotaRuleBegin(rule).date() <= night && quotaRuleEnd(rule).date() >= night &&
             rule.rmtypes.split(u',').contains(rmtype))
-            return QuotaDay{.rooms = rooms.toInt(), .isOpen = value(row, day + "Open") == QVariant("T")};
+            return QuotaDay{.rooms = rooms.toInt(), .isOpen = value(row, weekdayPrefix + "Open") == QVariant("T")};
     }
     return {};
 }
@@ -99,6 +99,7 @@ void saveQuotaRules(Call &call, const QVariantList &rows)
                     QStringLiteral("delete from %1 where id = ?").arg(fieldToColumnName(RecordType::of<T>().name)),
                     {other.id.toDouble()});
         call.database.save(rule);
+        // The hotel can only view the log of the quotas of single activities.
         if constexpr (std::is_same_v<T, MarketActivityHotelLimit>) {
             auto row = toMap(QVariant::fromValue(rule));
             row.remove("id");
@@ -107,6 +108,7 @@ void saveQuotaRules(Call &call, const QVariantList &rows)
     }
 }
 
+// 'T' if the hotel has signed up for the activity `obj`, otherwise 'F'.
 constexpr auto isSignedUpSql =
     "coalesce((select sign_up from mktact_signup s where s.activity_code = obj.code order by id desc limit 1), 'F')";
 
@@ -115,6 +117,7 @@ constexpr auto isSignedUpSql =
 QString activityRejectionReason(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
                                 const QDateTime &dep, int rooms, const NightRange &previousNights)
 {
+    // Selects the activity a second time, because isSignedUpSql needs the alias `obj`.
     const auto activity = call.database.first<MarketActivity>(
         QStringLiteral(
             "code = ? and "
@@ -179,7 +182,10 @@ Container listActivities(Call &call, Ignored, Ignored, const QString &condition,
     return answer;
 }
 
-bool recordActivitySignUp(Call &call, const MarketActivity &request, bool isSigningUp)
+enum ActivitySignUp { SignUpForActivity, WithdrawFromActivity };
+
+// Returns false if the activity isn't approved yet ("R"), or if hotels can't sign up for it.
+bool recordActivitySignUp(Call &call, const MarketActivity &request, ActivitySignUp action)
 {
     const auto activity =
         call.database.first<MarketActivity>("code = ? and sta <> 'R' and can_sign_up = 'T'", {request.code});
@@ -188,7 +194,7 @@ bool recordActivitySignUp(Call &call, const MarketActivity &request, bool isSign
     call.database.run(
         "insert into mktact_signup(activity_code, descript, sign_up, is_group, create_user, create_datetime) "
         "values (?, ?, ?, 'F', ?, now())",
-        {activity->code, activity->descript, isSigningUp ? "T" : "F", call.session->userCode});
+        {activity->code, activity->descript, action == SignUpForActivity ? "T" : "F", call.session->userCode});
     return true;
 }
 
@@ -216,11 +222,11 @@ CallHandlers marketActivityCallHandlers()
         {"superMarketActivityFacadeService.listMarketActivityHasAuditedPage", listActivities},
         {"superMarketActivityFacadeService.updateSignUp",
          [](Call &call, Ignored, Ignored, const MarketActivity &activity) {
-             return recordActivitySignUp(call, activity, true);
+             return recordActivitySignUp(call, activity, SignUpForActivity);
          }},
         {"superMarketActivityFacadeService.updateSignUpCancel",
          [](Call &call, Ignored, Ignored, const MarketActivity &activity) {
-             return recordActivitySignUp(call, activity, false);
+             return recordActivitySignUp(call, activity, WithdrawFromActivity);
          }},
         {"superMarketActivityFacadeService.listSignupLog",
          [](Call &call, const MarketActivity &activity) {
@@ -248,6 +254,7 @@ CallHandlers marketActivityCallHandlers()
              return call.database.queryRowsWithFieldNames(
                  "select * from mktact_limit_log where activity_code = ? order by id desc", {activity.code});
          }},
+        // Returns the price changes that are allowed in a promotion: "*" and "0.9" reduce the price by 10 %.
         {"superMarketActivityFacadeService.listMktactHotelLimitConfig",
          returnRows(
              "select column1 as operation, column2 as value from (values ('*', '0.9'), ('*', '0.8'), ('-', '20'))")},

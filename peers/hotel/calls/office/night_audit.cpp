@@ -4,13 +4,16 @@
 #include "hotel/folio/bursar.h"
 #include "hotel/report/report.h"
 
+// In SQL statements, names such as IN_HOUSE stand for codes: see sql_codes.h.
+
 namespace {
 
-// Values of AuditProcess::execType: closes the business day, or creates one of its reports.
+// Values of AuditProcess::execType: closes the business day, or creates one of its reports. In SQL, they are called
+// CLOSING_PROCESS and REPORT_PROCESS.
 constexpr auto closingProcess = "A", reportProcess = "R";
 
 // Before the night audit, the user has to settle certain records, such as guests who should have left. Returns the SQL
-// that selects these records, by the name of the audit's step.
+// that selects these records, by the name of the audit's step. It follows "select … from".
 const QHash<QString, QString> &unsettledRecordsSqlByStep()
 {
     static const QHash<QString, QString> table{
@@ -22,6 +25,7 @@ const QHash<QString, QString> &unsettledRecordsSqlByStep()
                        "join room_stay r on r.id = m.master_id, business_day b "
                        "where f.sta = IN_HOUSE and date(r.until) <= date(b.biz_date) "
                        "order by f.rmno"},
+        // Guests without a price, except those who stay free of charge (category O).
         {"prices",
          "front_desk f "
          "where f.ratecode_category <> 'O' and f.accnt in (select id from overnight_stay where real_rate <= 0) "
@@ -55,6 +59,7 @@ QList<AuditStep> listAuditSteps(Call &call)
 
 void markDueArrivalsNoShow(Call &call)
 {
+    // Begins with whole reservations, because markNoShow() also marks their rooms.
     for (const auto &stay : call.database.queryRows("select id from master_base, business_day b "
                                                     "where sta = RESERVED and date(arr) <= date(b.biz_date) "
                                                     "order by rsv_id <> id, id"))
@@ -101,10 +106,11 @@ AuditProcess markAuditProcessFinished(Call &call, AuditProcess process, const QD
     process.startTime = start;
     process.duration = int(start.secsTo(QDateTime::currentDateTime()));
     call.database.save(process);
-    process.durationPre = process.duration;
+    process.durationPre = process.duration; // only in the reply
     return process;
 }
 
+// The night audit runs from the end of its first process until openNextDay() resets all of them.
 bool isAuditRunning(Call &call)
 {
     return call.database.queryBool("select 1 from audit_process where exec_type = CLOSING_PROCESS and is_done = 'T'");
@@ -126,8 +132,8 @@ AuditProcess runAuditProcess(Call &call, double id)
     call.database.run("delete from audit_run");
     call.database.run("insert into audit_run values (?, ?, datetime('now', 'localtime'))",
                       {call.session->workStation, call.session->userCode});
-    if (const auto step = auditTasks().constFind(process.execMethodName); step != auditTasks().constEnd())
-        (*step)(call);
+    if (const auto task = auditTasks().constFind(process.execMethodName); task != auditTasks().constEnd())
+        (*task)(call);
     return markAuditProcessFinished(call, process, start);
 }
 
@@ -181,11 +187,13 @@ QDateTime openNextDay(Call &call)
     return call.hotel.businessDate();
 }
 
-// Rebuilding a report discards manual corrections.
+// Rebuilds the journal, the vouchers or the list of reports that have to be checked. Discards manual corrections.
 void rebuildReport(Call &call, const QString &report, const QDateTime &day)
 {
-    if (report == "reports")
-        return addReportsToAudit(call.database, day);
+    if (report == "reports") {
+        addReportsToAudit(call.database, day);
+        return;
+    }
     const bool isJournal = report == "journal";
     const QString table = isJournal ? "rep_jour_history_custom" : "bursar_out_history";
     const QString columns = isJournal ? "biz_date, code, descript, descript_en, list_order, day, month, year"
@@ -278,8 +286,8 @@ void deleteItem(Call &call, const QString &id)
 
 } // namespace
 
-// The charge for a night gets the date of that night, even if the business day is closed after midnight. The charge for
-// a day use, a stay of some hours, gets the current time.
+// The charge for a night gets the current time, but at the latest 23:50 of that night, even if the business day is
+// closed after midnight. The charge for a day use, a stay of some hours, always gets the current time.
 void postDueCharges(Call &call, const QString &charges)
 {
     recordCommissions(call.database, charges);
@@ -295,9 +303,9 @@ void postDueCharges(Call &call, const QString &charges)
         "join code_transaction t on t.code = d.ta_code, business_day b "
         "where (d.charge > 0 or d.fixed_id > 0) and " +
         charges);
-    call.database.run("update fixed_charge set charged_on = l.night "
+    call.database.run("update fixed_charge set charged_on = latest.night "
                       "from (select fixed_id, max(night) as night from due_charge d where " +
-                      charges + " group by 1) l where l.fixed_id = id");
+                      charges + " group by fixed_id) latest where latest.fixed_id = id");
 }
 
 void recordCommissions(HotelDatabase &database, const QString &charges)
@@ -381,6 +389,7 @@ CallHandlers nightAuditCallHandlers()
 
         {"superBizMonthFacadeService.findBizMonths", accountingMonths},
 
+        // Selects by period, state, users, kind of account and type. A null or empty argument matches all records.
         {"auditFacadeService.listAccountDealRecord",
          returnRows(
              "select * from account_deal_record "

@@ -3,6 +3,8 @@
 #include "hotel/company/company.h"
 #include "hotel/guest/guest_profile.h"
 
+// In SQL statements, names such as DELETED_PROFILE stand for codes: see sql_codes.h.
+
 namespace {
 
 // The fields of a profile whose changes are logged.
@@ -31,10 +33,13 @@ constexpr struct
                  {"preferFront", "前台喜好", "Wishes at the desk"},
                  {"comments", "备注", "Remark"}};
 
+// `subject` contains the id of the profile before it is saved.
+bool isExistingProfile(const LogSubject &subject) { return subject.id.toDouble() > 0; }
+
 template <class Part>
 void saveWithLog(Call &call, const LogSubject &subject, Part &part)
 {
-    if (subject.id.toDouble() > 0) {
+    if (isExistingProfile(subject)) {
         const auto previous = call.database.first<Part>("id = ?", {part.id.orZero()}).value_or(Part());
         for (const auto &[field, chinese, english] : loggedFields)
             logChange(call, subject, chinese, english, value(previous, field), value(part, field));
@@ -46,7 +51,7 @@ void saveWithLog(Call &call, const LogSubject &subject, Part &part)
 // records. If the profile already exists, the record must already have this id.
 void setPartProfileId(const LogSubject &subject, Num profileId, Num &field)
 {
-    if (subject.id.toDouble() > 0 && field != profileId)
+    if (isExistingProfile(subject) && field != profileId)
         throw std::runtime_error("A part of a known file belongs to another one, or to none");
     field = profileId;
 }
@@ -122,7 +127,7 @@ QVariant findGuestByIdNo(Call &call, const QString &number)
     return QVariantMap{{"location", "HOTEL"}, {"gstDto", QVariant::fromValue(profile)}};
 }
 
-// Marks a profile as deleted. Searches still find it.
+// Marks this hotel's profile as deleted. Its records are kept.
 template <class Type>
 void markProfileDeleted(Call &call, const LogSubject &subject, const QString &condition)
 {
@@ -175,6 +180,7 @@ void saveCompany(Call &call, CompanyProfileDto profile)
         setPartProfileId(subject, profile.companyBase.id, profile.companyPrefer->companyId);
         saveWithLog(call, subject, *profile.companyPrefer);
     }
+    // The program looks up the names of companies in this table, by their ids.
     const auto code = profile.companyBase.id.toString();
     database.run("delete from translate_table where catalog = 'company_base' and code = ?", {code});
     database.run("insert into translate_table(catalog, code, descript, descript_en, is_halt, hotel_group_id, hotel_id) "
@@ -244,8 +250,11 @@ CallHandlers profileCallHandlers()
              copyHotelGroupProfile<CompanyType>(call, "company_id = ?", id.toDouble());
              return loadCompany(call, id.toDouble());
          }},
+        // Returns the next free number. It isn't random.
         {"superCompanyProfileFacadeService.getRandomManualNo",
          returnCell("select 'C' || (1000 + max(id) + 1) from company_type")},
+        // Stores the number of the company's attached files as the first character of `extra_flag`: "*" means more than
+        // nine.
         {"superCompanyProfileFacadeService.updateExtraFlag",
          runSql("update company_type set extra_flag = iif(cast(?3 as integer) > 9, '*', ?3) || substr(extra_flag, 2) "
                 "where id = ?1")},

@@ -10,15 +10,23 @@ namespace {
 constexpr auto selectReceivablesSql = "select * from receivable where ";
 constexpr auto chargeFromFolioCode = "3900"; // a transaction code
 
+// Values of ArAccount::auditTag
+constexpr auto notAuditedTag = "0", auditedTag = "1";
+
+QString nextReceivableEntryNumber(Call &call, const QString &account)
+{
+    // The numbers are stored as texts. "+ 0" converts them.
+    return call.database
+        .queryValue("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {account})
+        .toString();
+}
+
 double postReceivableEntry(Call &call, ArAccount entry)
 {
-    entry.number =
-        call.database
-            .queryValue("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {entry.accnt})
-            .toString();
+    entry.number = nextReceivableEntryNumber(call, entry.accnt);
     entry.bizDate = call.hotel.businessDate();
     entry.cashier = QString::number(call.session->shift);
-    entry.auditTag = "0";
+    entry.auditTag = notAuditedTag;
     if (entry.moduCode.isEmpty())
         entry.moduCode = Account::receivableModuleCode;
     call.database.save(entry);
@@ -35,10 +43,9 @@ ArAccount createReceivableEntry(Call &call, const QString &code)
         {code}));
 }
 
-double postToOpenReceivable(Call &call, const QString &account, const QString &, const QString &, ArAccount entry)
+double postToOpenReceivable(Call &call, const ArAccount &entry)
 {
-    requireOpenReceivable(call, account, entry.taCode);
-    entry.accnt = account;
+    requireOpenReceivable(call, entry.accnt, entry.taCode);
     return postReceivableEntry(call, entry);
 }
 
@@ -47,7 +54,7 @@ double postPhonePayment(Call &call, const ArAccount &entry, const QString &phone
 {
     if (phoneCode.endsWith("13"))
         throw CallRejected{call.localized("余额不足", "The payer's account has no money")};
-    return postToOpenReceivable(call, entry.accnt, {}, {}, entry);
+    return postToOpenReceivable(call, entry);
 }
 
 enum PhonePaymentDirection { PhonePayment, PhoneRefund };
@@ -84,7 +91,7 @@ void auditReceivableEntry(Call &call, const QString &id, const QString &remark)
     auto entry = requireReceivableEntry(call, id);
     if (entry.isEntryAudited())
         return;
-    entry.auditTag = "1";
+    entry.auditTag = auditedTag;
     entry.auditUser = call.session->userCode;
     entry.auditDatetime = QDateTime::currentDateTime();
     if (!remark.isEmpty())
@@ -111,13 +118,12 @@ void transferReceivableEntries(Call &call, const QVariantList &entries, const QS
         // An entry can come from a guest's folio. The folio line then contains the account that pays it. Updates this
         // account, so that a later reversal on the folio reaches the right one.
         call.database.run("update account set card_no = ? where id = ? and card_no = ?",
-                          {"CAR" + account, entry.inumber.toLongLong(), "CAR" + entry.accnt});
-        entry.transFlag = "FM";
+                          {Account::receivableNumberPrefix + account, entry.inumber.toLongLong(),
+                           Account::receivableNumberPrefix + entry.accnt});
+        constexpr auto transferredHere = "FM";
+        entry.transFlag = transferredHere;
         entry.accnt = account;
-        entry.number =
-            call.database
-                .queryValue("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {account})
-                .toString();
+        entry.number = nextReceivableEntryNumber(call, account);
         entry.taRemark = appendToLineRemark(entry.taRemark, remark);
         call.database.save(entry);
     }
@@ -125,11 +131,13 @@ void transferReceivableEntries(Call &call, const QVariantList &entries, const QS
 
 bool haveSameSign(Money a, Money b) { return (a > Money(0)) == (b > Money(0)); }
 
-// Changes the open amounts of a payment and the charge that it covers.
+// Reduces the open amounts of a charge and of the payment that covers it. To undo a match, `amount` is negative.
 void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
 {
     const auto account = pair.accnt.toString();
-    for (const auto &[number, change] : {std::pair(pair.number, amount), {pair.inumber, -amount}}) {
+    const bool isNewMatch = amount > Money(0);
+    const auto &chargeNumber = pair.number, &paymentNumber = pair.inumber;
+    for (const auto &[number, change] : {std::pair(chargeNumber, amount), {paymentNumber, -amount}}) {
         auto entry = call.database.first<ArAccount>("accnt = ? and number = ?", {account, number.toString()})
                          .value_or(ArAccount());
         if (entry.isNew())
@@ -140,7 +148,7 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
         const auto remainingAmount = entry.entryOpenAmount();
         const bool exceedsOpenAmount = !haveSameSign(previousAmount, change) ||
                                        (remainingAmount != Money(0) && !haveSameSign(remainingAmount, change));
-        if (!entry.isEntryAudited() || (amount > Money(0) && exceedsOpenAmount))
+        if (!entry.isEntryAudited() || (isNewMatch && exceedsOpenAmount))
             throw CallRejected{
                 call.localized("账目已变动，未核销：", "Nothing was matched, this entry has changed meanwhile: ") +
                 QStringList{DateUtils::formatDate(entry.bizDate), entry.rmno, entry.guestName,
@@ -192,12 +200,13 @@ void undoPaymentMatch(Call &call, const QString &account, double closeId)
 void saveReceivableAccount(Call &call, double id, ArMaster account, ArMasterGuest guest, const QString &name)
 {
     const auto saved = call.database.first<ArMaster>("id = ?", {id}).value_or(ArMaster());
-    if (id > 0 && saved.isNew())
+    const bool isExistingAccount = id > 0;
+    if (isExistingAccount && saved.isNew())
         throw CallRejected{call.localized("没有这个账户", "There is no such account")};
     const auto savedName = call.database.queryValue("select name from ar_master_guest where id = ?", {id}).toString();
     // Each save sends the whole account. The fields that only postings may change keep their stored values.
     auto row = toMap(QVariant::fromValue(account));
-    if (id > 0) {
+    if (isExistingAccount) {
         for (const auto *field : {"charge", "pay", "credit", "limitAmt", "lastNum", "lastNumLink", "linkId",
                                   "extraFlag", "postingFlag", "checkOutType", "groupArMasterId"})
             row[field] = value(QVariant::fromValue(saved), field);
@@ -207,6 +216,7 @@ void saveReceivableAccount(Call &call, double id, ArMaster account, ArMasterGues
     call.database.run("insert or ignore into ar_master_guest(id) values (?)", {accountId});
     guest.id = double(accountId);
     guest.name = name;
+    // Without an English name, takes the stored one if the name is still the same, otherwise that of the company.
     if (guest.name2.isEmpty())
         guest.name2 = call.database
                           .queryValue("select name2 from ar_master_guest where id = ?1 and name = ?2 "
@@ -260,6 +270,7 @@ void postFolioLineToReceivable(Call &call, const QString &account, double line)
     postReceivableEntry(call, entry);
 }
 
+// `charge0` and `pay0` are further amounts of an entry. Those with a 9 are already matched.
 static QVariantList listGroupAccountEntries(Call &call, Ignored, Ignored, double account)
 {
     return call.database.queryRows(
@@ -287,7 +298,8 @@ CallHandlers receivableCallHandlers()
         {"arAccountFacadeService.findArAccountInfo", returnRows("select * from receivable where id = ?1")},
         {"arAccountFacadeService.addArAccount",
          [](Call &call, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
-             saveReceivableAccount(call, 0, account, guest, name);
+             constexpr double idOfNewAccount = 0;
+             saveReceivableAccount(call, idOfNewAccount, account, guest, name);
              return call.database.queryValue("select max(id) from ar_master").toString();
          }},
         {"arAccountFacadeService.updateAraccount",
@@ -299,17 +311,19 @@ CallHandlers receivableCallHandlers()
         {"arAccountFacadeService.updateSubPosting", runSql("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
         {"arAccountFacadeService.findAraccountSubByAccntId",
          returnRows("select * from ar_account_sub where accnt = ?1")},
-        // Links two accounts, and all accounts that are already linked with one of them.
+        // Links two accounts, and all accounts that are already linked with one of them. Linked accounts have the same
+        // `link_id`. If both accounts already have one, that of the first account is used.
         {"arAccountFacadeService.addParty",
-         runSql("with known as ("
+         runSql("with existing_link as ("
                 "    select link_id from ar_master where id in (?1, ?2) and link_id + 0 > 0 order by id = ?1 desc) "
-                "update ar_master set link_id = coalesce((select link_id from known), ?1) "
-                "where id in (select id from ar_master where id in (?1, ?2) or link_id in known)")},
+                "update ar_master set link_id = coalesce((select link_id from existing_link), ?1) "
+                "where id in (select id from ar_master where id in (?1, ?2) or link_id in existing_link)")},
         {"arAccountFacadeService.removeParty",
          [](Call &call, const QString &account) {
              const auto linkId = call.database.queryValue("select link_id from ar_master where id = ?", {account});
              call.database.run("update ar_master set link_id = 0 where id = ?", {account});
-             updateLinkIdsAfterUnlink(call, "ar_master", "true", linkId);
+             constexpr auto anyAccount = "true";
+             updateLinkIdsAfterUnlink(call, "ar_master", anyAccount, linkId);
          }},
 
         {"arAccountFacadeService.findArAccountByAccnt",
@@ -338,7 +352,8 @@ CallHandlers receivableCallHandlers()
                     "group by now_date "
                     "union all select null, total(charge), total(pay), total(open) from month")},
         // Returns the lines that an entry consists of: the folio lines of a guest's settlement, or the dishes on a
-        // restaurant bill.
+        // restaurant bill. An entry refers to a single folio line by `trans_accnt` and `inumber`, or to all lines of a
+        // settlement by `close_id`.
         {"arAccountFacadeService.findArDetailByAccount",
          returnRows(
              "select a.gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, a.create_user, "
@@ -351,7 +366,11 @@ CallHandlers receivableCallHandlers()
              "where d.link_accnt_id = ?1 and d.code in (select code from code_transaction where cat_posting = 'TA') "
              "order by 1")},
         {"arAccountFacadeService.updateArAccountTa", runSql("update ar_account set ta_remark = ?3 where id = ?1")},
-        {"arAccountFacadeService.addaccount", postToOpenReceivable},
+        {"arAccountFacadeService.addaccount",
+         [](Call &call, const QString &account, const QString &, const QString &, ArAccount entry) {
+             entry.accnt = account;
+             return postToOpenReceivable(call, entry);
+         }},
         {"arAccountFacadeService.auditArAccount",
          [](Call &call, const QString &entry, const QString &, const QString &, const QString &, const QString &,
             const QString &remark) { auditReceivableEntry(call, entry, remark); }},
@@ -381,22 +400,23 @@ CallHandlers receivableCallHandlers()
          [](Call &call, const QString &account) {
              if (call.database.queryValue("select balance from receivable where id = ?", {account}).toDouble() != 0)
                  throw CallRejected{call.localized("账户尚有余额，不能关闭", "Something is still owed")};
-             call.database.run("update ar_master set sta = 'O' where id = ?", {account});
+             call.database.run("update ar_master set sta = ? where id = ?", {ArAccountDto::Closed, account});
              logChange(call, {"AR_MASTER", account}, "状态", "Status", ArAccountDto::InUse, ArAccountDto::Closed);
          }},
         // Recalculates the matched amount of each entry from the pairs of charges and payments. A reversed charge can
-        // take the place of the payment in a pair.
+        // take the place of the payment in a pair. The pairs contain numbers, and the entries texts: "|| ''" converts
+        // them.
         {"arFacadeService.updateRebuildAr",
-         runSql("update ar_account set charge9 = iif(now.paid, charge9, printf('%.2f', now.covered)), "
-                "    pay9 = iif(now.paid, printf('%.2f', 0 - now.covered), pay9) "
-                "from (select e.id, coalesce(e.pay, 0) + coalesce(e.pay0, 0) <> 0 as paid, "
-                "          total(iif(a.number || '' = e.number, a.charge, -a.charge)) as covered "
+         runSql("update ar_account set charge9 = iif(matched.is_payment, charge9, printf('%.2f', matched.amount)), "
+                "    pay9 = iif(matched.is_payment, printf('%.2f', 0 - matched.amount), pay9) "
+                "from (select e.id, coalesce(e.pay, 0) + coalesce(e.pay0, 0) <> 0 as is_payment, "
+                "          total(iif(a.number || '' = e.number, a.charge, -a.charge)) as amount "
                 "      from ar_account e "
                 "      left join ar_apply_detail_dto a on a.accnt || '' = e.accnt and "
                 "          e.number in (a.number || '', a.inumber || '') "
                 "      where e.accnt = ?1 "
-                "      group by e.id) now "
-                "where ar_account.id = now.id")},
+                "      group by e.id) matched "
+                "where ar_account.id = matched.id")},
 
         {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",

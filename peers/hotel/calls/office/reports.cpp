@@ -50,7 +50,7 @@ void addTableWithTotals(PageLayout &paper, const QList<ReportColumn> &columns, c
     };
     QList<QStringList> lines;
     std::set<int> boldRows;
-    Sums totals(printedColumns.size()), groupSums = totals;
+    Sums totals(printedColumns.size()), groupSums(printedColumns.size());
     QString group;
     const bool hasSums =
         std::any_of(printedColumns.begin(), printedColumns.end(), [](const auto &column) { return column.isSummed(); });
@@ -58,7 +58,8 @@ void addTableWithTotals(PageLayout &paper, const QList<ReportColumn> &columns, c
         if (group.isEmpty() || !hasSums)
             return;
         boldRows.insert(int(lines.size()));
-        lines << makeSumLine("小计 Sum", std::exchange(groupSums, Sums(printedColumns.size())));
+        lines << makeSumLine("小计 Sum", groupSums);
+        groupSums = Sums(printedColumns.size());
     };
     for (const auto &row : rows) {
         auto cells = row.toList();
@@ -82,6 +83,7 @@ void addTableWithTotals(PageLayout &paper, const QList<ReportColumn> &columns, c
                    hasSums ? makeSumLine("合计 Total", totals) : QStringList(), boldRows);
 }
 
+// Replaces the parameters of a statement, such as ":arrdate", by their values.
 QString bindParameters(const Call &call, const QString &statement, const QVariantMap &parameters)
 {
     static const QRegularExpression name(":([A-Za-z_]\\w*)");
@@ -92,7 +94,8 @@ QString bindParameters(const Call &call, const QString &statement, const QVarian
         auto value = match.captured(1) == u"USER" ? call.session->userCode : parameters.value(match.captured(1));
         if (!value.isValid())
             value = QString();
-        boundStatement += statement.mid(position, match.capturedStart() - position) + bindSqlValues(u"?", {value});
+        const auto sqlLiteral = bindSqlValues(u"?", {value});
+        boundStatement += statement.mid(position, match.capturedStart() - position) + sqlLiteral;
         position = match.capturedEnd();
     }
     return boundStatement + statement.mid(position);
@@ -107,11 +110,13 @@ struct CachedReport
 };
 QHash<QString, CachedReport> reportCache;
 
+enum ReportSource { CachedOrNewReport, NewReport };
+
 const ReportDocument &findOrCreateReport(Call &call, const QString &code, const QVariantMap &parameters,
-                                         bool createAgain)
+                                         ReportSource source)
 {
     auto &cache = reportCache[call.session->userCode];
-    if (createAgain || cache.code != code || cache.parameters != parameters)
+    if (source == NewReport || cache.code != code || cache.parameters != parameters)
         cache = {code, parameters, createReportPages(call, code, parameters)};
     return cache.pages;
 }
@@ -121,8 +126,8 @@ constexpr int pagesPerReply = 5;
 ROResult getXmlReport(Call &call, Ignored, Ignored, const QString &code, Ignored, Ignored,
                       const QVariantMap &parameters, int first, int last)
 {
-    // If `last` is 0, the user opens or reloads the report.
-    auto report = findOrCreateReport(call, code, parameters, last == 0);
+    const bool isOpenedOrReloaded = last == 0;
+    auto report = findOrCreateReport(call, code, parameters, isOpenedOrReloaded ? NewReport : CachedOrNewReport);
     const int lastPage = last > 0 ? last : first + pagesPerReply - 1;
     QMap<int, ReportPageItems> selectedPages;
     for (int page = first; page <= lastPage && page < report.pageCount; ++page)
@@ -163,7 +168,7 @@ QByteArray toHtml(const ReportDocument &report)
 ROResult exportReport(Call &call, Ignored, Ignored, const QString &format, const QString &code, Ignored, Ignored,
                       const QVariantMap &parameters)
 {
-    const auto &report = findOrCreateReport(call, code, parameters, false);
+    const auto &report = findOrCreateReport(call, code, parameters, CachedOrNewReport);
     ROResult answer;
     answer.result = format == u"PDF" ? toPdf(report) : toHtml(report);
     return answer;
@@ -219,20 +224,24 @@ QByteArray reportDefinitionsSql()
     file.open(QFile::ReadOnly);
     QString statements;
     const auto toSqlLiteral = [](QString text) { return u'\'' + text.replace('\'', "''") + u'\''; };
+    // Each report begins with a line such as "-- ARRIVAL|FRONT|今日到店客人表|Arrivals".
     const auto reports = replaceCodeNames(QString::fromUtf8(file.readAll())).split("\n-- ").mid(1);
     for (const auto &report : reports) {
         const auto headerFields = report.section(u'\n', 0, 0).split(u'|');
         if (headerFields.size() != 4)
             continue; // this part is a comment
+        const auto &code = headerFields[0], &category = headerFields[1], &name = headerFields[2],
+                   &englishName = headerFields[3];
+        const auto shortCode = code.section(u'!', -1).left(3); // "GREP!POINT_LIST" -> "POI"
         statements +=
             "insert into report_center(code, alias_code, rep_category, descript, descript_en, is_sys, is_halt, "
             "                          list_order, rep_define) "
             "values (" +
-            QStringList{toSqlLiteral(headerFields[0]),
-                        toSqlLiteral(headerFields[0].section(u'!', -1).left(3)),
-                        toSqlLiteral(headerFields[1]),
-                        toSqlLiteral(headerFields[2]),
-                        toSqlLiteral(headerFields[3]),
+            QStringList{toSqlLiteral(code),
+                        toSqlLiteral(shortCode),
+                        toSqlLiteral(category),
+                        toSqlLiteral(name),
+                        toSqlLiteral(englishName),
                         "'T', 'F', 100",
                         toSqlLiteral(report.section(u'\n', 1).trimmed())}
                 .join(", ") +
@@ -251,6 +260,7 @@ static QList<std::pair<QString, QString>> formatReportParameters(const ReportPar
         auto value = parameters.value(prompt.paramName);
         if (prompt.paramName == u"DMY")
             value = periods.value(value.toString());
+        // A selection of several codes can begin and end with a comma.
         const auto text = value.typeId() == QMetaType::QDateTime ? value.toDateTime().toString("yyyy-MM-dd")
                                                                  : value.toString().remove(QRegularExpression("^,|,$"));
         if (!text.isEmpty() && text != u"*")
@@ -279,13 +289,13 @@ ReportDocument createReportPages(Call &call, const QString &code, const QVariant
                         {"打印时间 Printed", QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm")},
                         {"打印人 Printed by", call.session->userCode + ' ' + user}});
     QList<ReportColumn> columns;
-    bool areColumnsPrinted = false;
+    bool isTableFinished = false;
     for (const auto &part : statements) {
         const auto statement = part.trimmed();
         if (statement.startsWith("column")) {
-            if (areColumnsPrinted) // a column of the next table
+            if (isTableFinished) // this is the first column of the next table
                 columns.clear();
-            areColumnsPrinted = false;
+            isTableFinished = false;
             const auto words = parseParenthesizedArguments(statement);
             const auto kind = words.value(2);
             columns << ReportColumn{{words.value(0), words.value(1).toDouble(), kind.isEmpty() ? "left" : "right"},
@@ -293,7 +303,7 @@ ReportDocument createReportPages(Call &call, const QString &code, const QVariant
         } else if (statement.startsWith("select") || statement.startsWith("with")) {
             addTableWithTotals(paper, columns,
                                call.database.runClientQueryAsLists(bindParameters(call, statement, parameters)));
-            areColumnsPrinted = true;
+            isTableFinished = true;
         }
     }
     return paper.finishWithPageNumbers();

@@ -8,6 +8,7 @@ void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts
                       const QString &supervisor, const QString &password, const QString &withPassword)
 {
     const auto flag = call.database.queryValue("select auth_flag from user_auth where code = ?", {right}).toString();
+    // "1": a supervisor can grant the right with a password, "2": also without one.
     const bool isGrantable = flag == "1" || flag == "2", needsPassword = flag == "1" || withPassword == "T";
     if (!rightCodesOf(call.database, supervisor.toUpper()).split(u',').contains(right) || !isGrantable)
         throw CallRejected{call.localized("该用户不能授权此项操作", "This user can't allow it")};
@@ -47,6 +48,7 @@ CallHandlers rightsCallHandlers()
                     "    code in (select parent_code from user_auth where find_in_set(lower(code), lower(?1)))")},
         {"userAuthTempFacadeService.saveUserAuthTemp", saveUserAuthTemp},
         {"superUserRatePrivilegeFacadeService.discounted", isDiscountAllowed},
+        // Returns the user's account in a messaging app. In the practice hotel, each user has one.
         {"vyFansMainFacadeService.findVyFansByUserCode",
          returnRow("select code as user_code, 'PRACTICE' as fans_type, code as fans_id from user where code = ?3")},
     };

@@ -51,6 +51,7 @@ CallHandlers salesPeopleCallHandlers()
         {"superSalesManFacadeService.findSalesManDtoByCode", findSalesPerson},
         {"superSalesManFacadeService.saveSalesManDto", saveSalesPerson},
         {"superSalesManFacadeService.updateSalesManDto", saveSalesPerson},
+        // Lets a salesperson also work for this hotel of the group.
         {"superSalesManFacadeService.updateExpandSalesmanBusiness",
          [](Call &call, Ignored, double hotel, const QString &code) {
              call.database.run(

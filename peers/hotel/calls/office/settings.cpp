@@ -7,7 +7,8 @@
 static void saveRow(Call &call, const char *table, const QVariant &record)
 {
     auto row = toMap(record);
-    if (!(row["id"].toDouble() > 0))
+    const bool isSaved = row["id"].toDouble() > 0;
+    if (!isSaved)
         row.remove("id");
     call.database.upsert(table, row);
 }
@@ -30,6 +31,7 @@ CallHandlers settingCallHandlers()
          runSql("update bill_define set template = ?4 where code = ?3")},
         {"superLangFacadeService.saveOrUpdate",
          [](Call &call, const Lang &text) { saveRow(call, "lang", QVariant::fromValue(text)); }},
+        // Returns the translation of a Chinese text.
         {"superLangFacadeService.getThreadString",
          [](Call &call, const QString &text) {
              const auto texts = call.database.queryRows("select * from lang where zh_cn = ? order by id desc", {text});

@@ -17,12 +17,12 @@ void requireRight(Call &call, const char *right, bool isRightToAddEnough = false
 
 User saveUser(Call &call, User user)
 {
-    const bool isNew = !(user.id > 0);
+    const bool isNew = user.isNew();
     const auto savedUser = call.database.first<User>("id = ?", {user.id.orZero()});
     const bool changesStatus = savedUser && savedUser->isHalt != user.isHalt;
     if (isNew)
         requireRight(call, "auth!user!add");
-    else
+    else // a user isn't deleted, but gets another status
         requireRight(call, changesStatus ? "auth!user!del" : "auth!user!edit");
     if (user.code.isEmpty() || user.name.isEmpty())
         throw CallRejected{call.localized("请输入用户代码和姓名", "A user needs a code and a name")};
@@ -65,8 +65,9 @@ template <class T>
 void saveRecordOfUser(Call &call, T record)
 {
     const auto existing = call.database.first<T>("user_id = ?", {record.userId.toDouble()});
-    const bool isFirstRateOfNewUser = std::is_same_v<T, UserRatePrivilege> && !existing;
-    requireRight(call, "auth!user!edit", isFirstRateOfNewUser);
+    // The right to add users includes setting the first discount limit of a new user.
+    const bool isFirstDiscountLimit = std::is_same_v<T, UserRatePrivilege> && !existing;
+    requireRight(call, "auth!user!edit", isFirstDiscountLimit);
     auto row = toMap(QVariant::fromValue(record));
     if (existing)
         row["id"] = existing->id.toDouble();
