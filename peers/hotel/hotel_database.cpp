@@ -10,9 +10,9 @@ namespace {
 
 constexpr auto timestampFormat = "yyyy-MM-dd hh:mm:ss";
 
-[[noreturn]] void throwSqliteError(sqlite3 *file, const QString &sql)
+[[noreturn]] void throwSqliteError(sqlite3 *database, const QString &sql)
 {
-    throw std::runtime_error(sqlite3_errmsg(file) + (" in: " + sql.toStdString()));
+    throw std::runtime_error(sqlite3_errmsg(database) + (" in: " + sql.toStdString()));
 }
 
 QString sqlValueToText(sqlite3_value *value)
@@ -34,10 +34,12 @@ QString normalizeForSearch(const QString &text)
 }
 
 // SQL functions of the hotel's server that SQLite lacks.
-void addServerFunctions(sqlite3 *file)
+void addServerFunctions(sqlite3 *database)
 {
-    const auto addFunction = [file](const char *name, int arguments, auto function, int flags = 0) {
-        sqlite3_create_function(file, name, arguments, SQLITE_UTF8 | flags, nullptr, function, nullptr, nullptr);
+    constexpr int anyNumber = -1;
+    const auto addFunction = [database](const char *name, int argumentCount, auto function, int flags = 0) {
+        sqlite3_create_function(database, name, argumentCount, SQLITE_UTF8 | flags, nullptr, function, nullptr,
+                                nullptr);
     };
     addFunction("now", 0, [](sqlite3_context *context, int, sqlite3_value **) {
         setSqlResult(context, QDateTime::currentDateTime().toString(timestampFormat));
@@ -57,13 +59,13 @@ void addServerFunctions(sqlite3 *file)
             setSqlResult(context, day.addYears(-1).toString(Qt::ISODate));
         },
         SQLITE_DETERMINISTIC);
-    addFunction("concat", -1, [](sqlite3_context *context, int count, sqlite3_value **values) {
+    addFunction("concat", anyNumber, [](sqlite3_context *context, int count, sqlite3_value **values) {
         QString text;
         for (int i = 0; i < count; ++i)
             text += sqlValueToText(values[i]);
         setSqlResult(context, text);
     });
-    // Returns the name in both languages, if they differ, for printed documents.
+    // For printed documents: adds the English name, unless the name already contains it.
     addFunction("both", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         const auto name = sqlValueToText(values[0]), english = sqlValueToText(values[1]);
         setSqlResult(context, name.contains(english) ? name : name + u' ' + english);
@@ -74,7 +76,7 @@ void addServerFunctions(sqlite3 *file)
     // Returns the normalized texts, for searches such as "instr(plain(name, name2), plain(?))". Returns null if they
     // are empty, so that an empty search text matches nothing.
     addFunction(
-        "plain", -1,
+        "plain", anyNumber,
         [](sqlite3_context *context, int count, sqlite3_value **values) {
             QString texts;
             for (int i = 0; i < count; ++i)
@@ -116,10 +118,11 @@ QVariant toColumnValue(const QVariant &value)
 void bindValue(sqlite3_stmt *statement, int index, const QVariant &value)
 {
     const auto column = toColumnValue(value);
-    switch (column.isNull() ? QMetaType::UnknownType : column.typeId()) {
-    case QMetaType::UnknownType:
+    if (column.isNull()) {
         sqlite3_bind_null(statement, index);
-        break;
+        return;
+    }
+    switch (column.typeId()) {
     case QMetaType::Double:
         sqlite3_bind_double(statement, index, column.toDouble());
         break;
@@ -216,20 +219,20 @@ HotelDatabase::Connection HotelDatabase::open(const QString &file, int flags)
     Connection opened(handle, sqlite3_close);
     if (result != SQLITE_OK)
         throwSqliteError(handle, file);
-    sqlite3_busy_timeout(handle, 5000);
+    sqlite3_busy_timeout(handle, 5000); // milliseconds
     addServerFunctions(handle);
     return opened;
 }
 
-HotelDatabase::Statement HotelDatabase::prepareStatement(const Connection &file, const QString &sql,
+HotelDatabase::Statement HotelDatabase::prepareStatement(const Connection &database, const QString &sql,
                                                          const QVariantList &values)
 {
     const auto text = sql.toUtf8();
     sqlite3_stmt *handle = nullptr;
-    const int result = sqlite3_prepare_v2(file.get(), text.constData(), int(text.size()), &handle, nullptr);
+    const int result = sqlite3_prepare_v2(database.get(), text.constData(), int(text.size()), &handle, nullptr);
     Statement statement(handle, sqlite3_finalize);
     if (result != SQLITE_OK || !handle)
-        throwSqliteError(file.get(), sql);
+        throwSqliteError(database.get(), sql);
     for (int i = 0; i < qMin(values.size(), sqlite3_bind_parameter_count(handle)); ++i)
         bindValue(handle, i + 1, values[i]);
     return statement;
@@ -315,7 +318,7 @@ void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
 {
     const auto table = name.isEmpty() ? fieldToColumnName(type.name) : name;
     const auto existingColumns = columnNames(table);
-    const QVariant defaults(type.type);
+    const QVariant newRecord(type.type);
     QStringList missingColumns;
     for (const auto &field : type.fields) {
         const auto column = fieldToColumnName(field.name);
@@ -324,12 +327,13 @@ void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
         const bool isText = field.kind == RecordField::Text || field.kind == RecordField::DateTime;
         missingColumns << QStringLiteral("`%1` %2 default %3")
                               .arg(column, isText ? "text" : "numeric",
-                                   queryValue("select quote(?)", {field.value(defaults.constData())}).toString());
+                                   queryValue("select quote(?)", {field.value(newRecord.constData())}).toString());
     }
     if (existingColumns.isEmpty())
         run(QStringLiteral("create table `%1` (id integer primary key, %2)").arg(table, missingColumns.join(u',')));
     else if (!missingColumns.isEmpty()) {
-        // "alter table" would read all tables again for each column, which took most of the time to open a database.
+        // Appends the columns to the stored "create table" statement, before its closing parenthesis. "alter table"
+        // would read all tables again for each column, which took most of the time to open a database.
         runAll("pragma writable_schema = on");
         run("update sqlite_master set sql = substr(sql, 1, length(sql) - 1) || ', ' || ? || ')' "
             "where type = 'table' and name = ?",
@@ -391,6 +395,7 @@ void HotelDatabase::setUserAndTime(const QStringList &tableColumns, QVariantMap 
 static void setMissingHotelIds(QVariantMap &row)
 {
     for (const auto &[field, ownId] : {std::pair("hotelGroupId", groupId), {"hotelId", hotelId}}) {
+        // An unset Num is NaN.
         const bool isUnset = row.value(field).isNull() || !std::isfinite(row.value(field).toDouble());
         if (row.contains(field) && isUnset)
             row[field] = ownId;
@@ -411,11 +416,12 @@ qint64 HotelDatabase::upsert(const QString &table, QVariantMap row)
     QVariantList values;
     for (auto field = row.begin(); field != row.end(); ++field) {
         const auto column = fieldToColumnName(field.key().toLatin1());
-        const bool isUnset = (column == "id" && id <= 0) || (!field->isValid() && !tableColumns.contains(column));
+        const bool isIdOfNewRow = column == "id" && id <= 0;
+        const bool isEmptyWithoutColumn = !field->isValid() && !tableColumns.contains(column);
         // Nested records and lists have tables of their own.
         const bool isPart = field->typeId() == QMetaType::QVariantMap || field->typeId() == QMetaType::QVariantList ||
                             RecordType::of(field->metaType());
-        if (isUnset || isPart)
+        if (isIdOfNewRow || isEmptyWithoutColumn || isPart)
             continue;
         if (!tableColumns.contains(column))
             throw std::runtime_error((table + " has no field " + field.key()).toStdString());

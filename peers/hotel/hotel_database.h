@@ -7,7 +7,7 @@
 
 // The hotel group and the hotel to which new records belong.
 constexpr int groupId = 2;
-inline int hotelId = 9;
+inline int hotelId = 9; // like the next two variables, set by main() from the program's options
 // The weekdays with higher room rates in a new hotel; 0 is Sunday.
 inline QByteArray weekendWeekdays = "5,6";
 // Whether a new hotel is filled with English names and texts instead of Chinese ones.
@@ -86,14 +86,15 @@ public:
         row.id = double(upsert(fieldToColumnName(RecordType::of<T>().name), toMap(QVariant::fromValue(row))));
     }
 
-    // The user who has made the current call. Empty while the practice hotel itself changes data.
+    // The user who has made the current call. Empty while the practice hotel itself changes data: then upsert() sets
+    // neither user nor time.
     QString currentUser;
 
 private:
     using Connection = std::unique_ptr<sqlite3, int (*)(sqlite3 *)>;
     using Statement = std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt *)>;
     static Connection open(const QString &file, int flags);
-    static Statement prepareStatement(const Connection &file, const QString &sql, const QVariantList &values = {});
+    static Statement prepareStatement(const Connection &database, const QString &sql, const QVariantList &values = {});
     // Also replaces the names of codes, which the SQL of a client doesn't contain.
     Statement prepareOwnStatement(const QString &sql, const QVariantList &values = {});
 

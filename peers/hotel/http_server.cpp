@@ -7,20 +7,20 @@ namespace {
 
 constexpr qsizetype maxHeaderSize = 64 * 1024, maxBodySize = 64 * 1024 * 1024;
 
-void sendResponse(QTcpSocket *socket, const HttpResponse &answer)
+void sendResponse(QTcpSocket *socket, const HttpResponse &response)
 {
-    if (answer.delivery == HttpResponse::NoResponse)
+    if (response.delivery == HttpResponse::NoResponse)
         return;
-    QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.status) + (answer.status < 400 ? " OK" : " Failed") +
-                      "\r\nContent-Type: " + answer.contentType +
-                      "\r\nContent-Length: " + QByteArray::number(answer.body.size()) + "\r\n";
-    if (!answer.cookie.isEmpty())
-        head += "Set-Cookie: " + answer.cookie + "; Path=/; HttpOnly\r\n";
+    QByteArray head = "HTTP/1.1 " + QByteArray::number(response.status) + (response.status < 400 ? " OK" : " Failed") +
+                      "\r\nContent-Type: " + response.contentType +
+                      "\r\nContent-Length: " + QByteArray::number(response.body.size()) + "\r\n";
+    if (!response.cookie.isEmpty())
+        head += "Set-Cookie: " + response.cookie + "; Path=/; HttpOnly\r\n";
     socket->write(head + "\r\n");
-    if (answer.delivery == HttpResponse::Complete) {
-        socket->write(answer.body);
+    if (response.delivery == HttpResponse::Complete) {
+        socket->write(response.body);
     } else {
-        socket->write(answer.body.first(answer.body.size() / 2));
+        socket->write(response.body.first(response.body.size() / 2));
         socket->disconnectFromHost();
     }
 }
@@ -37,7 +37,7 @@ QByteArray HttpRequest::cookie(const QByteArray &name) const
 
 QString HttpRequest::formField(const QString &name) const
 {
-    auto form = body;
+    auto form = body; // contains "+" for a blank, which QUrlQuery would keep
     return QUrlQuery(QString::fromUtf8(form.replace('+', ' '))).queryItemValue(name, QUrl::FullyDecoded);
 }
 
@@ -68,7 +68,7 @@ void HttpServer::readRequest(QTcpSocket *socket)
         auto lines = received.first(headSize).split('\n');
         const auto requestLine = lines.takeFirst().trimmed().split(' ');
         for (const auto &line : lines) {
-            const auto nameSize = line.indexOf(':');
+            const auto nameSize = line.indexOf(':'); // -1 if the line is invalid
             request.headers.insert(line.first(qMax(0, nameSize)).toLower(), line.mid(nameSize + 1).trimmed());
         }
         const auto bodyStart = headSize + 4;
@@ -86,10 +86,10 @@ void HttpServer::readRequest(QTcpSocket *socket)
         request.query = QUrlQuery(address);
         request.isOnReusedConnection = socket->property("isReused").toBool();
         socket->setProperty("isReused", true);
-        const auto answer = requestHandler(request);
-        if (const int delay = std::max(delayMs, answer.delayMs); delay > 0)
-            QTimer::singleShot(delay, socket, [socket, answer] { sendResponse(socket, answer); });
+        const auto response = requestHandler(request);
+        if (const int delay = std::max(delayMs, response.delayMs); delay > 0)
+            QTimer::singleShot(delay, socket, [socket, response] { sendResponse(socket, response); });
         else
-            sendResponse(socket, answer);
+            sendResponse(socket, response);
     }
 }

@@ -70,9 +70,12 @@ static QByteArray initialDataSql()
     return sql + reportDefinitionsSql();
 }
 
+// The version of a database is the checksum of the SQL that has created it.
+static quint16 currentDatabaseVersion() { return qChecksum(initialDataSql()); }
+
 QString renameOutdatedDatabase(const QString &file)
 {
-    if (!QFile::exists(file) || HotelDatabase(file).queryValue("pragma user_version") == qChecksum(initialDataSql()))
+    if (!QFile::exists(file) || HotelDatabase(file).queryValue("pragma user_version") == currentDatabaseVersion())
         return file;
     const auto backupFile = file + ".old";
     QFile::remove(backupFile);
@@ -81,7 +84,8 @@ QString renameOutdatedDatabase(const QString &file)
     return file;
 }
 
-// Runs a statement for each text column of the database that matches `columnCondition`: %1 is the table, %2 the column.
+// Runs a statement for each text column of the database. In the statement, %1 is the table and %2 the column.
+// `columnCondition` is an SQL condition on the names `t.name` and `c.name` of both.
 static void runSqlForTextColumns(HotelDatabase &database, const QString &statement, const QVariantList &values = {},
                                  const QString &columnCondition = "1")
 {
@@ -95,15 +99,16 @@ static void runSqlForTextColumns(HotelDatabase &database, const QString &stateme
 
 static void translateDatabaseToEnglish(HotelDatabase &database)
 {
+    // A dictionary of Chinese texts, from the records that have a name in both languages and from english.sql.
     database.runAll("create temp table word(own text primary key, english text)");
     runSqlForTextColumns(database, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", {},
                          "c.name in ('name2', 'name_en')");
     database.runAll(readSqlFile("english"));
     runSqlForTextColumns(database, "update `%1` set `%2` = english from word where own = `%2`");
     database.runAll("drop table word");
-    // If the user interface is Chinese, as in Taiwan, the program shows the field `descript`. So this field gets the
-    // English text, too. The excluded tables stay Chinese, because the program compares them with the texts of scanned
-    // documents.
+    // The user interface of an English hotel can still be Chinese. Then the program shows `descript` instead of
+    // `descript_en`, so both get the English text. The excluded tables stay Chinese, because the program compares them
+    // with the texts of scanned documents.
     runSqlForTextColumns(database, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
                          "t.name not in ('code_base', 'code_country') and "
                          "    exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
@@ -115,6 +120,7 @@ static void translateDatabaseToEnglish(HotelDatabase &database)
                  "end");
 }
 
+// Adds `count` codes to 50 new lists of codes.
 static void addCodesForSpeedTests(HotelDatabase &database, int count)
 {
     database.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < ?) "
@@ -123,7 +129,8 @@ static void addCodesForSpeedTests(HotelDatabase &database, int count)
                  {count, count});
 }
 
-// Triggers keep the charges and payments of a stay equal to the sums of its folio.
+// Triggers update the sums of a stay after each change of its folio. `charge` is the total of all charges. `pay` is set
+// so that their difference is the amount of the open lines, which the guest still has to pay.
 static void createFolioTriggers(HotelDatabase &database)
 {
     for (const auto &[name, event, accounts] :
@@ -165,7 +172,8 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
 {
     auto &database = hotel.database;
     database.runAll(initialDataSql());
-    database.runAll("pragma user_version = " + QByteArray::number(qChecksum(initialDataSql())));
+    database.runAll("pragma user_version = " + QByteArray::number(currentDatabaseVersion()));
+    // Another hotel of the group also needs another code and another name. Its id is appended to both.
     database.run("update hotel set id = ?1, code = code || ?1, descript = descript || ?1, "
                  "    descript_en = descript_en || ' ' || ?1 "
                  "where id <> ?1",
@@ -188,6 +196,7 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
 
 void shiftDates(HotelDatabase &database, int days)
 {
+    // Dates before the last three years are birthdays.
     runSqlForTextColumns(database,
                          "update `%1` set `%2` = datetime(`%2`, ?) "
                          "where `%2` like '____-__-__ __:__:__' and `%2` > date('now', '-3 years')",
@@ -203,6 +212,21 @@ static void shiftDatesToToday(HotelDatabase &database)
             .toInt();
     if (days > 1 || (days == 1 && QTime::currentTime() >= QTime(6, 0)))
         shiftDates(database, days);
+}
+
+// Creates the records that the night audits of the past days would have made.
+static void createAuditHistory(HotelDatabase &database)
+{
+    database.run("insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, descript_en, "
+                 "                                    list_order, day, month, year, is_show) "
+                 "select ?, ?, j.biz_date, code, descript, descript_en, list_order, day, month, year, 'T' "
+                 "from day_journal j, business_day b "
+                 "where j.biz_date < b.biz_date",
+                 {groupId, hotelId});
+    database.run("insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date) "
+                 "select v.* from day_voucher v, business_day b "
+                 "where v.biz_date < b.biz_date and v.biz_date >= (select min(biz_date) from account)");
+    recordCommissions(database);
 }
 
 void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
@@ -241,17 +265,7 @@ void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
     if (isNewHotel) {
         // upsert() can only detect that a record is outdated if the record has a timestamp.
         database.run("update rsv_src set modify_datetime = biz_date from business_day");
-        database.run(
-            "insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, descript_en, "
-            "                                    list_order, day, month, year, is_show) "
-            "select ?, ?, j.biz_date, code, descript, descript_en, list_order, day, month, year, 'T' "
-            "from day_journal j, business_day b "
-            "where j.biz_date < b.biz_date",
-            {groupId, hotelId});
-        database.run("insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date) "
-                     "select v.* from day_voucher v, business_day b "
-                     "where v.biz_date < b.biz_date and v.biz_date >= (select min(biz_date) from account)");
-        recordCommissions(database, "true");
+        createAuditHistory(database);
         database.run("delete from change_log"); // the initial data isn't a change
     }
     database.runAll("commit");

@@ -5,8 +5,8 @@
 // The initial password of every user.
 inline const auto defaultPassword = "mivo";
 
-// Renames the database if another version of the program has created it, because its tables may differ. Returns `file`,
-// under which a new database can be created.
+// Renames the database if another version of the program has created it, because its tables may differ. Always returns
+// `file`, so that PracticeHotel can call this function while it initializes its database.
 QString renameOutdatedDatabase(const QString &file);
 
 // Creates or updates the tables. A new hotel gets its rooms, codes, users and guests, with today as its business date.

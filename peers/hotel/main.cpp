@@ -19,7 +19,8 @@ static void registerHotelOnWorkstation(const QString &workstation, PracticeHotel
     setStorageFolder(workstation);
     const auto hotelRecord = hotel.database.first<Hotel>("id = ?", {hotelId}).value_or(Hotel());
     storeHotelRegistration({hotelRecord.code, hotelRecord.descript, "", "", address}); // without province and city
-    setServerItem(hotelRecord.code, address, 0);
+    constexpr int unknownSpeed = 0;
+    setServerItem(hotelRecord.code, address, unknownSpeed);
     if (getItem(HOTEL_OR_GROUP_CODE).isEmpty())
         setItem(HOTEL_OR_GROUP_CODE, hotelRecord.code);
     if (getItem("language").isEmpty() && !language.isEmpty())
@@ -63,12 +64,12 @@ int main(int count, char **arguments)
         PracticeHotel hotel(parser.value("database"), parser.value("rows").toInt());
         for (const auto &setting : parser.values("set")) {
             const auto name = setting.section('=', 0, 0);
-            const QVariantList option{name.section('/', 0, 0), name.section('/', 1)};
-            hotel.database.run("delete from sys_option where catalog = ? and item = ?", option);
+            const QVariantList catalogAndItem{name.section('/', 0, 0), name.section('/', 1)};
+            hotel.database.run("delete from sys_option where catalog = ? and item = ?", catalogAndItem);
             hotel.database.run(
                 "insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
                 "values (?, ?, ?, 'MIVO', 'F', ?, ?)",
-                option + QVariantList{setting.section('=', 1), groupId, hotelId});
+                catalogAndItem + QVariantList{setting.section('=', 1), groupId, hotelId});
         }
         hotel.updateFolder = parser.value("files");
         if (!hotel.listen(parser.value("port").toUShort()))

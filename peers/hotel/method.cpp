@@ -14,7 +14,8 @@ void CallHandler::rejectNullFields(const QVariant &value)
         for (const auto &element : value.toList())
             rejectNullFields(element);
     const auto *recordType = RecordType::of(value.metaType());
-    if (!recordType || recordType->type != value.metaType())
+    const bool isSingleRecord = recordType && recordType->type == value.metaType();
+    if (!isSingleRecord)
         return;
     const QVariant newRecord(recordType->type);
     for (const auto &field : recordType->fields) {
@@ -34,6 +35,7 @@ void CallHandler::rejectNullFields(const QVariant &value)
 static QString rejectNullSqlArguments(const Call &call, const QString &sql)
 {
     for (int i = 0; i < call.arguments.size(); ++i) {
+        // For the first argument: "?1", but neither "coalesce(?1" nor "?12".
         const QRegularExpression usedArgument(QStringLiteral("(?<!coalesce\\()\\?%1(?!\\d)").arg(i + 1));
         if (call.arguments[i].isNull() && usedArgument.match(sql).hasMatch())
             CallHandler::rejectNullArgument(call, size_t(i));

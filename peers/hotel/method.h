@@ -52,10 +52,11 @@ public:
         : CallHandler(std::function(std::move(function)))
     {}
     QVariant operator()(Call &call) const { return handler(call); }
-    // Both functions throw an exception if the client has sent null instead of a text. The first one checks an argument
-    // of the call. The second one checks the fields of a record, except for those that are also null in a new record.
+    // Throws an exception if the client has sent null for this argument.
     static void rejectNullArgument(const Call &call, size_t index);
-    static void rejectNullFields(const QVariant &record);
+    // Throws an exception if the client has sent null for a text field, unless the field is also null in a new record.
+    // `value` is a record or a list of records. Other values are accepted.
+    static void rejectNullFields(const QVariant &value);
 
 private:
     template <class Result, class... Arguments>
@@ -63,10 +64,12 @@ private:
         : handler([function = std::move(function)](Call &call) {
             return [&]<size_t... i>(std::index_sequence<i...>)->QVariant
             {
-                if constexpr (std::is_void_v<Result>)
-                    return function(call, convertArgument<std::decay_t<Arguments>>(call, i)...), QVariant();
-                else
+                if constexpr (std::is_void_v<Result>) {
+                    function(call, convertArgument<std::decay_t<Arguments>>(call, i)...);
+                    return QVariant();
+                } else {
                     return toVariant(function(call, convertArgument<std::decay_t<Arguments>>(call, i)...));
+                }
             }
             (std::index_sequence_for<Arguments...>());
         })

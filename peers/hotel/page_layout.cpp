@@ -3,33 +3,37 @@
 #include "hotel/bill/signature.h"
 
 namespace {
-constexpr double leftMargin = 45, contentWidth = 505, contentBottom = 780;
+constexpr double leftMargin = 45, contentWidth = 505, contentBottom = 780; // in points
 
 bool isEastAsian(QChar letter) { return letter.unicode() >= 0x2e80; }
 
 // Returns the estimated width of a letter, slightly more than in most fonts.
 double letterWidth(QChar letter, double size) { return isEastAsian(letter) ? size : size * 0.6; }
 
+double estimateWidth(QStringView text, double size)
+{
+    double width = 0;
+    for (const auto letter : text)
+        width += letterWidth(letter, size);
+    return width;
+}
+
 // Breaks a text into lines: at blanks, between Chinese characters, and within words that are longer than a line.
 QString wrapText(const QString &text, double width, double size)
 {
-    double lineWidth = 0;
-    for (const auto letter : text)
-        lineWidth += letterWidth(letter, size);
-    if (lineWidth <= width && !text.contains(u'\n'))
+    if (estimateWidth(text, size) <= width && !text.contains(u'\n'))
         return text;
     QString lines;
-    lineWidth = 0;
-    int lastBreak = -1;
+    double lineWidth = 0;
+    int lastBreak = -1; // the last position at which a line can be broken
     for (const auto letter : text) {
         if (letter == u'\n')
             lineWidth = 0;
         if (lineWidth + letterWidth(letter, size) > width && letter != u' ') {
-            const int breakPosition = lastBreak > lines.lastIndexOf(u'\n') ? lastBreak : int(lines.size());
+            const bool canBreakThisLine = lastBreak > lines.lastIndexOf(u'\n');
+            const int breakPosition = canBreakThisLine ? lastBreak : int(lines.size());
             lines.insert(breakPosition, u'\n');
-            lineWidth = 0;
-            for (int i = breakPosition + 1; i < lines.size(); ++i)
-                lineWidth += letterWidth(lines[i], size);
+            lineWidth = estimateWidth(QStringView(lines).mid(breakPosition + 1), size);
         }
         lines += letter;
         lineWidth += letterWidth(letter, size);
@@ -144,12 +148,12 @@ void PageLayout::addTotals(const QList<std::pair<QString, QString>> &pairs)
 
 void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts, FontWeight weight)
 {
-    double x = leftMargin, height = 0;
-    if (texts.size() == 1) { // a single text uses the whole width
+    if (texts.size() == 1) { // a single text, such as the name of a group, uses the whole width
         addText(leftMargin, contentWidth, texts.first(), {.size = 9, .weight = weight});
         nextY += 17;
         return;
     }
+    double x = leftMargin, height = 0;
     for (int i = 0; i < columns.size(); ++i) {
         const auto text = wrapText(texts.value(i), columns[i].width - 5, 9);
         addText(x, columns[i].width - 5, text,
@@ -202,7 +206,8 @@ void PageLayout::addSignatureField(const QVariantMap &parameters, const QByteArr
     reserveHeight(90);
     nextY += 14;
     addText(leftMargin, 150, "客人签名 Guest's signature", {.size = 9, .height = 60});
-    addText(leftMargin + 150, 230, {}, {.height = 60});
+    const QString placeholder;
+    addText(leftMargin + 150, 230, placeholder, {.height = 60});
     auto &signatureField = report.pages.last().last();
     signatureField.hyperlinkAnchor = SignaturePlaceholderParameters::GUEST_SIGN;
     signatureField.parameters = parameters;
@@ -247,6 +252,8 @@ QByteArray toPdf(const ReportDocument &report)
                               "/Ordering(GB1)/Supplement 2>>/DW 1000/W[1[500]814[500]]>>]>>"};
     QByteArray pageReferences;
     for (const auto &page : report.pages) {
+        // The content consists of operators, which follow their values: "re f" fills a rectangle, and "BT … ET" writes
+        // a text. "Tf" selects its font, and "Td" its position.
         QByteArray content;
         for (const auto &item : page) {
             const auto formatNumber = [](double value) { return QByteArray::number(value, 'f', 1); };
@@ -279,7 +286,7 @@ QByteArray toPdf(const ReportDocument &report)
         offsets += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";
         file += QByteArray::number(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
     }
-    const auto count = QByteArray::number(objects.size() + 1);
+    const auto count = QByteArray::number(objects.size() + 1); // with object 0, which each PDF file must list
     return file + "xref\n0 " + count + "\n0000000000 65535 f \n" + offsets + "trailer<</Size " + count +
            "/Root 1 0 R>>\nstartxref\n" + QByteArray::number(file.size()) + "\n%%EOF\n";
 }

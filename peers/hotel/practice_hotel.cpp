@@ -97,19 +97,19 @@ QString findInconsistentSums([[maybe_unused]] HotelDatabase &database)
 #endif
 }
 
-HttpResponse simulateResponseFailure(const QString &failure, HttpResponse answer)
+HttpResponse simulateResponseFailure(const QString &failure, HttpResponse response)
 {
     if (failure == "stall")
-        answer.delivery = HttpResponse::NoResponse;
+        response.delivery = HttpResponse::NoResponse;
     else if (failure == "cut" || failure == "colleague")
-        answer.delivery = HttpResponse::Truncated;
+        response.delivery = HttpResponse::Truncated;
     else if (failure == "slow")
-        answer.delayMs = 4000;
+        response.delayMs = 4000;
     else if (failure == "garbage")
-        answer.body = "\xff\xfe\x0b not what you asked for";
-    else if (!failure.isEmpty())
-        answer = {"Trouble, as ordered", 500};
-    return answer;
+        response.body = "\xff\xfe\x0b not what you asked for";
+    else if (!failure.isEmpty()) // "error", or any other kind for a plain HTTP page
+        response = {"Trouble, as ordered", 500};
+    return response;
 }
 
 } // namespace
@@ -142,7 +142,9 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
 HttpResponse PracticeHotel::handleRequest(const HttpRequest &request)
 {
     // Training mode uses a second hotel, at addresses below "varomivo1".
-    if (request.path.section(u'/', 1, 1).endsWith(u'1') && !databaseFile.endsWith(".training")) {
+    const bool isForTraining = request.path.section(u'/', 1, 1).endsWith(u'1');
+    const bool isTrainingHotel = databaseFile.endsWith(".training");
+    if (isForTraining && !isTrainingHotel) {
         if (!trainingHotel)
             trainingHotel = std::make_unique<PracticeHotel>(databaseFile + ".training");
         return trainingHotel->handleRequest(request);
@@ -231,19 +233,20 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
     const auto packet = amf::parsePacket(request.body);
     if (!packet.error.isEmpty())
         return {packet.error.toUtf8(), 400};
-    HttpResponse answer;
-    answer.contentType = QByteArray(amf::contentType.data(), amf::contentType.size());
+    HttpResponse response;
+    response.contentType = QByteArray(amf::contentType.data(), amf::contentType.size());
     Call call{*this, database, value(packet.message, "headers").toMap()["flex.messaging.request.language"].toString(),
               request.cookie("JSESSIONID")};
     if (call.sessionId.isEmpty()) {
         call.sessionId = randomToken();
-        answer.cookie = "JSESSIONID=" + call.sessionId;
+        response.cookie = "JSESSIONID=" + call.sessionId;
     }
     const auto name = value(packet.message, "operation").toString();
     const auto failure = takeSimulatedFailure(name);
     if (failure == "lost")
         return {.body = "nothing", .delivery = HttpResponse::Truncated};
     if (failure == "late") {
+        // Runs the call later. Its reply isn't sent.
         QTimer::singleShot(lateFailureDelay, &httpServer, [this, request] { handleRemoteCall(request); });
         return {.delivery = HttpResponse::NoResponse};
     }
@@ -251,10 +254,10 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
     // The client reuses a connection only for calls that it may repeat: see Http::post(). The first call on a
     // connection isn't recognized.
     call.canBeRepeated = request.isOnReusedConnection;
-    answer.body = amf::packReply(
+    response.body = amf::packReply(
         packet, executeCall(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), failure));
     const bool isReplyAlreadyError = failure == "fail" || failure == "refuse" || failure == "wait";
-    return isReplyAlreadyError ? answer : simulateResponseFailure(failure, answer);
+    return isReplyAlreadyError ? response : simulateResponseFailure(failure, response);
 }
 
 // Runs a call. Returns its result, or an ErrorMessage.
@@ -263,7 +266,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     const auto session = sessions.find(call.sessionId);
     call.session = session == sessions.end() ? nullptr : &*session;
     if (name.startsWith('.'))
-        return {}; // an empty name is the channel's ping
+        return {}; // the client calls no service, but only checks the connection
     if (const auto error = createSimulatedError(call, failure))
         return QVariant::fromValue(*error);
     const auto method = callHandlers.constFind(name);
@@ -274,7 +277,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         return QVariant::fromValue(createRejectionMessage(call.localized("会话已失效", "The session is lost"),
                                                           "SESSION_INVALID", ShownAsError));
     Session colleague;
-    if (failure == "colleague") {
+    if (failure == "colleague") { // makes the call as another user
         colleague.userCode = "ZHOU";
         for (auto &argument : call.arguments)
             if (argument == call.session->userCode)
@@ -302,14 +305,15 @@ QVariant PracticeHotel::runInTransaction(Call &call, const QByteArray &name, con
         if (needsOpenShift &&
             !database.queryBool("select 1 from open_cashier where user_code = ?", {call.session->userCode}))
             throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
+        // Only the call that causes the inconsistency fails, not those after it.
         const bool wasConsistent = findInconsistentSums(database).isEmpty();
-        const auto answer = method(call);
+        const auto result = method(call);
         if (const auto wrongSums = findInconsistentSums(database); wasConsistent && !wrongSums.isEmpty()) {
             qWarning("%s leaves wrong books. %s", name.constData(), qPrintable(wrongSums));
             throw std::runtime_error(name.toStdString() + " leaves wrong books");
         }
         database.runAll("commit");
-        return answer;
+        return result;
     } catch (const CallRejected &rejection) {
         database.runAll("rollback");
         return QVariant::fromValue(createRejectionMessage(rejection.text, rejection.text, ShownAsNotice));

@@ -19,7 +19,8 @@ public:
     QString error() const { return httpServer.error(); }
     QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(httpServer.port()); }
 
-    // Returns a login token. Throws CallRejected if the password is wrong.
+    // Returns a login token. Throws CallRejected if the password is wrong. With `byPhone`, there is no password: the
+    // user has scanned a QR code with a phone instead.
     QByteArray createLoginToken(const QString &userCode, const QString &password, bool byPhone,
                                 const QString &hotelCode, const QString &locale);
     bool isCorrectPassword(const QString &userCode, const QString &password);
@@ -93,17 +94,20 @@ QString phonePaymentTransactionCode(Call &call, const QVariant &scan);
 double postFolioLine(Call &call, QVariantMap line);
 // Moves all lines and pre-authorisations of an account to another account.
 void moveFolioLines(Call &call, double from, double to);
+// `condition` is an SQL condition on card_sum with a placeholder for the value, such as "card_no = ?".
 std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &value);
 // Charges a payment by member card to that card. A payment with the opposite sign refunds it.
 void chargeMemberCard(Call &call, const QVariantMap &payment);
-// Adds points to a member's card, or deducts them if they are negative. Rejected if the card has too few points.
+// Adds points to a member's card, or deducts them if they are negative. Rejected if the card has too few points. The
+// member's list of points shows the text `chinese` or `english`. `entry` can contain further fields of card_point.
 void bookPoints(Call &call, const QString &card, double points, const char *chinese, const char *english,
                 QVariantMap entry = {});
 // Rejects an amount to be held on a member's card if it exceeds the available balance.
 void requireCardBalance(Call &call, const QVariant &card, double amount);
-// Rejects a posting that the receivable account doesn't accept.
+// Rejects a posting that the receivable account doesn't accept. Without `taCode`, only checks whether the account is in
+// use.
 void requireOpenReceivable(Call &call, const QString &account, const QString &taCode = {});
-// Posts the amount of a folio line to the receivable account that pays it.
+// Posts the amount of a folio line to the receivable account that pays it. `line` is the id of the folio line.
 void postFolioLineToReceivable(Call &call, const QString &account, double line);
 int nextSettlementNumber(Call &call);
 // Linked stays or accounts have the same `link_id`, the id of one of them. After one of them was unlinked, gives the
@@ -111,10 +115,11 @@ int nextSettlementNumber(Call &call);
 // rows of `table` that match the SQL `condition` are counted as remaining.
 void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &condition, const QVariant &linkId);
 QString appendToLineRemark(const QString &existing, const QString &remark);
-// Posts the automatic charges that aren't posted yet. `charges` is an SQL condition on due_charge.
+// Posts the automatic charges that aren't posted yet. `charges` is an SQL condition on due_charge, with the alias `d`.
 void postDueCharges(Call &call, const QString &charges = "1");
+// Rejects the call unless an online marketplace guarantees the payment of the stay.
 void requireMarketplaceGuarantee(Call &call, double stay);
-// Rejects a room that is occupied by another guest, reserved for an arrival or out of use.
+// Rejects a stay if its room is occupied by another guest, reserved for an arrival or out of use.
 void requireFreeRoom(Call &call, double id);
 // Rejects the call if one of the rooms doesn't exist. The room numbers are separated by commas.
 void requireExistingRooms(Call &call, const QString &rooms);
@@ -134,6 +139,8 @@ struct NightRange
 // because the stay had them before.
 void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
                            const QDateTime &arr, const QDateTime &dep, const NightRange &previousNights = {});
+
+// In the following SQL, names such as RESERVED stand for codes: see sql_codes.h.
 
 // Selects the reservations of room %1 that conflict with a stay from ?2 to ?3. One guest can leave and the next one
 // arrive on the same day, so only the dates are compared. For a day use, the exact times are compared.

@@ -89,6 +89,7 @@ static const QHash<QString, QString> &codesByName()
 
 QString replaceCodeNames(const QString &sql)
 {
+    // A quoted text or a comment matches as a whole, so that the names in it aren't replaced.
     static const QRegularExpression quotedTextOrCommentOrName("'[^']*'|--[^\\n]*|\\b[A-Z]+(?:_[A-Z]+)*\\b");
     QString result;
     qsizetype position = 0;

@@ -41,7 +41,7 @@ void undoCheckOut(Call &call, double id);
 // for its guests who have already arrived or are expected later.
 void markNoShow(Call &call, double id);
 // Records the commissions of travel agents for the nights that are about to be charged. `charges` is an SQL condition
-// that selects them.
-void recordCommissions(HotelDatabase &database, const QString &charges);
+// that selects them from commission_due, with the alias `d`.
+void recordCommissions(HotelDatabase &database, const QString &charges = "1");
 // A check-in can contain the ids of police records in its `valueMap`. Marks these records as done.
 void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap);
