@@ -86,6 +86,7 @@ void reverseCardEntry(Call &call, const QString &card, const QString &accountId,
                       const QString &reason)
 {
     requireOpenCardAccount(call, accountId, card);
+    // `struck` is 1 if the entry was reversed.
     const auto rows = call.database.queryRowsWithFieldNames(
         "select * from card_account where id = ? and accnt = ? and struck = 0", {id, accountId});
     if (rows.isEmpty())

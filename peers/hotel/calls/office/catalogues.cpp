@@ -129,9 +129,11 @@ void addRooms(Call &call, const MultiAddRoomNoDto &request)
         room.feature = request.feature;
         room.bedNum = request.bedNum;
         saveRoom(call, room);
+        constexpr auto inGuestRoom = "A";
         if (!request.phonePrefix.isEmpty())
-            call.database.upsert("phone_extno",
-                                 {{"rmno", room.code}, {"extno", request.phonePrefix + digits}, {"extnoType", "A"}});
+            call.database.upsert(
+                "phone_extno",
+                {{"rmno", room.code}, {"extno", request.phonePrefix + digits}, {"extnoType", inGuestRoom}});
         call.database.upsert("doorcard_map", {{"rmno", room.code},
                                               {"building", request.building},
                                               {"floor", request.floor},

@@ -16,7 +16,7 @@ QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
         CodeCmsDetail rule;
         rule.id = 0;
         rule.rmtype = value(type, "code").toString();
-        // The user hasn't selected anything yet, not even the default values of a record.
+        // Null instead of the default values, because the user hasn't selected anything yet.
         rule.isIncSrv = rule.isIncPkg = rule.isHalt = rule.isSpecialTime = QString();
         rules << rule;
     }

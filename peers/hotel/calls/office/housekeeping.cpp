@@ -75,9 +75,9 @@ void operateRental(Call &call, const QString &action, int kind, const QVariantMa
     const bool isNew = action == "add", isItem = kind == 1, isCategory = kind == 2;
     auto item = convertRowKeysToFieldNames(row);
     const QString table = isItem ? "code_rental_plu" : "code_rental_sort";
-    const auto existingId =
+    const auto idWithSameCode =
         call.database.queryValue("select id from " + table + " where code = ? collate nocase", {item["code"]});
-    if (isNew && !existingId.isNull())
+    if (isNew && !idWithSameCode.isNull())
         throw CallRejected{call.localized("代码已存在：", "There is a code already: ") + item["code"].toString()};
     if (isNew && isCategory)
         item.insert({{"codeType", CodeRentalSort::LentToGuests}, {"isHalt", "F"}});

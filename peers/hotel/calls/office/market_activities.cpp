@@ -65,6 +65,7 @@ QVariantList createQuotaCalendar(Call &call, const MarketActivity &activity, con
 {
     QVariantList days;
     const auto types = call.database.find<RoomType>("is_halt = 'F'");
+    // An activity without a code stands for its whole group.
     const auto codes = call.database.queryRows(
         "select code from market_activity where code = ?1 or (?1 = '' and code_group = ?2)",
         {StringUtils::nullToEmpty(activity.code), StringUtils::nullToEmpty(activity.codeGroup)});
@@ -158,7 +159,7 @@ Container listActivities(Call &call, Ignored, Ignored, const QString &condition,
     for (const auto &field : RecordType::of<MarketActivity>().fields)
         sql.replace("obj." + QString::fromLatin1(field.name), "obj." + fieldToColumnName(field.name));
     // The first digit of the filter is for activities that the hotel has signed up for, the second one for those that
-    // it can sign up for, and the third one for all others.
+    // it can sign up for, and the third one for all others. "1" selects them. A filter without "1" selects all.
     const auto filterDigit = [&](const MarketActivityAuditedDto &activity) {
         if (activity.signUp)
             return filter.mid(0, 1);

@@ -247,18 +247,19 @@ void updateApprovalRequests(Call &call, Ignored, Ignored, const QStringList &ids
 {
     const bool isDecision = kind == "1";
     const QVariant expectedState = isDecision ? "R" : "F"; // "R": not decided yet, "F": refused
+    const auto *updateSql = isDecision
+                                ? "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
+                                  "    audit_datetime = now() "
+                                  "where id = ?1"
+                                : "update account_deal_record set state = ?2, remark = ?3, create_user = ?4, "
+                                  "    create_datetime = now(), audit_user = '', audit_datetime = null, "
+                                  "    audit_remark = '' "
+                                  "where id = ?1";
     for (const auto &id : ids) {
         if (call.database.queryValue("select state from account_deal_record where id = ?", {id.toDouble()}) !=
             expectedState)
             throw CallRejected{call.localized("该记录已被处理，请刷新", "Somebody else has dealt with it already")};
-        call.database.run(isDecision ? "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
-                                       "    audit_datetime = now() "
-                                       "where id = ?1"
-                                     : "update account_deal_record set state = ?2, remark = ?3, create_user = ?4, "
-                                       "    create_datetime = now(), audit_user = '', audit_datetime = null, "
-                                       "    audit_remark = '' "
-                                       "where id = ?1",
-                          {id.toDouble(), state, remark, call.session->userCode});
+        call.database.run(updateSql, {id.toDouble(), state, remark, call.session->userCode});
     }
 }
 

@@ -146,6 +146,7 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
         const auto previousAmount = entry.entryOpenAmount();
         entry.subtractFromEntryOpenAmount(change);
         const auto remainingAmount = entry.entryOpenAmount();
+        // The open amount would grow, or change its sign.
         const bool exceedsOpenAmount = !haveSameSign(previousAmount, change) ||
                                        (remainingAmount != Money(0) && !haveSameSign(remainingAmount, change));
         if (!entry.isEntryAudited() || (isNewMatch && exceedsOpenAmount))
@@ -353,10 +354,11 @@ CallHandlers receivableCallHandlers()
                     "union all select null, total(charge), total(pay), total(open) from month")},
         // Returns the lines that an entry consists of: the folio lines of a guest's settlement, or the dishes on a
         // restaurant bill. An entry refers to a single folio line by `trans_accnt` and `inumber`, or to all lines of a
-        // settlement by `close_id`.
+        // settlement by `close_id`. The code of a dish is that of its payment: "TA" means that a company pays later.
         {"arAccountFacadeService.findArDetailByAccount",
          returnRows(
-             "select a.gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, a.create_user, "
+             "select a.gen_date as gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, "
+             "a.create_user, "
              "    a.ta_remark "
              "from ar_account e "
              "join account a on (a.accnt = e.trans_accnt and a.id = e.inumber) or a.close_id = nullif(e.close_id, '') "
@@ -364,7 +366,7 @@ CallHandlers receivableCallHandlers()
              "union all select d.biz_date, '', d.code, d.descript, d.descript_en, d.fee, 0, '', '' "
              "from pos_dish d "
              "where d.link_accnt_id = ?1 and d.code in (select code from code_transaction where cat_posting = 'TA') "
-             "order by 1")},
+             "order by gen_date")},
         {"arAccountFacadeService.updateArAccountTa", runSql("update ar_account set ta_remark = ?3 where id = ?1")},
         {"arAccountFacadeService.addaccount",
          [](Call &call, const QString &account, const QString &, const QString &, ArAccount entry) {

@@ -40,7 +40,8 @@ void changeRoles(Call &call, Ignored, Ignored, const QString &user, const QStrin
     // The right to add users includes assigning the first roles of a new user.
     const auto roleCount =
         call.database.queryValue("select count(*) from user_role_link where user_id = ?", {user.toInt()});
-    requireRight(call, "auth!user!edit", roleCount.toInt() == 0);
+    const bool areFirstRoles = roleCount.toInt() == 0;
+    requireRight(call, "auth!user!edit", areFirstRoles);
     for (const auto &role : added)
         call.database.run("insert or ignore into user_role_link values (?, ?)", {user.toInt(), role.toInt()});
     for (const auto &role : removed)
