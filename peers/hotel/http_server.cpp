@@ -71,7 +71,7 @@ void HttpServer::readRequest(QTcpSocket *socket)
             const auto nameSize = line.indexOf(':'); // -1 if the line is invalid
             request.headers.insert(line.first(qMax(0, nameSize)).toLower(), line.mid(nameSize + 1).trimmed());
         }
-        const auto bodyStart = headSize + 4;
+        const auto bodyStart = headSize + 4; // after the empty line
         const auto bodySize = request.headers.value("content-length").toLongLong();
         if (requestLine.size() != 3 || bodySize < 0 || bodySize > maxBodySize)
             return socket->abort();

@@ -85,7 +85,8 @@ QString renameOutdatedDatabase(const QString &file)
 }
 
 // Runs a statement for each text column of the database. In the statement, %1 is the table and %2 the column.
-// `columnCondition` is an SQL condition on the names `t.name` and `c.name` of both.
+// `columnCondition` is an SQL condition on the names `t.name` and `c.name` of both. Columns without a type can contain
+// texts, too.
 static void runSqlForTextColumns(HotelDatabase &database, const QString &statement, const QVariantList &values = {},
                                  const QString &columnCondition = "1")
 {
@@ -123,10 +124,12 @@ static void translateDatabaseToEnglish(HotelDatabase &database)
 // Adds `count` codes to 50 new lists of codes.
 static void addCodesForSpeedTests(HotelDatabase &database, int count)
 {
+    if (count <= 0)
+        return;
     database.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < ?) "
                  "insert into code_base(parent_code, code, descript, descript_en) "
-                 "select 'speed_' || i % 50, 'X' || i, '代码' || i, 'Code ' || i from n where ? > 0",
-                 {count, count});
+                 "select 'speed_' || i % 50, 'X' || i, '代码' || i, 'Code ' || i from n",
+                 {count});
 }
 
 // Triggers update the sums of a stay after each change of its folio. `charge` is the total of all charges. `pay` is set

@@ -15,7 +15,7 @@ struct Session
     QString workStation = {}; // its code
     // True after the server has restored a lost session, until the user types the password again.
     bool isPasswordRequired = false;
-    int shift = 1;
+    int shift = 1; // 1 to 4; records call it `cashier`
 };
 
 class PracticeHotel;

@@ -243,7 +243,7 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
     }
     const auto name = value(packet.message, "operation").toString();
     const auto failure = takeSimulatedFailure(name);
-    if (failure == "lost")
+    if (failure == "lost") // the client gets a truncated response, but the call isn't run
         return {.body = "nothing", .delivery = HttpResponse::Truncated};
     if (failure == "late") {
         // Runs the call later. Its reply isn't sent.
