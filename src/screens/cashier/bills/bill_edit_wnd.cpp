@@ -193,12 +193,12 @@ void BillEditWnd::saveCorrectedPrintout()
     headerFields->writeEditsTo(correctedBill.parameters);
     correctedBill.parameters["charge"] = sums.charge.toString();
     correctedBill.parameters["pay"] = sums.pay.toString();
-    const auto handleSaved = [this, correctedBill](const QString &headId) {
+    const auto handleSaved = [this, correctedBill](const QString &savedBillId) {
         auto savedBill = correctedBill;
-        savedBill.listMetaCode = "checkOutBillEdit";
+        savedBill.listMetaCode = "checkOutBillEdit"; // the server's list of corrected lines
         savedBill.filterSql = bindSqlValues(
             u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
-            {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), headId.toLongLong()});
+            {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), savedBillId.toLongLong()});
         hasUnsavedChanges = false;
         Q_EMIT correctedBillSaved(savedBill);
     };

@@ -70,7 +70,8 @@ void BillViewerClient::signOrPrintIfRequested()
     if (mustSign)
         startGuestSignature();
     const bool mustPrint = std::exchange(bill.immediatelyPrint, false);
-    if (!mustPrint || !PrinterUtil::isInAppPrint())
+    const bool printsInApp = PrinterUtil::isInAppPrint(); // otherwise, the device gateway prints
+    if (!mustPrint || !printsInApp)
         return;
     const auto leaveScreen = [this](bool isPrinted) {
         if (!isPrinted || !container())
@@ -107,7 +108,7 @@ void BillViewerClient::toggleBillEditor()
 {
     if (billEditor) {
         const auto closeEditor = [this] {
-            view->setReplacementWidget(nullptr);
+            view->setReplacementWidget(nullptr); // deletes the editor
             view->setFocus();
             updateButtonStates();
         };
@@ -125,8 +126,8 @@ void BillViewerClient::toggleBillEditor()
 void BillViewerClient::updateButtonStates()
 {
     setText(editBtn, billEditor ? "bill_edit_end" : "bill_edit");
-    const bool hasFolioLines = !bill.listMetaCode.isEmpty() && !bill.filterSql.isEmpty();
-    editBtn->setVisible(hasFolioLines);
+    const bool canFetchBillLines = !bill.listMetaCode.isEmpty() && !bill.filterSql.isEmpty();
+    editBtn->setVisible(canFetchBillLines);
     signBtn->setVisible(!billEditor);
 }
 
@@ -142,6 +143,7 @@ void BillViewerClient::confirmLeave(const Callback<> &leave)
 void BillViewerClient::startGuestSignature()
 {
     const auto tablet = EncryptedLocalStoreUtil::getItem("fserver_ipdaSignature");
+    // This function also returns disabled options, unlike the one for the pad.
     const bool hasGuestScreen = SysOptionUtil::getSysOptionByCatalogItem("interface", "fuzhu_screen") == u"T";
     const bool hasTablet = !tablet.isEmpty() && tablet != u"F";
     const bool hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
@@ -172,7 +174,7 @@ void BillViewerClient::startSignatureOnSecondScreen(BillView billToSign)
 {
     if (signatureWindow)
         signatureWindow->close();
-    billToSign.laguage = chineseBillLanguage;
+    billToSign.laguage = chineseBillLanguage; // whatever language the user has selected for printing
     signatureWindow = new SignatureWnd(billToSign);
     connect(signatureWindow, &SignatureWnd::signatureStored, this,
             [this, billToSign] { promptUserToAcceptGuestSignature(billToSign); });

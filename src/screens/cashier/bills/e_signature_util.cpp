@@ -58,7 +58,7 @@ QByteArray signatureImageFromPadReply(const DeviceReply &reply)
     QFile picture(file.filePath());
     if (content.isEmpty() && picture.open(QFile::ReadOnly))
         content = picture.readAll();
-    picture.remove();
+    picture.remove(); // even if the reply already contains the picture
     return content;
 }
 
@@ -95,24 +95,26 @@ ESignatureUtil::ESignatureUtil()
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
 
-void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor)
+void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill,
+                                    const SignaturePlaceholderParameters &newPlaceholder)
 {
     if (!isSigning)
-        return startSigning(newBill, newAnchor);
+        return startSigning(newBill, newPlaceholder);
     const auto handleAnswer = [=, this](bool signsAgain) {
         if (signsAgain)
-            startSigning(newBill, newAnchor);
+            startSigning(newBill, newPlaceholder);
     };
     offerToSignAgain(Language::text("last_sign_finish"), {this, handleAnswer});
 }
 
-void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor)
+void ESignatureUtil::startSigning(const BillOrReportRequest &newBill,
+                                  const SignaturePlaceholderParameters &newPlaceholder)
 {
     isBillOnPad = isStoringSignature = false;
     billToSign = newBill;
     if (billToSign.language.isEmpty())
         billToSign.language = chineseBillLanguage;
-    signaturePlaceholderParameters = newAnchor;
+    signaturePlaceholderParameters = newPlaceholder;
     isSigning = true;
     signingCallbackContext = std::make_unique<QObject>();
     const auto handleReply = [this](const DeviceReply &reply) { handleSignatureReply(reply); };
@@ -137,8 +139,9 @@ void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &opera
             return endSigningWithError(Language::text("sign_folder_missing"), title);
         isBillOnPad =
             padChannel->send(IntSocketUtil::wacomSignature(operation, DeskDevices::currentWorkstationAndUser(), path));
+        const QString noText; // the channel reports the error itself
         if (!isBillOnPad)
-            endSigningWithError({}, {});
+            endSigningWithError(noText, noText);
     };
     const auto handleFault = [=, this](const Fault &) {
         endSigningWithError(Language::text("sign_pdf_failed"), title);
@@ -163,11 +166,11 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
         return endSigningWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
     isStoringSignature = true;
     const auto bill = billToSign;
-    const auto anchor = signaturePlaceholderParameters;
+    const auto placeholder = signaturePlaceholderParameters;
     const QPointer<QObject> ownSigning = signingCallbackContext.get(); // null after another signature was started
     const auto handleResult = [=, this](const QString &error, const QString &title) {
         if (error.isEmpty())
-            storeSignedBill(bill, anchor);
+            storeSignedBill(bill, placeholder);
         if (!ownSigning) // only an error still matters
             return showSigningError(bill, error, title);
         isStoringSignature = false;
@@ -178,7 +181,7 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
         if (isBillOnPad)
             showBillOnPad(signedFileName, SignaturePadOperation::ShowSigned);
     };
-    storeSignature(signatureImage, anchor, {this, handleResult});
+    storeSignature(signatureImage, placeholder, {this, handleResult});
 }
 
 // If the signature was already stored, only its display on the pad has failed. The signing then counts as successful.
@@ -206,11 +209,11 @@ void ESignatureUtil::closePdfView()
 }
 
 // Stores the signed bill without waiting until the user closes it on the pad, because the user may log out before.
-void ESignatureUtil::storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &anchor)
+void ESignatureUtil::storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &placeholder)
 {
-    if (anchor.isOnRegistrationForm())
+    if (placeholder.isOnRegistrationForm())
         billType = "register";
-    else if (anchor.isOnAccountBill())
+    else if (placeholder.isOnAccountBill())
         billType = "account";
     if (!bill.parameters.isEmpty())
         bill.parameters["RC_BILL_TYPE"] = billType;

@@ -20,7 +20,7 @@ public:
     static ESignatureUtil &getInstance();
 
     // If a guest is still signing another bill, asks the user whether to start again.
-    void wacomSignature(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor);
+    void wacomSignature(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newPlaceholder);
     // Removes the bill from the pad, whether or not it was signed.
     void closePdfView();
 
@@ -30,16 +30,17 @@ Q_SIGNALS:
 
 private:
     ESignatureUtil();
-    void startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor);
+    void startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newPlaceholder);
     void showBillOnPad(const QString &fileName, const QString &operation); // one of SignaturePadOperation
     void handleSignatureReply(const DeviceReply &reply);
     void endSigningWithError(const QString &text, const QString &title);
-    void storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &anchor);
+    void storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &placeholder);
 
     BillOrReportRequest billToSign;
     SignaturePlaceholderParameters signaturePlaceholderParameters; // the place on `billToSign` for the signature
     QPointer<DeviceChannel> padChannel;
     bool isSigning = false, isStoringSignature = false, isBillOnPad = false;
-    QString billType;                                // "register" for a registration form, or "account"
+    // "register" for a registration form, or "account". For other signatures, the server gets the previous type.
+    QString billType;
     std::unique_ptr<QObject> signingCallbackContext; // a new signature cancels the requests of the previous one
 };

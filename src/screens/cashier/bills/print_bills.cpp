@@ -53,8 +53,7 @@ QVariantMap lastOrDefaultPrintOptions(const BillPrintRequest &request, const QVa
     return {{"billCode", billCode}, {"copies", copies.toInt()}, {"language", language}};
 }
 
-BillView createBillPrintDefinition(const BillPrintRequest &request, const QVariantList &bills,
-                                   const QVariantMap &choice)
+BillView createBillView(const BillPrintRequest &request, const QVariantList &bills, const QVariantMap &choice)
 {
     BillView bill;
     bill.billDataId = request.billDataId;
@@ -104,7 +103,7 @@ void openPrintDialog(const BillPrintRequest &request, const QVariantList &bills)
     billTypeInput->showWhenFocusIn = bills.size() > 1;
     billTypeInput->setMinimumWidth(Theme::size(260));
     const auto storeChoiceAndPrint = [request, bills](const QVariantMap &choice, const CompletionHandler &done) {
-        const auto bill = createBillPrintDefinition(request, bills, choice);
+        const auto bill = createBillView(request, bills, choice);
         const QStringList lastChoice{bill.billCode, QString::number(bill.printCount), bill.laguage};
         EncryptedLocalStoreUtil::setItem(lastPrintOptionsKey(request), lastChoice.join(u'|'));
         done();
@@ -119,7 +118,7 @@ void openPrintDialog(const BillPrintRequest &request, const QVariantList &bills)
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})
             choice[name] = dialog->fields->value(name);
-        BillUtil::openViewer(createBillPrintDefinition(request, bills, choice));
+        BillUtil::openViewer(createBillView(request, bills, choice));
     });
     dialog->open();
 }
@@ -133,7 +132,7 @@ void printAutomaticallyOrOpenDialog(const BillPrintRequest &request, const QVari
     else if (bills.isEmpty())
         TheAlert::show(noBillError);
     else if (isAutomatic)
-        printInBackground(createBillPrintDefinition(request, bills, defaultPrintOptions(bills)));
+        printInBackground(createBillView(request, bills, defaultPrintOptions(bills)));
     else
         openPrintDialog(request, bills);
 }

@@ -42,7 +42,8 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
     auto *closeBtn = createPushButton("close_label", this, [this] {
-        EventLocator::dispatchEvent(DeskDevices::SIGNATURE_TABLET_REPLIED, false);
+        const bool isSigned = false;
+        EventLocator::dispatchEvent(DeskDevices::SIGNATURE_TABLET_REPLIED, isSigned); // stops waiting for the tablet
         close();
     });
     reportView = new ReportView({closeBtn}, ReportView::PagingOnly);

@@ -24,6 +24,10 @@ namespace {
 // Codes of the two bills for deposits. An option of the hotel selects one of them.
 constexpr auto depositReceiptCode = "209", advancePaymentReceiptCode = "210";
 
+// The code of a settlement is its id with this prefix, such as "B77".
+constexpr auto settlementCodePrefix = u'B';
+QString settlementIdFromCode(const QString &code) { return code.mid(1); }
+
 QString addHotelCondition(QStringView condition, const QVariantList &values)
 {
     return bindSqlValues(u"a.hotel_group_id = ? AND a.hotel_id = ? AND ",
@@ -74,17 +78,17 @@ void openSingleRowSelectionDialog(const char *title, const QVariantList &rows,
     dialog->open();
 }
 
-// Fetches the settlements of a stay, latest first. The code of a settlement, such as "B77", also marks its lines in the
-// folio.
+// Fetches the settlements of a stay, latest first. Their codes also mark their lines in the folio.
 void fetchSettlementsOfStay(Num stay, const std::function<void(const QVariantList &rows)> &showRows)
 {
     const auto convertToRows = [showRows](const QVariantList &settlements) {
         QVariantList rows;
         for (const auto &settlement : settlements) {
             const auto text = settlementTimeAndAmount(settlement);
-            rows << QVariantMap{{"code", u'B' + Num(value(settlement, "closeId").toDouble()).toString()},
-                                {"descript", text},
-                                {"descriptEn", text}};
+            rows << QVariantMap{
+                {"code", settlementCodePrefix + Num(value(settlement, "closeId").toDouble()).toString()},
+                {"descript", text},
+                {"descriptEn", text}};
         }
         showRows(rows);
     };
@@ -130,7 +134,7 @@ void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
         {.sceneCode = "RECEPT", .billDataId = guest.masterBase.id.toString(), .parameters = parameters});
 }
 
-void printRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)
+void printCurrentRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)
 {
     if (guest.isNew())
         return printRegistrationForm(guest);
@@ -154,10 +158,11 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
     const int copies = requestedCopies.value_or(defaultDepositReceiptCount());
     if (copies == 0)
         return;
-    const auto *receiptCode =
-        optionValue("system", "sys_deposit_type") == u"RM" ? depositReceiptCode : advancePaymentReceiptCode;
+    const bool usesDepositReceipt = optionValue("system", "sys_deposit_type") == u"RM";
+    const auto *receiptCode = usesDepositReceipt ? depositReceiptCode : advancePaymentReceiptCode;
     const auto printLine = [=](const Account &postedLine, QVariantMap billHeader) {
         const auto user = UserManager::getUserCode();
+        // The template of the receipt reads some values under several names.
         billHeader.insert({{"serilNum", line.toString()},
                            {"accnt", stay.toString()},
                            {"taNo", postedLine.taNo},
@@ -180,27 +185,38 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
     });
 }
 
+// Returns the choices between the bills of the guest, the room and the linked rooms. Their codes are lists of accounts.
+static QVariantList createAccountChoices(const QString &stayId, const QString &linkedAccounts,
+                                         const QString &sharerAccounts)
+{
+    QVariantList choices{QVariantMap{{"code", stayId}, {"descript", Language::text("print_this_guest")}}};
+    if (!sharerAccounts.isEmpty())
+        choices << QVariantMap{{"code", stayId + ',' + sharerAccounts},
+                               {"descript", Language::text("print_this_room")}};
+    if (!linkedAccounts.isEmpty())
+        choices << QVariantMap{{"code", linkedAccounts}, {"descript", Language::text("print_linked_rooms")}};
+    for (auto &choice : choices)
+        setValue(choice, "descriptEn", value(choice, "descript"));
+    return choices;
+}
+
+// `choice` is either a list of accounts, or the code of a settlement.
+static void printAccountsOrSettlement(Num stay, const QString &choice)
+{
+    if (choice.startsWith(settlementCodePrefix))
+        return printSettlementBill(stay, settlementIdFromCode(choice).toDouble());
+    // Excludes both halves of a reversal or transfer, which add up to zero.
+    const auto linesOfAccounts = addHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
+                                                   {QVariant(choice.split(u','))});
+    printFolioLines(stay, "checkoutBill", linesOfAccounts);
+}
+
 void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts,
                    CheckOutStatus checkOutStatus)
 {
     const auto stayId = stay.toString();
-    QVariantList accountChoices{QVariantMap{{"code", stayId}, {"descript", Language::text("print_this_guest")}}};
-    if (!sharerAccounts.isEmpty())
-        accountChoices << QVariantMap{{"code", stayId + ',' + sharerAccounts},
-                                      {"descript", Language::text("print_this_room")}};
-    if (!linkedAccounts.isEmpty())
-        accountChoices << QVariantMap{{"code", linkedAccounts}, {"descript", Language::text("print_linked_rooms")}};
-    for (auto &choice : accountChoices)
-        setValue(choice, "descriptEn", value(choice, "descript"));
-    // `choice` is either a list of accounts, or the code of a settlement, such as "B77".
-    const auto printAccountsOrSettlement = [stay](const QString &choice) {
-        if (choice.startsWith(u'B'))
-            return printSettlementBill(stay, choice.mid(1).toDouble());
-        // Excludes both halves of a reversal or transfer, which add up to zero.
-        const auto linesOfAccounts = addHotelCondition(
-            u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')", {QVariant(choice.split(u','))});
-        printFolioLines(stay, "checkoutBill", linesOfAccounts);
-    };
+    const auto accountChoices = createAccountChoices(stayId, linkedAccounts, sharerAccounts);
+    const auto printChoice = [stay](const QString &choice) { printAccountsOrSettlement(stay, choice); };
     const auto promptAccountsOrSettlement = [=](const QVariantList &settlements) {
         const bool hasSingleBill = checkOutStatus == CheckOutStatus::CheckedOutAlone && settlements.size() == 1;
         auto choices = accountChoices;
@@ -209,9 +225,9 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
         else if (!hasSingleBill)
             choices += settlements;
         if (choices.size() == 1)
-            printAccountsOrSettlement(stayId);
+            printChoice(stayId);
         else
-            openSingleRowSelectionDialog("print_account", choices, printAccountsOrSettlement);
+            openSingleRowSelectionDialog("print_account", choices, printChoice);
     };
     // All article sales are posted to one common account, where each sale is a settlement. Their bills are printed in
     // the sales screen, so none are offered here.
@@ -230,7 +246,7 @@ void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
 void printArchivedStayBill(Num stay)
 {
     const auto printSettlement = [stay](const QString &code) {
-        const auto settlementId = code.mid(1); // without the "B"
+        const auto settlementId = settlementIdFromCode(code);
         const auto linesOfSettlement = addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()});
         printFolioLines(stay, "checkOutBillHis", linesOfSettlement, settlementId);
     };

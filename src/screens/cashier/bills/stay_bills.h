@@ -10,13 +10,15 @@ struct FMasterDto;
 void printRegistrationForm(const FMasterDto &guest, bool isAutomatic = false);
 // Prints the registration form of a guest whose stay is already stored. The form contains the server's current data,
 // with the changes that the user has made since `loaded`.
-void printRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded);
+void printCurrentRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded);
 // Prints `requestedCopies` receipts. By default, the number comes from the options of the hotel.
 void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies = {});
-// Determines in which order the user can select bills. If the guests have checked out together, the bill of their
-// common settlement comes first. A guest who has checked out alone usually has only one bill. Guests who are still in
-// the house may already have settled a part, such as half of a couple's bill. The bill for this part comes last.
-enum class CheckOutStatus { InHouse, CheckedOutAlone, CheckedOutTogether };
+// Determines which bills the user can select, and in which order.
+enum class CheckOutStatus {
+    InHouse,           // settlements come last, such as one for half of a couple's bill
+    CheckedOutAlone,   // a single settlement isn't offered, because it is the bill of the whole stay
+    CheckedOutTogether // settlements come first, because one of them is the guests' common bill
+};
 // Prints a bill of a stay. If the stay has several accounts or settlements, asks the user to select one.
 // `linkedAccounts` contains the accounts of linked rooms, `sharerAccounts` those of other guests in the room, separated
 // by ",".

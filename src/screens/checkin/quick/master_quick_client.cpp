@@ -224,11 +224,11 @@ void MasterQuickClient::connectButtons()
         DoorCardMake::openForStays(ids);
     });
     connect(printBtn, &QPushButton::clicked, this, [this] {
-        // Without a shown guest, there is nothing to print. printRegistrationForm() is then only called to report a
+        // Without a shown guest, there is nothing to print. The function is then only called to report a
         // missing permission.
         const bool hasShownGuest = shownRoomIndex() >= 0;
         if (hasShownGuest || !UserManager::hasRights("bill!fo"))
-            printRegistrationForm(*shownGuest, shownGuest.loadedRecord());
+            printCurrentRegistrationForm(*shownGuest, shownGuest.loadedRecord());
     });
     connect(closeBtn, &QPushButton::clicked, this, [this] {
         confirmLeave({contextWhileOpen(), [this] { container()->pop(); }});

@@ -116,7 +116,7 @@ void CheckInAndStayScreen::printRegistration()
     const auto &guest = guestEditor->selectedGuest();
     auto loaded = stay.loadedRecord();
     const auto *loadedGuest = StayDesk::findGuestInStay(loaded, guest.masterBase.id);
-    printRegistrationForm(guest, loadedGuest ? *loadedGuest : guest);
+    printCurrentRegistrationForm(guest, loadedGuest ? *loadedGuest : guest);
 }
 
 FMasterDto CheckInAndStayScreen::createDefaultRecord() { return DataUtil::generateInitFMasterDto(); }

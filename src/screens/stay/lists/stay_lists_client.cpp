@@ -330,7 +330,7 @@ void printRegistrationFormOfRow(const SelectedStaysAndList &selection)
     if (selection.list == History)
         printRegistrationForm(guest);
     else
-        printRegistrationForm(guest, guest); // prints the server's current data
+        printCurrentRegistrationForm(guest, guest); // prints the server's current data
 }
 
 const QString notSingleStayError = QStringLiteral("choise_a_note_acc_deal");
