@@ -60,10 +60,10 @@ void refreshStayScreens()
 void askIfRentalsWereReturned(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     const auto openRentals = Rental::unreturnedItemsCriteria(view.stay.masterBase.id);
-    const Callback<Fault> ignoreError{sessionContext(), [proceed](const Fault &) { proceed(); }};
+    const Callback<Fault> proceedAnyway{sessionContext(), [proceed](const Fault &) { proceed(); }};
     const auto handleAnswer = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
-            RentalFacadeService::returnRentals(includesLinkedRooms, openRentals, proceed, ignoreError);
+            RentalFacadeService::returnRentals(includesLinkedRooms, openRentals, proceed, proceedAnyway);
         else
             proceed();
     };
@@ -76,7 +76,7 @@ void askIfRentalsWereReturned(const ShownFolio &view, bool includesLinkedRooms, 
                       {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
     };
     RentalFacadeService::countRental(includesLinkedRooms, openRentals, {sessionContext(), askIfAnyAreOpen},
-                                     ignoreError);
+                                     proceedAnyway);
 }
 
 void confirmCheckOut(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed)
@@ -87,29 +87,33 @@ void confirmCheckOut(const ShownFolio &view, bool includesLinkedRooms, const Com
     SettlementDialog::confirmCheckOut(view, accounts, proceed);
 }
 
-// Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so. If the user can
-// still select the rooms to check out, the questions about the check-out follow in the SettlementDialog, after the
-// selection.
+// Asks about the rentals, then about the check-out. If the user can still select the rooms to check out, only asks
+// about the rentals of this room. The SettlementDialog then asks about the check-out, after the selection.
+void askAboutRentalsAndCheckOut(const ShownFolio &view, bool includesLinkedRooms, bool canSelectRooms,
+                                const CompletionHandler &proceed)
+{
+    if (canSelectRooms)
+        return askIfRentalsWereReturned(view, withoutLinkedRooms, proceed);
+    const auto askAboutCheckOut = [=] { confirmCheckOut(view, includesLinkedRooms, proceed); };
+    askIfRentalsWereReturned(view, includesLinkedRooms, {sessionContext(), askAboutCheckOut});
+}
+
+// Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so.
 void askQuestionsBeforeSettlement(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed,
                                   bool canSelectRooms = false)
 {
-    const CompletionHandler askAboutCheckOut(sessionContext(), [=] {
-        if (canSelectRooms)
-            proceed();
-        else
-            confirmCheckOut(view, includesLinkedRooms, proceed);
-    });
-    const CompletionHandler askAboutRentals(sessionContext(), [=] {
-        askIfRentalsWereReturned(view, includesLinkedRooms && !canSelectRooms, askAboutCheckOut);
-    });
+    const auto askOtherQuestions = [=] {
+        askAboutRentalsAndCheckOut(view, includesLinkedRooms, canSelectRooms, proceed);
+    };
     const auto &remark = view.stay.masterBase.remark;
     if (!isOptionOn("account", "isShowRemark") || remark.isEmpty())
-        return askAboutRentals();
+        return askOtherQuestions();
+    const auto handleAnswer = [askOtherQuestions](TheAlert::Button pressed) {
+        if (pressed == TheAlert::OK)
+            askOtherQuestions();
+    };
     TheAlert::show(remark, Language::text("remark"), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {sessionContext(), [=](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::OK)
-                            askAboutRentals();
-                    }});
+                   {sessionContext(), handleAnswer});
 }
 
 // Calls `proceed` unless a pending request may still reverse, split or transfer one of the selected lines.
@@ -137,7 +141,8 @@ void openSettlementDialogForKnownPayer(const SettlementDialog::Bill &bill, const
         else
             refreshFolioLines({});
         done();
-        updateNoticesAfterCheckOut({bill.stay}, departed);
+        const ShownFolio view{bill.stay};
+        updateNoticesAfterCheckOut(view, departed);
     };
     auto *dialog = new SettlementDialog(bill, {sessionContext(), handleSettled}, {sessionContext(), refreshFolioLines});
     dialog->open();
@@ -214,6 +219,7 @@ bool hasManuallySelectedLines(const ShownFolio &view)
 // Settles the selected lines or the whole balance with a phone payment.
 void openSettlementByPhonePayment(const ShownFolio &view, const CompletionHandler &done)
 {
+    // A reservation is paid with all its rooms, even if the folio shows only one of them.
     const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isWholeReservation();
     SettlementDialog::Bill bill{"scan_pay", view.stay, view.roomsToSettle(includesLinkedRooms)};
     bill.defaultPayWay = ScanPayUtils::getScanPayCodes().value(0);
@@ -281,12 +287,12 @@ QString checkOutWithoutSettlementErrorKey(const ShownFolio &view)
 
 void checkOutWithoutSettlement(const ShownFolio &view, const CompletionHandler &done)
 {
-    const QList<Num> account{view.stay.masterBase.id};
+    const QList<Num> rooms{view.stay.masterBase.id};
     const auto handleCheckOut = [=] {
         refreshStayScreens();
-        OutdatedCards::dismissNoticesOfGuests(view.accountsInRooms(account));
+        OutdatedCards::dismissNoticesOfGuests(view.accountsInRooms(rooms));
     };
-    AccountSubFacadeService::addRoomChargeAndsuspend(FolioOperationParameters{account}.toAccountDto(),
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioOperationParameters{rooms}.toAccountDto(),
                                                      done.withReplyHandler(handleCheckOut));
 }
 
@@ -349,6 +355,11 @@ void reverseSettlement(const ShownFolio &view, const CompletionHandler &done)
     FolioChanges::fetchSettlements(account, {sessionContext(), confirmReversal});
 }
 
+// AccountFacadeService::listGroupAccnts() returns two lists of linked accounts, such as "10001,10002|10001,10002".
+// Bills use the first list, and room charges the second one.
+QString linkedAccountsForBills(const QString &listsOfAccounts) { return listsOfAccounts.section(u'|', 0, 0); }
+QString linkedAccountsForRoomCharges(const QString &listsOfAccounts) { return listsOfAccounts.section(u'|', 1); }
+
 void postRoomCharge(const ShownFolio &view, const AccountDto &request, const CompletionHandler &done)
 {
     const auto days = request.fixedCharge->amount;
@@ -365,12 +376,12 @@ void previewOrPostRoomCharge(const ShownFolio &view, const QString &linkedAccoun
                              const CompletionHandler &done)
 {
     const auto &stay = view.stay.masterBase;
-    const auto mainAccount = stay.masterId.orZero() > 0 ? stay.masterId : stay.id;
+    const auto accountOfMainGuest = stay.masterId.orZero() > 0 ? stay.masterId : stay.id;
     const bool isOneRoom = linkedAccounts.isEmpty();
     AccountDto request;
     request.fixedCharge = FixedCharge();
     request.fixedCharge->taCode = isOneRoom ? "accnt" : "group"; // the server expects these words instead of a code
-    request.fixedCharge->arrangeCode = isOneRoom ? mainAccount.toString() : linkedAccounts;
+    request.fixedCharge->arrangeCode = isOneRoom ? accountOfMainGuest.toString() : linkedAccounts;
     request.fixedCharge->amount = days;
     if (days == PreviewRoomCharge::SelectedInPreview)
         PreviewRoomCharge::open(
@@ -392,9 +403,8 @@ void addRoomCharge(const ShownFolio &view, const CompletionHandler &done)
             days = PreviewRoomCharge::HalfDay;
         if (view.onlyThisRoom)
             return previewOrPostRoomCharge(view, {}, days, done);
-        const auto chargeLinkedRooms = [=](const QString &accounts) {
-            const auto roomChargePayers = accounts.section(u'|', 1);
-            previewOrPostRoomCharge(view, roomChargePayers, days, done);
+        const auto chargeLinkedRooms = [=](const QString &listsOfAccounts) {
+            previewOrPostRoomCharge(view, linkedAccountsForRoomCharges(listsOfAccounts), days, done);
         };
         AccountFacadeService::listGroupAccnts(view.stay.masterBase.id, {sessionContext(), chargeLinkedRooms});
     };
@@ -445,7 +455,9 @@ void promptAndPrintStayBill(const ShownFolio &view)
     };
     if (view.onlyThisRoom)
         return print("");
-    const auto printWithLinkedRooms = [print](const QString &accounts) { print(accounts.section(u'|', 0, 0)); };
+    const auto printWithLinkedRooms = [print](const QString &listsOfAccounts) {
+        print(linkedAccountsForBills(listsOfAccounts));
+    };
     AccountFacadeService::listGroupAccnts(id, {sessionContext(), printWithLinkedRooms});
 }
 
@@ -586,7 +598,8 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .shortcut = 'Q',
          .isEnabled =
              [](const ShownFolio &view) {
-                 return view.isOpen() && (view.onlyOpenLines || view.selectedLines.isEmpty()) &&
+                 const bool maySettledLinesBeSelected = !view.onlyOpenLines && !view.selectedLines.isEmpty();
+                 return view.isOpen() && !maySettledLinesBeSelected &&
                         view.needsSettlementOrCheckOut(!view.onlyThisRoom);
              },
          .permission =
@@ -687,7 +700,8 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .isEnabled =
              [](const ShownFolio &view) {
                  const auto &base = view.stay.masterBase;
-                 return isSavedStay(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
+                 const bool hasSeveralBlocks = view.stay.rsvSrcList.size() > 1;
+                 return isSavedStay(view) && !hasSeveralBlocks && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
              },
          .execute = openDailyRatesDialog,
@@ -701,14 +715,18 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  QList<Num> accounts;
                  for (const auto &room : view.roomsToSettle(!view.onlyThisRoom))
                      accounts.append(room.accnt);
-                 CardHolds::release(view, view.accountsInRooms(accounts), done.withReplyHandler(refreshStayScreens));
+                 CardHolds::confirmAndReleaseHolds(view, view.accountsInRooms(accounts),
+                                                   done.withReplyHandler(refreshStayScreens));
              },
          .isInMoreMenu = true},
         {.caption = "folio_slip",
          .isEnabled =
              [](const ShownFolio &view) {
-                 return view.selectedLines.size() == 1 && view.selectedLines[0].isPayment() &&
-                        PosUtil::posCodeTransaction(view.selectedLines[0].taCode);
+                 if (view.selectedLines.size() != 1)
+                     return false;
+                 const auto &line = view.selectedLines[0];
+                 const bool hasTerminalCode = PosUtil::posCodeTransaction(line.taCode);
+                 return line.isPayment() && hasTerminalCode;
              },
          .execute = openCardSlipNumberForm,
          .isInMoreMenu = true},

@@ -13,9 +13,9 @@
 
 #include <QLineEdit>
 
-using TerminalOrManualMode = CardPaymentEntryMethod::Mode;
+using EntryMode = CardPaymentEntryMethod::Mode;
 
-static void openCardPaymentDataEntryForm(TerminalOrManualMode mode, const Callback<CardPaymentEntryMethod> &proceed,
+static void openCardPaymentDataEntryForm(EntryMode mode, const Callback<CardPaymentEntryMethod> &proceed,
                                          const Callback<> &cancelled)
 {
     const auto numberField = [](const char *name, const char *caption, const FieldRules &rules = {}) {
@@ -26,7 +26,7 @@ static void openCardPaymentDataEntryForm(TerminalOrManualMode mode, const Callba
     const FieldRules requiredRule{.check = required("card_number_missing")};
     const auto *title = "card_by_hand";
     QList<FormField> fields;
-    if (mode == TerminalOrManualMode::QueryStatus) {
+    if (mode == EntryMode::QueryStatus) {
         title = "card_find";
         fields << numberField("creditNo", "card_trace", requiredRule);
     } else
@@ -41,10 +41,12 @@ static void openCardPaymentDataEntryForm(TerminalOrManualMode mode, const Callba
     dialog->open();
 }
 
-void CardEntry::promptTerminalOrManualMode(const CardPayment &payment, const Callback<CardPaymentEntryMethod> &proceed,
-                                           const Callback<> &cancelled)
+void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardPaymentEntryMethod> &proceed,
+                                const Callback<> &cancelled)
 {
-    const bool isRefund = payment.operation.endsWith(u"Cancel"); // Refund, ReleaseHold or RefundChargedHold
+    const QStringList refundOperations{CardTerminalOperation::Refund, CardTerminalOperation::ReleaseHold,
+                                       CardTerminalOperation::RefundChargedHold};
+    const bool isRefund = refundOperations.contains(payment.operation);
     auto text = Language::text(isRefund ? "card_back" : "card_how");
     if (isRefund && !payment.st->cardNo.isEmpty())
         text += u'\n' + payment.st->amount + "  " + maskCardAndIdNumbers(payment.st->cardNo);
@@ -52,9 +54,9 @@ void CardEntry::promptTerminalOrManualMode(const CardPayment &payment, const Cal
         if (pressed == TheAlert::OK)
             proceed({}); // charges the card at the terminal
         else if (pressed == TheAlert::YES)
-            openCardPaymentDataEntryForm(TerminalOrManualMode::QueryStatus, proceed, cancelled);
+            openCardPaymentDataEntryForm(EntryMode::QueryStatus, proceed, cancelled);
         else if (pressed == TheAlert::NO)
-            openCardPaymentDataEntryForm(TerminalOrManualMode::EnterAlreadyChargedPayment, proceed, cancelled);
+            openCardPaymentDataEntryForm(EntryMode::EnterAlreadyChargedPayment, proceed, cancelled);
         else
             cancelled();
     };
@@ -121,28 +123,28 @@ static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &
     StayDesk::load(payment.accnt(), {proceed, checkStay}, reportFault);
 }
 
-static void promptEntryModeAndStartPayment(const CardPayment &payment, const Callback<CardPayment> &done,
-                                           const Callback<CardPaymentError> &failed)
+static void payInPromptedEntryMode(const CardPayment &payment, const Callback<CardPayment> &done,
+                                   const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
     const auto reportError = [=](const QString &error) { failed({error, CardPaymentError::ProgramError}); };
     const auto start = [=](const CardPaymentEntryMethod &entry) {
         const auto pay = [=] { startTerminalPayment(payment, entry, done, failed); };
-        if (entry.mode == TerminalOrManualMode::ChargeAtTerminal)
+        if (entry.mode == EntryMode::ChargeAtTerminal)
             ensureGuestHasNotLeft(payment, {cardPayments, pay}, {cardPayments, reportError});
         else
             pay();
     };
     const auto handleCancelled = [=] { reportError(Language::text("card_given_up")); };
-    CardEntry::promptTerminalOrManualMode(payment, {cardPayments, start}, {cardPayments, handleCancelled});
+    CardEntry::promptEntryMode(payment, {cardPayments, start}, {cardPayments, handleCancelled});
 }
 
-void CardEntry::promptEntryModeAndProcessPayment(const CardPayment &payment, const Callback<CardPayment> &done,
-                                                 const Callback<CardPaymentError> &failed)
+void CardEntry::makePayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                            const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
     const auto resolvePendingAndPay = [=] {
-        const auto pay = [=] { promptEntryModeAndStartPayment(payment, done, failed); };
+        const auto pay = [=] { payInPromptedEntryMode(payment, done, failed); };
         const auto reportPending = [=](const QString &error) { failed({.text = error, .isPending = true}); };
         ensureNoCardPaymentPending({payment.accnt()}, {cardPayments, pay}, {cardPayments, reportPending});
     };
@@ -154,32 +156,44 @@ void CardEntry::promptEntryModeAndProcessPayment(const CardPayment &payment, con
     checkCashierBooksAreOpen({cardPayments, resolvePendingAndPay}, {cardPayments, reportBooksClosed});
 }
 
+// Asks the user to find out from the terminal's receipts whether the card was charged. Passes the answer to `answered`,
+// or calls `postponed` if the user can't tell yet.
+static void askIfCardWasCharged(const QString &error, const std::function<void(bool wasCharged)> &answered,
+                                const std::function<void()> &postponed)
+{
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::CANCEL)
+            postponed();
+        else
+            answered(pressed == TheAlert::YES);
+    };
+    TheAlert::show(error + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {CardPayments::instance(), handleAnswer},
+                   {.defaultButtonFlag = TheAlert::CANCEL,
+                    .cancelLabel = Language::text("card_unknown_wait"),
+                    .yesLabel = Language::text("card_was_charged"),
+                    .noLabel = Language::text("card_was_not_charged")});
+}
+
 void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
                                            const Callback<QString> &failed)
 {
     auto *cardPayments = CardPayments::instance();
-    const auto askIfCardWasCharged = [=](const CardPaymentError &error) {
+    const auto handlePending = [=](const CardPaymentError &error) {
         const auto paymentNumber = error.unresolvedPaymentNumber;
         if (paymentNumber.isEmpty())
             return failed(error.text);
-        const auto handleAnswer = [=](TheAlert::Button pressed) {
-            if (pressed == TheAlert::CANCEL)
-                return failed({});
-            const bool wasCharged = pressed == TheAlert::YES;
+        const auto stop = [failed] { failed({}); };
+        const auto storeOutcome = [=](bool wasCharged) {
             const bool wasUnresolved = cardPayments->setOutcomeReportedByUser(paymentNumber, wasCharged);
             if (wasUnresolved && !wasCharged)
                 ensureNoCardPaymentPending(accounts, proceed, failed);
             else // a payment that arrived during the question has changed the balance
-                failed({});
+                stop();
         };
-        TheAlert::show(error.text + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
-                       TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {cardPayments, handleAnswer},
-                       {.defaultButtonFlag = TheAlert::CANCEL,
-                        .cancelLabel = Language::text("card_unknown_wait"),
-                        .yesLabel = Language::text("card_was_charged"),
-                        .noLabel = Language::text("card_was_not_charged")});
+        askIfCardWasCharged(error.text, storeOutcome, stop);
     };
-    cardPayments->ensureNoPendingPayments(accounts, proceed, {cardPayments, askIfCardWasCharged});
+    cardPayments->ensureNoPendingPayments(accounts, proceed, {cardPayments, handlePending});
 }
 
 void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, const Callback<> &proceed,
@@ -188,7 +202,8 @@ void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, cons
     auto *cardPayments = CardPayments::instance();
     const auto handlePending = [=](const Fault &fault) {
         const auto reportError = [=] { failed(faultText(fault)); };
-        if (fault.retry)
+        const bool canUserRetry = bool(fault.retry);
+        if (canUserRetry) // only this message has a button for it
             MivoUtil::showFaultMessage(fault, nullptr, {cardPayments, [=](TheAlert::Button) { reportError(); }});
         else
             reportError();
@@ -204,7 +219,8 @@ static QString payerName(const CardPayment &payment)
     const auto account = payment.accnt();
     if (!account.hasValue() || payment.isSale)
         return Language::text("now_pay_acc");
-    return payment.room.isEmpty() ? account.toString() : payment.room;
+    const auto &roomAndGuest = payment.room;
+    return roomAndGuest.isEmpty() ? account.toString() : roomAndGuest;
 }
 
 // Returns the key of the text that tells the user how an interrupted payment has ended.
@@ -212,11 +228,12 @@ static const char *resolvedPaymentTextKey(const CardPayment &payment, bool isPos
 {
     if (!isPosted)
         return "card_never_charged";
-    if (!payment.undone.isEmpty())
+    const bool isReversal = !payment.undone.isEmpty();
+    if (isReversal)
         return "card_sale_stands";
-    // The sale was abandoned, but the card was charged.
-    const bool isWithoutSale = payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
-    return isWithoutSale ? "card_unsold" : "card_settled";
+    const bool isSalePayment = payment.isSale && payment.line->pay > Money(0);
+    const bool isSalePosted = isSalePayment && payment.line->closeId > 0;
+    return isSalePayment && !isSalePosted ? "card_unsold" : "card_settled";
 }
 
 static QString cardNoticeId(const CardPayment &payment) { return "card " + payment.st->creditNo; }

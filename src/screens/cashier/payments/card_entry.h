@@ -5,13 +5,13 @@
 namespace CardEntry {
 // Asks the user how to enter a card payment: charge the card at the terminal now, query the terminal for a payment that
 // it has already made, or type the payment's data.
-void promptTerminalOrManualMode(const CardPayment &payment, const Callback<CardPaymentEntryMethod> &proceed,
-                                const Callback<> &cancelled);
+void promptEntryMode(const CardPayment &payment, const Callback<CardPaymentEntryMethod> &proceed,
+                     const Callback<> &cancelled);
 // Returns a handler that shows an error to the user. An empty text means that the error was shown already.
 Callback<QString> createErrorAlertHandler();
-// Asks for the entry mode and makes the payment. Pending earlier payments are resolved first.
-void promptEntryModeAndProcessPayment(const CardPayment &payment, const Callback<CardPayment> &done,
-                                      const Callback<CardPaymentError> &failed);
+// Resolves pending earlier payments, asks for the entry mode, and makes the payment.
+void makePayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                 const Callback<CardPaymentError> &failed);
 // Calls `proceed` if no card payment for these accounts is pending, see CardPayments::ensureNoPendingPayments(). If the
 // terminal doesn't know whether it has charged a card, asks the user to look at the terminal's receipts.
 void ensureNoCardPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,

@@ -7,8 +7,9 @@
 #include "hotel/staff/session.h"
 #include "local/codes/payment_kind.h"
 #include "local/codes/pos_util.h"
+#include "remote/call_context.h"
 #include "screens/cashier/payments/card_entry.h"
-#include "ui/panels/completion_handler.h"
+#include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 
 using CardHolds::isPhonePaymentHold;
@@ -29,8 +30,9 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
     const bool hasReleasableHold = !std::all_of(held.begin(), held.end(), isPhonePaymentHold);
     if (hasReleasableHold && UserManager::hasRights("act!accredit")) {
         const auto release = [=] {
-            updateHoldNotice(view, accnt, held); // keeps the notice until the release succeeds
-            CardHolds::release(view, {accnt});
+            // The user's click has closed the notice. Shows it again until the release succeeds.
+            updateHoldNotice(view, accnt, held);
+            CardHolds::confirmAndReleaseHolds(view, {accnt});
         };
         answers.prepend({"card_release", {UserManager::sessionContext(), release}});
     }
@@ -38,26 +40,28 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
     NoticeBar::showNotice(holdNoticeId(accnt), text, answers, NoticeBar::WaitingGuest);
 }
 
+// Stops after an error, which is shown to the user.
 void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const Callback<> &done)
 {
     if (held.isEmpty())
         return done();
     const auto hold = held.takeFirst();
-    const CompletionHandler releaseNextHold(UserManager::sessionContext(), [=] {
+    const Callback<> releaseNextHold(UserManager::sessionContext(), [=] {
         auto otherHoldsOfGuest = held;
         otherHoldsOfGuest.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
         if (NoticeBar::hasNotice(holdNoticeId(hold.accnt)))
             updateHoldNotice(view, hold.accnt, otherHoldsOfGuest);
         releaseHoldsOneByOne(view, held, done);
     });
-    CardHolds::release(hold, view.guestName(hold.accnt), releaseNextHold, releaseNextHold);
+    const Callback<Fault> showDefaultError;
+    CardHolds::releaseHold(hold, view.guestName(hold.accnt), releaseNextHold, showDefaultError);
 }
 
 } // namespace
 
 bool CardHolds::isPhonePaymentHold(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
 
-void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed)
+void CardHolds::releaseHold(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     // The terminal doesn't know amounts held for receivable accounts.
@@ -65,21 +69,22 @@ void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &d
         hold.accntType != Accredit::ReceivableAccount && PosUtil::posCodeTransaction(hold.taCode);
     if (!isKnownToTerminal) {
         hold.tag = Accredit::Released;
-        AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(hold.accnt.toId()), done,
-                                              failed);
+        const QString alwaysEmpty = "";
+        AccreditFacadeService::updateAccredit(alwaysEmpty, hold, UserManager::getUserCode(), int(hold.accnt.toId()),
+                                              done, failed);
         return;
     }
     auto payment = CardPayment::makeHoldRelease(hold);
-    payment.room = payer;
+    payment.room = payer; // only shown in notices
     const auto handleReleased = [done](const CardPayment &) { done(); };
     const auto showError = [](const CardPaymentError &fault) { TheAlert::show(fault.text); };
     const auto releaseAtTerminal = [=](const CardPaymentEntryMethod &entry) {
         CardPayments::instance()->executeAndPostPayment(payment, {login, handleReleased}, {login, showError}, entry);
     };
-    CardEntry::promptTerminalOrManualMode(payment, {login, releaseAtTerminal}, {});
+    CardEntry::promptEntryMode(payment, {login, releaseAtTerminal}, {});
 }
 
-void CardHolds::release(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done)
+void CardHolds::confirmAndReleaseHolds(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done)
 {
     auto *login = UserManager::sessionContext();
     const auto finish = [done] {

@@ -11,10 +11,11 @@ namespace CardHolds {
 
 // Whether the amount is held by a phone payment instead of on a card. Such amounts can't be released here.
 bool isPhonePaymentHold(const Accredit &hold);
-// Releases one held amount. `payer` is the guest's name for notices.
-void release(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed);
+// Releases one held amount. `payer` is shown in notices, such as "703 Yang Jianguo". If the card terminal refuses the
+// release, shows the error and calls neither callback.
+void releaseHold(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed);
 // Releases the amounts held for these accounts, after a confirmation by the user.
-void release(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done = {});
+void confirmAndReleaseHolds(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done = {});
 // Reminds the user of amounts that are still held for departing guests.
 void showOpenHoldNotices(const ShownFolio &view, const QList<Num> &accounts);
 // Reminds the user of amounts that are still held for a cancelled stay or reservation. `stay` can be the record from

@@ -28,8 +28,30 @@ void refundCardPaymentsOneByOne(QVariantList transactions, Num closeId, const Ca
         return done();
     const auto refund = CardPayment::makeReversalOfTransaction(transactions.takeFirst(), closeId);
     const auto refundNextCard = [=](const CardPayment &) { refundCardPaymentsOneByOne(transactions, closeId, done); };
-    CardEntry::promptEntryModeAndProcessPayment(refund, {CardPayments::instance(), refundNextCard},
-                                                createCardErrorAlertHandler());
+    CardEntry::makePayment(refund, {CardPayments::instance(), refundNextCard}, createCardErrorAlertHandler());
+}
+
+void confirmAndRefundTransactions(const RequiredCardReversals &cardReversal, Num closeId, const Callback<> &done)
+{
+    const auto refund = [=] { refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, closeId, done); };
+    const auto question = cardReversal.confirmationText();
+    if (question.isEmpty())
+        refund();
+    else
+        TheAlert::confirm(question, {UserManager::sessionContext(), refund});
+}
+
+void refundTransactionsIfPossible(const RequiredCardReversals &cardReversal, Num closeId, const Callback<> &done)
+{
+    if (cardReversal.hasIrreversiblePayment) {
+        TheAlert::show(Language::text("cant_done_code"));
+        return;
+    }
+    if (!cardReversal.needsManualReversal)
+        return confirmAndRefundTransactions(cardReversal, closeId, done);
+    const auto refundOthers = [=](TheAlert::Button) { confirmAndRefundTransactions(cardReversal, closeId, done); };
+    TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
+                   {UserManager::sessionContext(), refundOthers});
 }
 
 } // namespace
@@ -38,31 +60,12 @@ void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &do
 {
     auto *login = UserManager::sessionContext();
     const auto startRefunds = [=](const QVariantList &transactions) {
-        const auto cardReversal = RequiredCardReversals::fromTransactions(transactions);
-        if (cardReversal.hasIrreversiblePayment) {
-            TheAlert::show(Language::text("cant_done_code"));
-            return;
-        }
-        const auto refund = [=] {
-            refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, closeId.toDouble(), done);
-        };
-        const auto confirmAndRefund = [=] {
-            const auto question = cardReversal.confirmationText();
-            if (question.isEmpty())
-                refund();
-            else
-                TheAlert::confirm(question, {login, refund});
-        };
-        if (!cardReversal.needsManualReversal)
-            return confirmAndRefund();
-        TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
-                       {login, [confirmAndRefund](TheAlert::Button) { confirmAndRefund(); }});
+        refundTransactionsIfPossible(RequiredCardReversals::fromTransactions(transactions), closeId.toDouble(), done);
     };
-    // The server's list omits payments that were already refunded. If a refund were still pending, its payment would be
-    // listed and refunded again. These refunds are stored without an account.
-    const Num noAccount;
     const auto fetchPayments = [=] { FyFacadeService::listAcountPayByCloseId(closeId, {login, startRefunds}); };
-    CardEntry::ensureNoCardPaymentPending({noAccount}, {login, fetchPayments});
+    // While an earlier refund is pending, the server still lists its payment, which would be refunded twice.
+    const Num accountOfRefunds; // unset, because refunds of a settlement are stored without an account
+    CardEntry::ensureNoCardPaymentPending({accountOfRefunds}, {login, fetchPayments});
 }
 
 void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<CardPayment> &onRefund,
@@ -72,11 +75,10 @@ void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<C
         return done();
     const auto payment = payments.first();
     const auto handleRefund = [=](const CardPayment &refund) {
-        CardPayments::instance()->deleteStoredPayments({payment, refund});
+        CardPayments::instance()->deleteStoredPayments({payment, refund}); // neither will be posted
         onRefund(payment);
         refundUnpostedPayments(payments.mid(1), onRefund, done);
     };
-    CardEntry::promptEntryModeAndProcessPayment(CardPayment::makeRefundOfUnposted(payment),
-                                                {CardPayments::instance(), handleRefund},
-                                                createCardErrorAlertHandler());
+    CardEntry::makePayment(CardPayment::makeRefundOfUnposted(payment), {CardPayments::instance(), handleRefund},
+                           createCardErrorAlertHandler());
 }

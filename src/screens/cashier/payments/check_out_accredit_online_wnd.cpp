@@ -54,9 +54,11 @@ void CheckOutAccreditOnlineWnd::collectFromHoldsAndCards(const CardPaymentReques
                                                          const Callback<QString> &failed)
 {
     if (bill.line.pay == Money(0))
-        paid({});
-    else if (!bill.line.taCode.isEmpty())
-        (new CheckOutAccreditOnlineWnd(bill, paid, failed))->AbstractWnd::open();
+        return paid({});
+    if (bill.line.taCode.isEmpty())
+        return;
+    auto *dialog = new CheckOutAccreditOnlineWnd(bill, paid, failed);
+    dialog->open();
 }
 
 CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &bill,
@@ -89,11 +91,11 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
     connect(dg, &Grid::rowActivated, this, &CheckOutAccreditOnlineWnd::confirmAndCaptureHold);
     oneKeyBtn->setDefault(true);
     setDefaultButton(oneKeyBtn);
-    quitBtn = oneKeyBtn;
+    quitBtn = oneKeyBtn; // gets the focus when the window opens
     createLayout();
     showHolds({});
     showRemainingDue();
-    const bool isMemberCard = bill.accntType.trimmed() == u"M";
+    const bool isMemberCard = bill.accntType.trimmed() == CardPaymentRequest::MemberCard;
     if (!isMemberCard) // a member card has no held amounts
         fetchHoldsAndStart();
 }
@@ -204,7 +206,7 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
     setBusy(true);
     auto payment = request;
     payment.isSale = bill.isForArticleSale;
-    payment.room = bill.payerName;
+    payment.room = bill.roomAndGuest;
     payment.settled = bill.lineIdsToSettle;
     payment.line->genDate = timestampOfNextPayment();
     const auto handleSuccess = [this, capturedHoldRow](const CardPayment &payment) {
@@ -215,8 +217,7 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
         }
         handlePaymentSuccess(payment);
     };
-    CardEntry::promptEntryModeAndProcessPayment(payment, {this, handleSuccess},
-                                                {this, &CheckOutAccreditOnlineWnd::handlePaymentFailure});
+    CardEntry::makePayment(payment, {this, handleSuccess}, {this, &CheckOutAccreditOnlineWnd::handlePaymentFailure});
 }
 
 void CheckOutAccreditOnlineWnd::recordOfflinePayment()
@@ -226,7 +227,7 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
     setBusy(true);
     auto payment = CardPayment::fromUnpostedFolioLine(bill.line);
     payment.line->pay = remainingDue;
-    payment.line->taRemark = "OFFLINE";
+    payment.line->taRemark = "OFFLINE"; // marks the payment in the folio
     payment.line->genDate = timestampOfNextPayment();
     if (bill.isForArticleSale)
         return handlePaymentSuccess(payment);
@@ -236,7 +237,7 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
         handlePaymentSuccess(postedPayment);
     };
     const auto handleFault = [this](const Fault &fault) {
-        handlePaymentFailure({.text = faultText(fault), .isPending = true});
+        handlePaymentFailure({.text = faultText(fault), .isPending = true}); // the server may have posted it
     };
     const QString noPhoneCode;
     Deposits::postPaymentOrCharge(*payment.line, {this, handlePosted}, {this, handleFault}, noPhoneCode,
@@ -291,12 +292,9 @@ void CheckOutAccreditOnlineWnd::handleCloseRequest()
 
 void CheckOutAccreditOnlineWnd::closeAndReportResult(const QString &error)
 {
-    const auto paid = onPaid;
-    const auto failed = onPaymentFailed;
-    const auto payments = collectedPayments;
     dismiss();
-    if (!payments.isEmpty())
-        paid(payments);
-    if (payments.isEmpty() || !error.isEmpty())
-        failed(error);
+    if (!collectedPayments.isEmpty())
+        onPaid(collectedPayments);
+    if (collectedPayments.isEmpty() || !error.isEmpty())
+        onPaymentFailed(error);
 }

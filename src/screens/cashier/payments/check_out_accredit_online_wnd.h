@@ -16,16 +16,19 @@ class CheckOutAccreditOnlineWnd : public AbstractWnd
 public:
     struct CardPaymentRequest
     {
-        Account line; // the whole amount as one payment
-        QString payerName{};
-        QString accntType = Accredit::StayAccount; // "M" for a member card
-        QList<Num> holdAccounts{};                 // also uses amounts held for these accounts
+        static constexpr QLatin1String MemberCard{"M"}; // value of `accntType`
+
+        Account line;           // the whole amount as one payment
+        QString roomAndGuest{}; // for notices, such as "703 Yang Jianguo"
+        QString accntType = Accredit::StayAccount;
+        QList<Num> holdAccounts{}; // also uses amounts held for these accounts
         bool usesHoldsFirst = true;
         bool isForArticleSale = false; // see CardPayment
         QString lineIdsToSettle{};
     };
     // Calls `paid` with all payments that were made, usually one. Calls `failed` if no payment was made, or if an error
-    // has ended the collection. The error text is empty if the user has closed the window.
+    // has ended the collection. The error text is empty if the user has closed the window. Without a payment code, does
+    // nothing.
     static void collectFromHoldsAndCards(const CardPaymentRequest &bill, const Callback<QList<CardPayment>> &paid,
                                          const Callback<QString> &failed);
 
@@ -66,8 +69,8 @@ private:
     Grid *dg, *dg1;                      // the held amounts, and the guests who may own the card
     QLabel *authAmountLB, *unDealAmount; // the sum of all held amounts, and the amount that is still due
     QLabel *busyLabel;
-    QCheckBox *useCreditFinishFirst;
-    QPushButton *offBtn;    // records a card payment that was made without this program
-    QPushButton *oneKeyBtn; // charges the held amounts and the card
+    QCheckBox *useCreditFinishFirst; // charges the held amounts before another card payment
+    QPushButton *offBtn;             // records a card payment that was made without this program
+    QPushButton *oneKeyBtn;          // charges the held amounts and the card
     QPushButton *cancelBtn;
 };

@@ -183,34 +183,41 @@ constexpr FolioOperationFormDefinition formDefinitions[] = {
     {"folio_split", Amount, splitFolioLine},
     {"folio_transfer", TargetAccount | Reason | Remark, transferLines}};
 
-// Creates the field for the account that gets the lines. It doesn't offer the accounts to which they belong.
-SuggestDataInput *createTransferTargetField(const FolioLines &lines)
+// Returns the SQL condition for guests with this room or name. Nobody matches an empty text.
+QString guestSearchCondition(const QString &typed)
 {
-    const auto canReceiveLines = [lines](const QVariant &account) {
+    const auto pattern = '%' + typed + '%';
+    return bindSqlValues(u"? <> '' AND (a.rmno = ? OR b.name LIKE ? OR REPLACE(b.name2, ' ', '') LIKE "
+                         u"REPLACE(?, ' ', ''))",
+                         {typed, typed, pattern, pattern});
+}
+
+// Returns the accounts that can get the lines. These are all except the accounts to which the lines belong.
+SuggestedRecords transferTargets(const QVariantList &stays, const FolioLines &lines)
+{
+    const auto canReceiveLines = [&](const QVariant &account) {
         const Num id = value(account, "id").toDouble();
         return std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
     };
-    const auto toSuggestions = [canReceiveLines](const QVariantList &stays) {
-        QVariantList accounts;
-        for (const auto &row : filterRows(stays, canReceiveLines)) {
-            auto account = toMap(row);
-            account["roomAndName"] = (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
-            accounts.append(account);
-        }
-        // Enter selects the first row, so guests in house ("I") come before reservations ("R").
-        const auto status = [](const QVariant &account) { return value(account, "sta").toString(); };
-        std::ranges::stable_sort(accounts, {}, status);
-        return SuggestedRecords(accounts);
-    };
-    const auto fetchSuggestions = [=](const QString &typed, const SuggestedRecordsCallback &showSuggestions) {
-        const auto showAccounts = [=](const QVariantList &stays) { showSuggestions(toSuggestions(stays)); };
-        const auto pattern = '%' + typed + '%';
-        const auto matchesRoomOrName =
-            bindSqlValues(u"? <> '' AND (a.rmno = ? OR b.name LIKE ? OR REPLACE(b.name2, ' ', '') LIKE "
-                          u"REPLACE(?, ' ', ''))",
-                          {typed, typed, pattern, pattern});
+    QVariantList accounts;
+    for (const auto &row : filterRows(stays, canReceiveLines)) {
+        auto account = toMap(row);
+        account["roomAndName"] = (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
+        accounts.append(account);
+    }
+    // Enter selects the first row, so guests in house ("I") come before reservations ("R").
+    const auto status = [](const QVariant &account) { return value(account, "sta").toString(); };
+    std::ranges::stable_sort(accounts, {}, status);
+    return SuggestedRecords(accounts);
+}
+
+// Creates the field for the account that gets the lines.
+SuggestDataInput *createTransferTargetField(const FolioLines &lines)
+{
+    const auto fetchSuggestions = [lines](const QString &typed, const SuggestedRecordsCallback &showSuggestions) {
+        const auto showAccounts = [=](const QVariantList &stays) { showSuggestions(transferTargets(stays, lines)); };
         // This list doesn't contain guests who have paid and left, to whom nothing can be posted.
-        FCommonFacadeService::listBySyslistMeta("list_master_cur_f", matchesRoomOrName,
+        FCommonFacadeService::listBySyslistMeta("list_master_cur_f", guestSearchCondition(typed),
                                                 {UserManager::sessionContext(), showAccounts});
     };
     return new SuggestDataInput(guestAccountListDefinition, fetchSuggestions);
@@ -327,7 +334,8 @@ void FolioOperationDialog::send()
 void FolioOperationDialog::handleFault(const Fault &fault)
 {
     defaultButton()->setEnabled(true);
-    const bool hasOwnMessage = fault.retry || PendingRequest::isAlreadyProcessedFault(fault);
+    const bool canUserRetry = bool(fault.retry);
+    const bool hasOwnMessage = canUserRetry || PendingRequest::isAlreadyProcessedFault(fault); // in a message box
     const bool hasButtonLostFocus = window()->focusWidget() == this; // because it was disabled
     if (hasButtonLostFocus && hasOwnMessage)
         defaultButton()->setFocus(Qt::PopupFocusReason);
@@ -336,9 +344,12 @@ void FolioOperationDialog::handleFault(const Fault &fault)
     else if (auto *focusedAmount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
         focusedAmount->selectAll(); // so that the next key press replaces the amount
     // Reloads the lines, because the server may have processed the request, or a colleague may have changed them.
-    if (fault.kind != Fault::NoSession)
-        EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
-                                    FolioOperationParameters::parseIds(folioLineIds(lines).join(u',')));
+    if (fault.kind != Fault::NoSession) {
+        QList<Num> lineIds;
+        for (const auto &line : lines)
+            lineIds.append(line.id);
+        EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lineIds);
+    }
     if (PendingRequest::isDuplicateOfProcessedRequest(fault)) {
         dismiss();
         onDone({});

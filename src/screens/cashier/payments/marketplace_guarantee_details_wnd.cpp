@@ -69,8 +69,11 @@ public:
     MarketplaceGuaranteeDetailsWnd(const FMasterDto &stay, const OfflineCreditMainDto &order)
         : AbstractWnd("offline_stay_credit")
     {
-        const auto text = [](const QString &text) { return new QLabel(text); };
-        const auto day = [](const QDateTime &day) { return DateUtils::format(day, DateUtils::dateAndTimeMask); };
+        const auto createLabel = [](const QString &text) { return new QLabel(text); };
+        const auto createTimeLabel = [](const QDateTime &time) {
+            return new QLabel(DateUtils::format(time, DateUtils::dateAndTimeMask));
+        };
+        const auto createAmountLabel = [](Num amount) { return new QLabel(Money(amount.orZero()).toString()); };
         using FormOpener = void (*)(const FMasterDto &, const OfflineCreditMainDto &);
         const auto createFormButton = [=, this](const char *caption, FormOpener openForm) {
             return createPushButton(caption, this, [=, this] {
@@ -79,14 +82,15 @@ public:
             });
         };
         auto *closeBtn = createPushButton("close_label", this, [this] { dismiss(); });
-        Column{Form{"face_scan_order", text(order.outOrderId), lineBreak, "guest_name", text(order.guests), lineBreak,
-                    "arriving_colon", text(day(order.checkIn)), lineBreak, "leaving_colon", text(day(order.checkOut)),
-                    lineBreak, "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), lineBreak,
-                    "credit_other_fee", text(Money(order.otherFee.orZero()).toString())},
+        Column{Form{"face_scan_order", createLabel(order.outOrderId), lineBreak, "guest_name",
+                    createLabel(order.guests), lineBreak, "arriving_colon", createTimeLabel(order.checkIn), lineBreak,
+                    "leaving_colon", createTimeLabel(order.checkOut), lineBreak, "credit_room_fee",
+                    createAmountLabel(order.totalFee), lineBreak, "credit_other_fee",
+                    createAmountLabel(order.otherFee)},
                Row{createFormButton("credit_extend", openCreditGuaranteeExtensionForm),
                    createFormButton("credit_cancel", openCreditGuaranteeCancellationForm), stretch, closeBtn}}
             .attachTo(content());
-        quitBtn = closeBtn;
+        quitBtn = closeBtn; // gets the focus when the window opens
     }
 };
 

@@ -50,14 +50,14 @@ bool doesHotelNumberVouchers() { return saleSetting("ta_no_mode") == u"T"; }
 // Even if the hotel numbers its vouchers automatically, only cash payments get such a number.
 bool hasAutoVoucherNumber(const CodeTransaction &way)
 {
-    constexpr auto cashFlag = u'A';
+    constexpr auto cash = u'A'; // either the category's code, or its flag
     const auto categoryFlag = LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode("payment_category", way.categoryCode);
-    const bool isCash = way.categoryCode == cashFlag || categoryFlag == cashFlag;
+    const bool isCash = way.categoryCode == cash || categoryFlag == cash;
     const bool isAllowedBeforeCheckOut = way.catBal == u'F';
     return isAllowedBeforeCheckOut && doesHotelNumberVouchers() && isCash;
 }
 
-// Returns "77" for the settlement "B77".
+// Returns "77" for the settlement "B77". The list of sales contains the "B", requests to the server don't.
 QString settlementNumber(const QString &closeId) { return closeId.mid(1); }
 
 bool isNoSaleBeingEntered(const SaleActionContext &state) { return !state.isEnteringSale; }
@@ -76,7 +76,8 @@ QWidget *createQuantityEditor(QWidget *parent, const QVariant &)
 QList<GridColumn> articleColumns()
 {
     GridColumn price{"price", "price", 60};
-    if (saleSetting("article_amount_mode_f") == u"T")
+    const bool canUserChangePrices = saleSetting("article_amount_mode_f") == u"T";
+    if (canUserChangePrices)
         price.createEditor = NumericTextinputEditor;
     return {{"code", "code", 60},
             {"descript|descriptEn", "goods", 150},
@@ -110,7 +111,7 @@ QVariantList sortBySale(const QVariantList &lines)
         auto line = toMap(unsortedLine);
         const auto closeId = line["closeId"].toString();
         auto &linesOfSale = linesBySettlementNumber[settlementNumber(closeId).toLongLong()];
-        line["id"] = closeId + u'/' + QString::number(linesOfSale.size());
+        line["id"] = closeId + u'/' + QString::number(linesOfSale.size()); // unique, such as "B77/0"
         linesOfSale.append(line);
     }
     QVariantList sortedLines;
@@ -158,7 +159,8 @@ PayClient::PayClient()
     createActions();
     connect(closedSaleList->grid, &Grid::rowSelectionChanged, this, &PayClient::showSelectedSale);
     connect(closedSaleList, &ListView::displayedRowsChanged, this, &PayClient::showSelectedSale);
-    actions->bindToSelection(closedSaleList, "sale_undo");
+    const auto *actionForEnterAndDoubleClick = "sale_undo";
+    actions->bindToSelection(closedSaleList, actionForEnterAndDoubleClick);
     const auto highlightSelectedSale = [this](const QVariant &row, const QColor &plain) {
         const auto &selected = enteredOrSelectedSale.closeId;
         const bool isSelected = !selected.isEmpty() && value(row, "closeId") == selected;
@@ -181,7 +183,7 @@ void PayClient::createActions()
     const auto reversalError = [](const SaleActionContext &state) {
         if (state.selectedSale.closeId.isEmpty())
             return "select_one_record";
-        return doesHotelNumberVouchers() ? "now_pay_acc_pro_bill_no" : "";
+        return doesHotelNumberVouchers() ? "now_pay_acc_pro_bill_no" : ""; // has to be reversed in the folio instead
     };
     const auto reversalQuestion = [](const SaleActionContext &state) {
         const auto &sale = state.selectedSale;
@@ -248,7 +250,8 @@ QWidget *PayClient::createSaleForm()
         FieldTable::submit(this, {contextWhileOpen(), [this] { collectPaymentOrPostFullyPaidSale(); }});
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::refundAndDiscardEnteredSale);
-    bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); }); // discards the current input
+    // During a sale, the action with this shortcut is hidden. The shortcut then discards the input and starts again.
+    bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); });
     connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateVoucherNumberForPayWay);
     // The article field is below the lines and their total, so that its drop-down list doesn't cover them.
     Column{noMargin,
@@ -323,12 +326,12 @@ void PayClient::createArticleInputRow()
 void PayClient::opened()
 {
     dg->setColumns(articleColumns());
+    const auto copiesOption = saleSetting("payclient_print_num"); // null if there is no such option
+    const bool isOptionEmpty = copiesOption.isEmpty() && !copiesOption.isNull();
     bool isNumber = false;
-    const auto copies = saleSetting("payclient_print_num");
-    const int count = copies.toInt(&isNumber);
-    const bool isOptionEmpty = copies.isEmpty() && !copies.isNull(); // null means that there is no such option
+    const int copies = copiesOption.toInt(&isNumber); // 0 for an empty option
     if (isNumber || isOptionEmpty)
-        fields->set("copies", count);
+        fields->set("copies", copies);
     if (ArticleSale::salesAccount().hasValue())
         closedSaleList->search();
     else
@@ -342,7 +345,8 @@ void PayClient::closed()
 {
     enteredOrSelectedSale = {};
     postingStartedAt = {}; // if the outcome is still unknown, it is resolved in the background
-    CardPayments::instance()->prepareForNewArticleSale({});
+    const Callback<CardPayment> postLatePaymentsSeparately; // without a callback, they are posted without a sale
+    CardPayments::instance()->prepareForNewArticleSale(postLatePaymentsSeparately);
     showEnteredOrSelectedSale();
 }
 
@@ -362,7 +366,7 @@ void PayClient::refresh()
 void PayClient::confirmLeave(const Callback<> &leave)
 {
     const bool isCardCharged = isEnteringSale && !enteredOrSelectedSale.chargedPayments().isEmpty();
-    if (isPosting || isCardCharged) {
+    if (isAwaitingReply || isCardCharged) {
         TheAlert::show(Language::text("sale_card_charged"));
         return;
     }
@@ -395,12 +399,12 @@ void PayClient::tryStartNewSale()
     const bool isCharged = !enteredOrSelectedSale.chargedPayments().isEmpty();
     // If the sale was posted but its reply was lost, the outcome is unknown. If a card was charged for the sale, it is
     // posted again. Otherwise, the user can start the next sale, and the outcome is resolved in the background.
-    const bool isOutcomeUnknown = postingStartedAt.isValid() && !isPosting;
+    const bool isOutcomeUnknown = postingStartedAt.isValid() && !isAwaitingReply;
     if (isOutcomeUnknown && isCharged)
         return postSale();
     if (isOutcomeUnknown)
         return confirmLeave(startNextSale);
-    if (isPosting || isCharged) {
+    if (isAwaitingReply || isCharged) {
         TheAlert::show(Language::text("sale_card_charged"));
         return;
     }
@@ -436,10 +440,9 @@ void PayClient::handleLatePayment(const CardPayment &latePayment)
     const auto lateAmount = latePayment.line->pay;
     const bool isRefund = lateAmount < Money(0);
     auto &payments = enteredOrSelectedSale.payments;
-    const auto refunded = std::find_if(payments.begin(), payments.end(), [&](const CardPayment &payment) {
-        return isRefund && payment.charged && payment.line->pay == -lateAmount;
-    });
-    if (refunded != payments.end()) {
+    const auto refunded = std::ranges::find_if(
+        payments, [&](const CardPayment &payment) { return payment.charged && payment.line->pay == -lateAmount; });
+    if (isRefund && refunded != payments.end()) {
         CardPayments::instance()->deleteStoredPayments({*refunded, latePayment});
         payments.erase(refunded);
         return showEnteredOrSelectedSale();
@@ -456,7 +459,7 @@ void PayClient::addPaymentsAndPostIfPaid(const QList<CardPayment> &payments)
         enteredOrSelectedSale.payments.append(paid);
     }
     showEnteredOrSelectedSale();
-    if (enteredOrSelectedSale.amountDue() == Money(0) && !isPosting)
+    if (enteredOrSelectedSale.amountDue() == Money(0) && !isAwaitingReply)
         return postSale();
     shownPaymentMethodCode.clear();
     payment->resetForNewPayment(PaymentForm::Sale, enteredOrSelectedSale.amountDue());
@@ -465,7 +468,7 @@ void PayClient::addPaymentsAndPostIfPaid(const QList<CardPayment> &payments)
 
 void PayClient::refundAndDiscardEnteredSale()
 {
-    if (isPosting)
+    if (isAwaitingReply)
         return;
     // If the sale was posted but its reply was lost, its outcome has to be known first.
     if (postingStartedAt.isValid())
@@ -477,9 +480,8 @@ void PayClient::refundAndDiscardEnteredSale()
     if (enteredOrSelectedSale.chargedPayments().isEmpty())
         return ensureNoSalePaymentPending({this, endSale});
     const auto removeRefundedPayment = [this](const CardPayment &refunded) {
-        enteredOrSelectedSale.payments.removeIf([&](const CardPayment &payment) {
-            return payment.charged && payment.st->creditNo == refunded.st->creditNo;
-        });
+        enteredOrSelectedSale.payments.removeIf(
+            [&](const CardPayment &payment) { return payment.charged && payment.number() == refunded.number(); });
         showEnteredOrSelectedSale();
     };
     const auto refundCards = [=, this] {
@@ -502,8 +504,8 @@ void PayClient::addArticle()
         rejectField(article, "folio_article_missing");
         return;
     }
-    const auto isSelected = [&](const SoldArticle &line) { return line.code == selected.code; };
-    if (std::ranges::any_of(enteredOrSelectedSale.articles, isSelected)) {
+    const auto isSameArticle = [&](const SoldArticle &line) { return line.code == selected.code; };
+    if (std::ranges::any_of(enteredOrSelectedSale.articles, isSameArticle)) {
         quantity->setValue(1);
         rejectField(article, "sale_twice");
         return;
@@ -618,12 +620,14 @@ void PayClient::updateVoucherNumberForPayWay()
 
 void PayClient::collectPaymentOrPostFullyPaidSale()
 {
-    if (isPosting)
+    if (isAwaitingReply)
         return;
     const bool hasPayments = !enteredOrSelectedSale.payments.isEmpty();
     enteredOrSelectedSale.taNo = fields->text("taNo");
     enteredOrSelectedSale.remark = fields->text("remark");
-    if (payment->paymentCode().code.isEmpty() && !payment->validate())
+    // First shows the error if the payment method is missing. The other payment fields are checked after the articles.
+    const bool hasPaymentMethod = !payment->paymentCode().code.isEmpty();
+    if (!hasPaymentMethod && !payment->validate())
         return;
     if (businessPro->text().isEmpty()) {
         rejectField(businessPro, "select_operating_item");
@@ -681,40 +685,40 @@ void PayClient::startPayment()
 void PayClient::collectPayment()
 {
     const auto handlePayments = [this](const QList<CardPayment> &payments) {
-        isPosting = false;
+        isAwaitingReply = false;
         addPaymentsAndPostIfPaid(payments);
     };
     const auto handleError = [this](const QString &error) {
-        isPosting = false;
+        isAwaitingReply = false;
         if (!error.isEmpty())
             TheAlert::showThen(error, {this, [this](TheAlert::Button) { payment->focusUnreadAmount(); }});
     };
     const bool isTerminalWorking = payment->collectSalePayment(
         ArticleSale::salesAccount(), enteredOrSelectedSale.remark, {this, handlePayments}, {this, handleError});
     if (isTerminalWorking)
-        isPosting = true;
+        isAwaitingReply = true;
 }
 
 void PayClient::postSale(PostingPurpose purpose)
 {
-    isPosting = true;
-    const auto isNumbered = [](const CardPayment &payment) {
+    isAwaitingReply = true;
+    const auto needsVoucherNumber = [](const CardPayment &payment) {
         const auto way = LocalDBUtil::getCodeTransactionByCode(payment.line->taCode);
         return way && hasAutoVoucherNumber(*way);
     };
     const bool isFirstAttempt = !postingStartedAt.isValid();
     if (isFirstAttempt)
         postingStartedAt = createUniqueTimestamp();
-    if (!isFirstAttempt || std::ranges::none_of(enteredOrSelectedSale.payments, isNumbered))
+    if (!isFirstAttempt || std::ranges::none_of(enteredOrSelectedSale.payments, needsVoucherNumber))
         return sendSalePostingRequest(purpose);
     // A colleague may have used the displayed number meanwhile.
     const auto assignNumbersAndPost = [=, this](const std::optional<SysExtraId> &sequence) {
         for (auto &payment : enteredOrSelectedSale.payments)
-            if (sequence && isNumbered(payment))
+            if (sequence && needsVoucherNumber(payment))
                 payment.line->taNo = SystemFacadeService::formatNextNumber(*sequence);
-        sendSalePostingRequest(CompleteSale);
+        sendSalePostingRequest(purpose);
     };
-    const auto postWithDisplayedNumber = [this](const Fault &) { sendSalePostingRequest(CompleteSale); };
+    const auto postWithDisplayedNumber = [=, this](const Fault &) { sendSalePostingRequest(purpose); };
     SystemFacadeService::findSysExtraId(SystemFacadeService::voucherNumberSequence, {this, assignNumbersAndPost},
                                         {this, postWithDisplayedNumber});
 }
@@ -725,10 +729,10 @@ void PayClient::sendSalePostingRequest(PostingPurpose purpose)
                                {this, [=, this](const Fault &fault) { handlePostingFault(fault, purpose); }});
 }
 
-void PayClient::handleSalePosted(const QString &closeId)
+void PayClient::handleSalePosted(const QString &settlement)
 {
-    isPosting = false;
-    CardPayments::instance()->linkPaymentsToSettlement(enteredOrSelectedSale.chargedPayments(), closeId.toDouble());
+    isAwaitingReply = false;
+    CardPayments::instance()->linkPaymentsToSettlement(enteredOrSelectedSale.chargedPayments(), settlement.toDouble());
     enteredOrSelectedSale = {};
     postingStartedAt = {};
     setEnteringSale(false);
@@ -737,19 +741,20 @@ void PayClient::handleSalePosted(const QString &closeId)
     if (fields->value("copies").toInt() > 0) {
         // The print dialog opens by itself here, so the keys that are meant for the next sale don't go to it.
         const UserActionScope noUserAction{UserActionId()};
-        printSaleReceipt(closeId);
+        printSaleReceipt(settlement);
     }
 }
 
 void PayClient::handlePostingFault(Fault fault, PostingPurpose purpose)
 {
-    isPosting = false;
-    // A request that never arrived is discarded, unless it belongs to an earlier sale.
-    const bool isDiscarded = purpose == CancelSale && PendingRequest::isSafeToResend(fault);
-    if (isDiscarded && !PendingRequest::isFaultAboutEarlierRequest(fault))
+    isAwaitingReply = false;
+    // The user cancels the sale, and its request hasn't reached the server. So the request is deleted, unless the fault
+    // is about an earlier sale.
+    const bool isCancelledBeforePosting = purpose == CancelSale && PendingRequest::isSafeToResend(fault);
+    if (isCancelledBeforePosting && !PendingRequest::isFaultAboutEarlierRequest(fault))
         for (const auto &request : PendingRequest::find(fault))
             request.deleteFromStore();
-    const bool isOutcomeUnknown = !isDiscarded && PendingRequest::isPendingFault(fault);
+    const bool isOutcomeUnknown = !isCancelledBeforePosting && PendingRequest::isPendingFault(fault);
     if (isOutcomeUnknown) {
         MivoUtil::showFaultMessage(fault);
         return;
@@ -767,21 +772,21 @@ void PayClient::handlePostingFault(Fault fault, PostingPurpose purpose)
     MivoUtil::showFaultMessage(fault);
 }
 
-void PayClient::printSaleReceipt(const QString &closeId)
+void PayClient::printSaleReceipt(const QString &settlement)
 {
     AccountDto request;
     request.accnt = ArticleSale::salesAccount().toString();
-    request.closeId = closeId;
-    const auto print = [closeId](QVariantMap billHeader) {
-        billHeader.insert(folioBillParameters(closeId));
+    request.closeId = settlement;
+    const auto print = [settlement](QVariantMap billHeader) {
+        billHeader.insert(folioBillParameters(settlement));
         billHeader.insert({{"CheckUser", UserManager::getUserName()},
                            {"CheckUserCode", UserManager::getUserCode()},
                            {"ksCardNo", billHeader["cardNo"]}});
         const auto linesOfSale = bindSqlValues(
             u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
-            {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(), closeId.toLongLong()});
+            {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(), settlement.toLongLong()});
         BillPrintWndPM::printBill({.sceneCode = "FO_BILL",
-                                   .billDataId = closeId,
+                                   .billDataId = settlement,
                                    .parameters = billHeader,
                                    .listMetaCode = "checkoutBill",
                                    .filterSql = linesOfSale});
@@ -804,7 +809,7 @@ void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &don
     };
     const auto reverse = [=, this] {
         AccountDto request;
-        request.accnt = number;
+        request.accnt = number; // the server expects the settlement's number here
         AccountSubFacadeService::revocationCheckOutPayClient(request, {this, finish}, {this, handleFault});
     };
     refundCardPaymentsOfSettlement(number, {this, reverse});

@@ -53,13 +53,13 @@ private:
     enum PostingPurpose { CompleteSale, CancelSale };
     void postSale(PostingPurpose purpose = CompleteSale);
     void sendSalePostingRequest(PostingPurpose purpose);
-    void handleSalePosted(const QString &closeId);
+    void handleSalePosted(const QString &settlement);
     void handlePostingFault(Fault fault, PostingPurpose purpose);
-    void printSaleReceipt(const QString &closeId);
+    void printSaleReceipt(const QString &settlement);
     void reverseSale(const ArticleSale &closedSale, const Callback<> &done);
 
     bool isEnteringSale = false;
-    bool isPosting = false;
+    bool isAwaitingReply = false;      // from the card terminal, or from the server that posts the sale
     ArticleSale enteredOrSelectedSale; // the user is entering it, or has selected it in the list of closed sales
     QDateTime postingStartedAt;        // timestamp with which the server recognises a repeated request
     QString shownPaymentMethodCode;    // the payment code for which the voucher number is shown

@@ -38,6 +38,9 @@
 
 #include <QTimer>
 
+static constexpr int depositButtonIndex = 0, holdButtonIndex = 1; // in PaymentForm::payGroup
+static constexpr auto noFieldName = "", noFieldCaption = "";
+
 PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout layout)
     : hasVoucherFields(layout == WithVoucher)
     , isAtCheckIn(layout != TwoColumnsWithRemark)
@@ -52,9 +55,10 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout layou
     codeTransactionInput->holdsFocusUntilLoaded = true; // otherwise, the previous payment method would be used
     auto fieldDefinitions = createFieldDefinitions();
     if (hasVoucherFields)
-        fieldDefinitions.prepend({"", "", createHoldOrDepositModeButtons()});
+        fieldDefinitions.prepend({noFieldName, noFieldCaption, createHoldOrDepositModeButtons()});
     fields = new FieldTable(this, fieldDefinitions);
-    const auto form = fields->form(layout == TwoColumnsWithRemark ? 2 : 3);
+    const int columnCount = layout == TwoColumnsWithRemark ? 2 : 3;
+    const auto form = fields->form(columnCount);
     form->measures = measures;
     form.attachTo(this);
     fields->updateVisibility(); // also before the server has returned the due amount
@@ -74,7 +78,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout layou
                 if (!isPosted || !card.line)
                     return;
                 lateCardPaymentFolioLine = *card.line;
-                lateCardPaymentFolioLine.createUser = card.user;
+                lateCardPaymentFolioLine.createUser = card.user; // submitPayment() looks for the user's own payment
             });
 }
 
@@ -112,9 +116,9 @@ QList<FormField> PaymentForm::createFieldDefinitions()
          new QLineEdit,
          {.possibleLockReasons = {"numbered"}, .isShown = isVoucherNumberShown}},
         {"copies", "sale_prints", new CusNumericStepper, {.isShown = isReceiptCountShown}},
-        {"cardNo", "", cardNo, {.isShown = isCardNumberShown, .captionWidget = cardCaption}},
-        {"",
-         "",
+        {"cardNo", noFieldCaption, cardNo, {.isShown = isCardNumberShown, .captionWidget = cardCaption}},
+        {noFieldName,
+         noFieldCaption,
          memberCardInput,
          {.check = validateMemberCard, .isShown = isMemberCardShown, .isBesidePreviousField = true}},
         {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = isBankShown}},
@@ -189,7 +193,7 @@ SingleChoiceButtonBar *PaymentForm::createHoldOrDepositModeButtons()
 {
     payGroup = new SingleChoiceButtonBar({"simple_m_prePay", "pre_auth"});
     connect(payGroup, &SingleChoiceButtonBar::changedByUser, this,
-            [this](int index) { setHoldOrDepositMode(index == 1 ? Hold : Deposit); });
+            [this](int index) { setHoldOrDepositMode(index == holdButtonIndex ? Hold : Deposit); });
     // The user types the amount next, also after a click on the button that is already selected.
     connect(payGroup, &SingleChoiceButtonBar::selectionFinished, this, &PaymentForm::focusAmountOrPhoneCode);
     return payGroup;
@@ -198,13 +202,13 @@ SingleChoiceButtonBar *PaymentForm::createHoldOrDepositModeButtons()
 void PaymentForm::setHoldOrDepositMode(Purpose holdOrDeposit)
 {
     const bool holdsAmount = holdOrDeposit == Hold && UserManager::checkAuthAndAlert("act!accredit");
-    payGroup->setSelectedIndex(holdsAmount ? 1 : 0);
+    payGroup->setSelectedIndex(holdsAmount ? holdButtonIndex : depositButtonIndex);
     const auto keptAmount = std::max(amount(), Money(0)); // a negative amount would start a refund
     resetForNewPayment(holdsAmount ? Hold : Deposit, keptAmount);
     Q_EMIT holdOrDepositModeChanged(holdsAmount);
 }
 
-static int defaultReceiptCount()
+static int initialReceiptCount()
 {
     const bool printsReceipts = optionValue("account", "print_deposit_in") != u"F";
     const auto copies = optionValue("account", "deposit_print_num").trimmed();
@@ -212,7 +216,7 @@ static int defaultReceiptCount()
         return 0;
     bool isNumber = false;
     const int count = copies.toInt(&isNumber);
-    return isNumber ? count : 1;
+    return isNumber ? count : 1; // one receipt if the option is another text
 }
 
 void PaymentForm::showEvent(QShowEvent *event)
@@ -232,7 +236,7 @@ void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QSt
     purpose = newPurpose;
     paymentStartedAt = {};
     isRefund = amount < Money(0); // offers the codes for refunds
-    fields->show(QVariantMap{{"copies", defaultReceiptCount()}});
+    fields->show(QVariantMap{{"copies", initialReceiptCount()}});
     setDueAndEnteredAmount(amount);
     codeTransactionInput->setSuggestedRecords(availablePayWays());
     const bool isRefundToPhone = isRefund && ScanPayUtils::isScanPay(way); // not possible
@@ -242,6 +246,7 @@ void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QSt
     updateFieldsForPaymentMethod();
 }
 
+// Returns the hotel's code for cash. For a held amount, returns its default code for card holds.
 QString PaymentForm::defaultPayWay() const
 {
     if (purpose == Hold)
@@ -383,8 +388,9 @@ CodeTransaction PaymentForm::codeForPayWay(const QVariant &way) const
     const auto codeAt = [&](const char *stage) { return toRecord<CodeTransaction>(value(way, stage)); };
     if (purpose == Hold || isPaidBeforeArrival())
         return codeAt("preTa");
+    const bool hasDeparture = purpose != Sale;
     if (isRefund)
-        return codeAt(purpose == Sale ? "inTa" : "outTa");
+        return codeAt(hasDeparture ? "outTa" : "inTa");
     const auto departureCode = isCheckOut ? codeAt("outTa") : CodeTransaction();
     if (departureCode.code.isEmpty() || paymentKindOf(departureCode) == PaymentKind::Refund)
         return codeAt("inTa");
@@ -393,10 +399,11 @@ CodeTransaction PaymentForm::codeForPayWay(const QVariant &way) const
 
 PaymentKind PaymentForm::paymentKind() const { return paymentKindOf(paymentCode()); }
 
+// In a sale, the card of another vendor is treated like an ordinary way of payment: its holder isn't verified.
 bool PaymentForm::isMemberPayment() const
 {
-    return ::isMemberPayment(paymentKind()) &&
-           (purpose != Sale || paymentKind() != PaymentKind::OtherVendorStoredValue);
+    const bool isOtherVendorInSale = purpose == Sale && paymentKind() == PaymentKind::OtherVendorStoredValue;
+    return ::isMemberPayment(paymentKind()) && !isOtherVendorInSale;
 }
 
 void PaymentForm::updateFieldsForPaymentMethod()
@@ -457,6 +464,7 @@ Deposits::EnteredPayment PaymentForm::enteredPayment() const
     // A sale gets the data of the member's card later: see collectSalePayment().
     const bool includesMemberCard = purpose != Sale && isMemberPayment();
     const auto card = includesMemberCard ? memberCardInput->member().cardInfoDto.cardBase : CardBase();
+    const bool isVoucherNumberPreview = isLocked(fields->control("taNo")); // see showNextVoucherNumber()
     return {
         .code = paymentCode(),
         .amount = amount(),
@@ -464,7 +472,7 @@ Deposits::EnteredPayment PaymentForm::enteredPayment() const
         .authNo = fields->text("authNo"),
         .bank = fields->text("bank"),
         .remark = fields->text("remark"),
-        .taNo = isLocked(fields->control("taNo")) ? QString() : fields->text("taNo"),
+        .taNo = isVoucherNumberPreview ? QString() : fields->text("taNo"),
         .entryStartedAt = paymentStartedAt.isValid() ? paymentStartedAt : createUniqueTimestamp(),
         .memberCardNumber = card.cardNo,
         .memberCardId = card.id,
@@ -474,7 +482,8 @@ Deposits::EnteredPayment PaymentForm::enteredPayment() const
 
 void PaymentForm::validateAndConfirm(const FMasterDto &stay, const Callback<> &proceed)
 {
-    const bool omitsDeposit = isAtCheckIn && amount().cents() == 0 && monTI->fault().isEmpty();
+    const bool isAmountValid = monTI->fault().isEmpty(); // an invalid text also counts as 0
+    const bool omitsDeposit = isAtCheckIn && isAmountValid && amount().cents() == 0;
     if (omitsDeposit)
         return proceed();
     FieldTable::submit({fields}, {this, [=, this] { confirmAmountAndCardHolder(stay, proceed); }});
@@ -552,7 +561,8 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
         if (!error.isEmpty())
             showFailureNotice(error);
     };
-    if (submitPayment(stay, {{this, handlePaid}, {this, handleFailure}}, guestName))
+    const bool areFieldsValid = submitPayment(stay, {{this, handlePaid}, {this, handleFailure}}, guestName);
+    if (areFieldsValid)
         return;
     done(hasFailed, {});
     showFailureNotice(Language::text("police_deposit_failed"));
@@ -642,7 +652,7 @@ void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::Ent
     if (isRefund && line.pay > Money(0))
         line.pay = -line.pay;
     if (paymentKind() == PaymentKind::Points)
-        line.quantity = line.pay.toDouble();
+        line.quantity = line.pay.toDouble(); // the number of points
     const auto scannedCode = fields->text("phoneCode");
     phoneCode->clear(); // the guest's code is valid for one payment only
     const auto postPayment = [=, this](const Callback<Fault> &failed) {
@@ -675,9 +685,9 @@ static void showPaymentFault(const Fault &fault, const QString &guestName)
         return;
     }
     auto actions = MivoUtil::recoveryActions(fault);
-    const bool offersToSendAgain = actions.size() > 1 && !PendingRequest::isPhonePaymentFault(fault) &&
-                                   !PendingRequest::isFaultAboutEarlierRequest(fault);
-    if (offersToSendAgain)
+    const bool hasCheckAndSendAgain = actions.size() > 1 && !PendingRequest::isPhonePaymentFault(fault) &&
+                                      !PendingRequest::isFaultAboutEarlierRequest(fault);
+    if (hasCheckAndSendAgain)
         actions.removeFirst(); // omits "Check again", because the form shows another guest by now
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, action] : actions)
@@ -704,8 +714,10 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
     const auto handleFault = [=, this, balanceText = insufficientCardBalanceText()](const Fault &fault) {
         handlePostingFault(fault, balanceText, answers, guestName);
     };
-    const Callback<Fault> failed{this, handleFault};
-    postPayment(reducesDueAmount() ? PendingRequest::createFaultHandlerWithEarlierResend(failed) : failed);
+    Callback<Fault> failed{this, handleFault};
+    if (reducesDueAmount()) // a lost earlier payment may have paid the amount already
+        failed = PendingRequest::createFaultHandlerWithEarlierResend(failed);
+    postPayment(failed);
 }
 
 void PaymentForm::handlePostingFault(Fault fault, const QString &balanceText, const ResultCallbacks &answers,
@@ -758,7 +770,7 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
     buyer.masterBase.id = account;
     auto line = Deposits::toFolioLine(buyer, payment);
     line.pay = isRefund ? -payment.amount : payment.amount;
-    line.acceptBank = "";
+    line.acceptBank = ""; // a sale's payment isn't linked to the bank that toFolioLine() has added
     line.cardNo = QString();
     const bool isPaidAtTerminal = paymentKind() == PaymentKind::CardTerminal && line.pay != Money(0);
     if (isMemberPayment())
@@ -769,8 +781,10 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
     const auto pay = [=, this] {
         if (isPaidAtTerminal)
             return payOrRefundByCard(line, {}, paid, failed);
+        // The member may not know the card's password. So the caller stops waiting before the question, and the payment
+        // only arrives if the password is right.
         *hasCalledBack = true;
-        failed({}); // stops the wait, because the member may not know the password
+        failed({});
         verifyMemberCardHolder(line.pay, {this, [=] { paid({unpostedPayment}); }});
     };
     const auto handlePendingPayment = [=](const QString &error) {
@@ -781,8 +795,7 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
     return !*hasCalledBack;
 }
 
-// A payment also uses amounts held on the guest's cards. A refund is sent to the terminal immediately.
-void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestName,
+void PaymentForm::payOrRefundByCard(const Account &line, const QString &roomAndGuest,
                                     const Callback<QList<CardPayment>> &paid, const Callback<QString> &failed)
 {
     const auto handleFailure = [this, failed](const QString &error) {
@@ -790,28 +803,33 @@ void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestNam
         failed(error);
     };
     const bool isPayment = line.pay > Money(0);
-    if (isPayment)
-        return CheckOutAccreditOnlineWnd::collectFromHoldsAndCards(
-            {.line = line,
-             .payerName = guestName,
-             .holdAccounts = holdAccounts,
-             .usesHoldsFirst = purpose == Settlement,
-             .isForArticleSale = purpose == Sale,
-             .lineIdsToSettle = FolioOperationParameters::joinIds(lineIdsToSettle)},
-            paid, {this, handleFailure});
+    if (!isPayment)
+        return refundByCard(line, roomAndGuest, paid, {this, handleFailure});
+    CheckOutAccreditOnlineWnd::collectFromHoldsAndCards(
+        {.line = line,
+         .roomAndGuest = roomAndGuest,
+         .holdAccounts = holdAccounts,
+         .usesHoldsFirst = purpose == Settlement,
+         .isForArticleSale = purpose == Sale,
+         .lineIdsToSettle = FolioOperationParameters::joinIds(lineIdsToSettle)},
+        paid, {this, handleFailure});
+}
+
+// The folio shows which card was charged and has to get the refund.
+void PaymentForm::refundByCard(const Account &line, const QString &roomAndGuest,
+                               const Callback<QList<CardPayment>> &paid, const Callback<QString> &failed)
+{
     const auto refundToChargedCard = [=, this](const QList<Account> &folio) {
         auto refund = CardPayment::makeRefundFromFolio(line, folio, lineIdsToSettle);
         refund.isSale = purpose == Sale;
-        refund.room = guestName;
+        refund.room = roomAndGuest;
         refund.settled = FolioOperationParameters::joinIds(lineIdsToSettle);
-        sendToTerminal(refund, {this, [paid](const CardPayment &refunded) { paid({refunded}); }},
-                       {this, handleFailure});
+        sendToTerminal(refund, {this, [paid](const CardPayment &refunded) { paid({refunded}); }}, failed);
     };
-    // Usually, the folio shows which card has to get the refund. Here, there is no folio: the buyer of a sale is
-    // unknown, and receivable accounts have none.
-    if (purpose == Sale || line.isReceivableLine())
+    const bool hasFolio = purpose != Sale && !line.isReceivableLine();
+    if (!hasFolio)
         return refundToChargedCard({});
-    const auto reportFault = [handleFailure](const Fault &fault) { handleFailure(faultText(fault)); };
+    const auto reportFault = [failed](const Fault &fault) { failed(faultText(fault)); };
     const bool onlyThisRoom = false, onlyOpenLines = false;
     AccountFacadeService::listAccountByAccnt(line.accnt, onlyThisRoom, onlyOpenLines, {this, refundToChargedCard},
                                              {this, reportFault});
@@ -820,6 +838,5 @@ void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestNam
 void PaymentForm::sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done,
                                  const Callback<QString> &failed)
 {
-    CardEntry::promptEntryModeAndProcessPayment(
-        payment, done, {this, [failed](const CardPaymentError &fault) { failed(fault.text); }});
+    CardEntry::makePayment(payment, done, {this, [failed](const CardPaymentError &fault) { failed(fault.text); }});
 }

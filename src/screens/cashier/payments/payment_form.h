@@ -64,9 +64,9 @@ public:
     QList<Num> holdAccounts;
     // The folio lines to settle. Refunds go to the cards that paid for them.
     QList<Num> lineIdsToSettle;
-    QStringList cardsForPointRefunds;
-    bool onlyPhonePayments = false; // the user may accept only payments that guests make with a phone app
-    bool isCheckOut = false;        // the payment is part of a check-out
+    QStringList cardsForPointRefunds; // the guest's member cards; only these can get back points
+    bool onlyPhonePayments = false;   // the user may accept only payments that guests make with a phone app
+    bool isCheckOut = false;          // the payment is part of a check-out
     // Sets whether the payment is made before the guest's arrival. Keeps the entered values.
     void setIsBeforeArrival(bool beforeArrival);
     // The guest's company. If the payment is deferred, the company's receivable account is suggested.
@@ -154,19 +154,22 @@ private:
     void handlePostingFault(Fault fault, const QString &balanceText, const ResultCallbacks &answers,
                             const QString &guestName);
     void handleUnresolvedEarlierPayment(const Fault &earlier, const ResultCallbacks &answers, const QString &guestName);
-    void payOrRefundByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &paid,
+    void payOrRefundByCard(const Account &line, const QString &roomAndGuest, const Callback<QList<CardPayment>> &paid,
                            const Callback<QString> &failed);
+    void refundByCard(const Account &line, const QString &roomAndGuest, const Callback<QList<CardPayment>> &paid,
+                      const Callback<QString> &failed);
     void sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done, const Callback<QString> &failed);
 
-    const bool hasVoucherFields, isAtCheckIn;
+    const bool hasVoucherFields; // the layout is WithVoucher
+    const bool isAtCheckIn;      // the layout is WithVoucher or SingleLine
     Purpose purpose = Deposit;
     bool isBeforeArrival = false;
     bool isRefund = false;
-    bool areAllArticlesFree = false;
-    Money lastSubmittedAmount = 0, dueAmount = 0;
-    bool mayStillSucceed = false;
-    bool isBlockedByEarlierPayment = false; // not sent yet, because the outcome of an earlier payment is unknown
-    Account lateCardPaymentFolioLine;       // a card payment that was posted since the form was submitted
+    bool areAllArticlesFree = false;              // in a sale
+    Money lastSubmittedAmount = 0, dueAmount = 0; // never negative; `isRefund` tells the direction
+    bool mayStillSucceed = false;                 // the reply to the last payment is missing
+    bool isBlockedByEarlierPayment = false;       // not sent yet, because the outcome of an earlier payment is unknown
+    Account lateCardPaymentFolioLine;             // a card payment that was posted since the form was submitted
     bool areCashierBooksClosed = false;
     QDateTime paymentStartedAt;
     SingleChoiceButtonBar *payGroup = nullptr; // selects a deposit or a held amount

@@ -13,7 +13,8 @@ void PreviewRoomCharge::open(const AccountDto &request, const Callback<AccountDt
 {
     const auto showPrices = [=](const QVariantList &rooms) {
         auto *dialog = new PreviewRoomCharge(request, rooms);
-        dialog->DialogWithResult::open(nullptr, post);
+        QWidget *const noAnchor = nullptr;
+        dialog->DialogWithResult::open(noAnchor, post);
     };
     FAccountSubFacadeService::preAddRoomCharge(request, {UserManager::sessionContext(), showPrices});
 }

@@ -1,5 +1,6 @@
 #include "screens/cashier/payments/settlement_dialog.h"
 
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/cashier/card_payments.h"
@@ -93,10 +94,10 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
             [](bool prints) { EncryptedLocalStoreUtil::setItem(printBillSettingKey, prints ? "T" : "F"); });
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
-    quitBtn = okBtn;
+    quitBtn = okBtn; // gets the focus when the window opens
     connect(okBtn, &QPushButton::clicked, this, &SettlementDialog::submitPaymentOrSettle);
     createLayout();
-    printBillCheckBox->setVisible(UserManager::checkAuth("act!bill") == u"1");
+    printBillCheckBox->setVisible(UserManager::hasRights("act!bill"));
     connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
             &SettlementDialog::handleLatePayment);
     setText(okBtn, "settle_take");
@@ -270,6 +271,14 @@ void SettlementDialog::showBalanceError(const QString &error)
         okBtn->setFocus(Qt::TabFocusReason);
 }
 
+// Returns the language key for what the button does next.
+static const char *settlementButtonCaption(Money due, bool settlesOnlySomeLines)
+{
+    if (due == Money(0))
+        return settlesOnlySomeLines ? "settle_close" : "settle_leave";
+    return due > Money(0) ? "settle_take" : "settle_return";
+}
+
 // `sums` contains the charges and the payments, such as "480.00,200.00".
 void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::function<void()> &payIfUnchanged)
 {
@@ -286,12 +295,10 @@ void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::funct
     if (hasChangedBeforePayment || !balance)
         showNote(amountDueNote(due, hasChangedBeforePayment));
     updatePaymentFields(due, hasChangedBeforePayment);
-    const bool isAmountDue = due != Money(0);
-    if (isAmountDue)
-        setText(okBtn, due > Money(0) ? "settle_take" : "settle_return");
-    else
-        setText(okBtn, lineIdsToSettle.isEmpty() ? "settle_leave" : "settle_close");
+    const bool settlesOnlySomeLines = !lineIdsToSettle.isEmpty();
+    setText(okBtn, settlementButtonCaption(due, settlesOnlySomeLines));
     okBtn->setEnabled(true);
+    const bool isAmountDue = due != Money(0);
     if (!isAmountDue && lastPaidAmount.hasValue())
         return settleOrCheckOut();
     TypeAhead::requireReading(this);
@@ -334,7 +341,7 @@ void SettlementDialog::updatePaymentFields(Money due, bool hasChangedBeforePayme
     else if (hasPaymentFailed && !hasChangedBeforePayment)
         payment->resetForRetry(due);
     else
-        payment->setDueAmount(due);
+        payment->setDueAmount(due); // also keeps the guest's phone code if it wasn't used yet
 }
 
 // Whether the guests have booked further nights, which aren't charged yet: a night is only charged when its business
@@ -411,7 +418,7 @@ void SettlementDialog::submitPaymentOrSettle()
 
 void SettlementDialog::submitPayment()
 {
-    okBtn->setEnabled(true);
+    okBtn->setEnabled(true); // was disabled by fetchBalance(), but the payment may be invalid
     const PaymentForm::ResultCallbacks answers{{this, &SettlementDialog::handlePaid},
                                                {this, &SettlementDialog::handlePaymentFailure}};
     if (!payment->submitPayment(payer(), answers))
@@ -537,13 +544,12 @@ void SettlementDialog::allowPaymentAfterFailure(const QString &error)
 void SettlementDialog::closeAfterSettlement(Num settlement)
 {
     CardPayments::instance()->linkSlipsToSettlement(selectedGuestAccounts(), settlement, lineIdsToSettle);
-    const auto settled = onSettled;
     const auto payingStay = payer().masterBase.id;
     const auto departed = departingAccounts();
     const auto outcome = checkedOutOrSettledRoomsText(bill, departed);
     const bool printsBill = !printBillCheckBox->isHidden() && printBillCheckBox->isChecked();
     dismiss();
-    settled(departed);
+    onSettled(departed);
     if (!outcome.isEmpty())
         showToast(outcome);
     const bool isAutomatic = true;

@@ -93,8 +93,8 @@ void chargeOrRefundAtTerminal(const ShownReceivable &shown, const ArAccount &ent
         posted();
         CardEntry::createErrorAlertHandler()(fault.text);
     };
-    CardEntry::promptEntryModeAndProcessPayment(
-        payment, {sessionContext(), [posted](const CardPayment &) { posted(); }}, {sessionContext(), handleError});
+    CardEntry::makePayment(payment, {sessionContext(), [posted](const CardPayment &) { posted(); }},
+                           {sessionContext(), handleError});
 }
 
 // Corrections may be negative and need a reason. They can also be payments.
@@ -291,7 +291,7 @@ QWidget *createCardHoldList(const ArAccountDto &account)
     const auto releaseCardHold = [name = account.name](const QVariant &row, const CompletionHandler &done) {
         const auto handleReleased = done.withReplyHandler(
             [] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // updates the balance
-        CardHolds::release(toRecord<Accredit>(row), name, handleReleased, handleReleased.failureCallback());
+        CardHolds::releaseHold(toRecord<Accredit>(row), name, handleReleased, handleReleased.failureCallback());
     };
     const auto isReleasable = [](const QVariant &row) {
         return row.isValid() && !CardHolds::isPhonePaymentHold(toRecord<Accredit>(row));
