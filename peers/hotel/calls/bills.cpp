@@ -5,7 +5,7 @@
 #include "hotel/stay/stay_parts.h"
 #include "page_layout.h"
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
 
 namespace {
 
@@ -415,6 +415,7 @@ void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, con
                                          {"hotelId", hotelId}});
 }
 
+// Saves the lines of a bill that a user has corrected. Returns the id of this version.
 QString saveBillEdition(Call &call, const QVariantMap &, const QVariantList &lines)
 {
     const auto editionId =

@@ -2,10 +2,12 @@
 
 #include "hotel/doorcard/door_card.h"
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
-// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
-// with the ids of the hotel group and the hotel. `card_sta` in doorcard_business is 'I' for a valid card, and 'X' for a
-// cancelled one.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+//
+// In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
+// of the hotel group and the hotel.
+//
+// `card_sta` in doorcard_business is 'I' for a valid card, and 'X' for a cancelled one.
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include <openssl/evp.h>
 #include <zlib.h>
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
 
 namespace {
 
-// The guests in house, the rooms that are free for a week, and the expected guests.
+// The files of the archive: the guests in house, the rooms that are free for a week, and the expected guests.
 const struct
 {
     const char *name, *columnTitles, *linesSql;

@@ -3,9 +3,10 @@
 #include "base/entity.h"
 #include "hotel/folio/folio.h"
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
-// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
-// with the ids of the hotel group and the hotel.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+//
+// In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
+// of the hotel group and the hotel.
 
 double postFolioLine(Call &call, QVariantMap line)
 {
@@ -110,6 +111,7 @@ QStringList accountsToCharge(const QVariantMap &request)
     return value(request, "fixedCharge.arrangeCode").toString().split(u',', Qt::SkipEmptyParts);
 }
 
+// Returns the rooms that addRoomCharge() would charge, with their prices.
 QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 {
     QVariantList rooms;
@@ -192,6 +194,7 @@ int lastVoucherNumber(Call &call)
         .toInt();
 }
 
+// Gives a line the next voucher number.
 QVariant updateAccountTano(Call &call, double line)
 {
     const auto number = QString::number(lastVoucherNumber(call) + 1).rightJustified(4, u'0');
@@ -216,6 +219,7 @@ void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, d
     call.database.upsert("accredit", accredit);
 }
 
+// Returns the data for the header of a bill.
 QVariant getMasterObj(Call &call, const QVariantMap &request)
 {
     return call.database.queryRowWithFieldNames(
@@ -336,8 +340,9 @@ CallHandlers folioCallHandlers()
          runSql("insert or ignore into open_cashier(user_code, cashier) values (?3, ?5)")},
         {"accountCashierLogFacadeService.updateCloseCahsier",
          [](Call &call, Ignored, Ignored, const QString &user, const QString &, const QString &shift) {
-             if (call.database.queryBool("select 1 from open_cashier where user_code = ? and cashier <> ?",
-                                         {user, shift}))
+             const bool hasOpenedOtherShift = call.database.queryBool(
+                 "select 1 from open_cashier where user_code = ? and cashier <> ?", {user, shift});
+             if (hasOpenedOtherShift)
                  throw CallRejected{call.localized("该用户在别的班次", "This user works in another shift")};
              call.database.run("delete from open_cashier where user_code = ?", {user});
          }},

@@ -20,7 +20,8 @@ QMap<QString, QString> readListQueries()
     return lists;
 }
 
-// Adapts a condition to SQLite: in the server's dialect || means "or", except within a text.
+// Adapts a condition to SQLite: in the server's dialect || means "or", except within a text. Returns a condition that
+// is always true if the text is empty. The condition may begin with "and".
 QString toSqliteCondition(const QString &text)
 {
     auto pieces = text.trimmed().split(u'\'');

@@ -19,7 +19,7 @@ QByteArray hashPassword(const QString &password, const QByteArray &salt)
 WorkStation registerWorkStation(HotelDatabase &database, const LoginAppDto &login)
 {
     auto station = database.first<WorkStation>("mac = ?", {login.mac}).value_or(WorkStation());
-    const auto computer = login.computerName.section(u'[', 0, 0);
+    const auto computer = login.computerName.section(u'[', 0, 0); // without the address, as in "FRONT-DESK[10.0.0.2]"
     if (station.isNew()) {
         const int count = database.queryValue("select count(*) from work_station").toInt();
         station.code = QStringLiteral("FO%1").arg(count + 1, 2, 10, QLatin1Char('0'));
@@ -92,8 +92,9 @@ bool unlockAPP(Call &call, const QString &password)
 // client recognizes success only by this text.
 QString openAccount(Call &call, const QVariantMap &shift)
 {
+    constexpr int shiftCount = 4;
     const int number = shift["cashier"].toInt();
-    if (number < 1 || number > 4)
+    if (number < 1 || number > shiftCount)
         return call.localized("没有这个班别", "There is no such shift");
     call.session->shift = number;
     call.database.run("update open_cashier set cashier = ? where user_code = ?",

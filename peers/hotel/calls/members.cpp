@@ -3,9 +3,10 @@
 #include "hotel/member/member.h"
 #include "hotel/stay/stay.h"
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
-// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
-// with the ids of the hotel group and the hotel.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+//
+// In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
+// of the hotel group and the hotel.
 
 namespace {
 
@@ -32,7 +33,9 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
 QVariantMap registerMember(Call &call, Ignored, Ignored, const MasterGuest &person, const QString &type,
                            const QString &level, Ignored, const QString &salesman)
 {
-    if (!person.idNo.isEmpty() && call.database.queryBool("select 1 from member where id_no = ?", {person.idNo}))
+    const bool isMemberAlready =
+        !person.idNo.isEmpty() && call.database.queryBool("select 1 from member where id_no = ?", {person.idNo});
+    if (isMemberAlready)
         throw CallRejected{call.localized("该证件号码已登记会员", "There is a member with this ID number already")};
     const auto member = call.database.upsert("member", {{"name", person.name},
                                                         {"name2", person.name2},

@@ -1,9 +1,12 @@
 #include "practice_hotel.h"
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
-// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
-// with the ids of the hotel group and the hotel. The `time_to_live` of messages and wake-up calls is 0 after they are
-// done. The `sta` of a message for a guest changes from PENDING to 'O' when the guest gets it.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+//
+// In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
+// of the hotel group and the hotel.
+//
+// The `time_to_live` of messages and wake-up calls is 0 after they are done. The `sta` of a message for a guest changes
+// from PENDING to 'O' when the guest gets it.
 
 constexpr int dayInMilliseconds = 24 * 60 * 60 * 1000;
 

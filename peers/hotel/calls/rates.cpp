@@ -3,9 +3,10 @@
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate.h"
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
-// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
-// with the ids of the hotel group and the hotel.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+//
+// In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
+// of the hotel group and the hotel.
 
 namespace {
 
@@ -56,6 +57,7 @@ void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
     if (ratecode.isNew() && !existingId.isNull())
         throw CallRejected{call.localized("房价码已存在", "This rate code already exists")};
     call.database.save(ratecode);
+    // The client reads the names of rate codes from translate_table, because it also displays inactive ones.
     call.database.run("delete from translate_table where catalog = 'rate_code' and code = ?", {ratecode.code});
     call.database.run(
         "insert into translate_table(hotel_group_id, hotel_id, catalog, code, descript, descript_en, is_halt) "
@@ -65,9 +67,9 @@ void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
 
 void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
 {
-    if (call.database.queryBool("select 1 from master_base "
-                                "where ratecode = ? and sta in (IN_HOUSE, RESERVED)",
-                                {ratecode.code}))
+    const bool isInUse = call.database.queryBool(
+        "select 1 from master_base where ratecode = ? and sta in (IN_HOUSE, RESERVED)", {ratecode.code});
+    if (isInUse)
         throw CallRejected{call.localized("有客人正在使用该房价码", "Guests have this rate code")};
     call.database.run("delete from code_ratecode where code = ?", {ratecode.code});
     call.database.run("delete from set_price where code = ?", {ratecode.code});
@@ -109,6 +111,8 @@ void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, co
 QVariantList listPriceChart(Call &call, Ignored, Ignored, bool byRoomType, const QDateTime &begin, const QDateTime &end)
 {
     QMap<QString, QVariantMap> days;
+    // SQL expressions for the name of the series. ?3 is the name of the average price.
+    const QLatin1String priceSeries(byRoomType ? "t.code" : "?3"), freeRoomSeries(byRoomType ? "rmtype" : "?3");
     const auto rows = call.database.queryRows(
         QStringLiteral(
             // The free rooms of each series.
@@ -129,7 +133,7 @@ QVariantList listPriceChart(Call &call, Ignored, Ignored, bool byRoomType, const
             "from code_ratecode_detail "
             "where not ?5 and code = ?6 and date between datetime(date(?1)) and ?2 "
             "group by date")
-            .arg(QLatin1String(byRoomType ? "t.code" : "?3"), QLatin1String(byRoomType ? "rmtype" : "?3")),
+            .arg(priceSeries, freeRoomSeries),
         {begin, end, call.localized("综合均价", "All rates"), call.localized("门市价", "Rack rate"), byRoomType,
          readHotelOption(call, "walkin", "default_code_rate")});
     for (const auto &row : rows) {

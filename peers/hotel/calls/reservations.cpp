@@ -4,7 +4,7 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_query.h"
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
 
 namespace {
 
@@ -422,18 +422,20 @@ QVariantList listRoomsOfBlocks(Call &call, Ignored, Ignored, const QStringList &
     return rooms;
 }
 
+// Deletes a block.
 std::optional<FMasterDto> deleteRsvSrc(Call &call, Ignored, Ignored, double id)
 {
     const auto accnt = call.database.queryValue("select accnt from rsv_src where id = ?", {id}).toDouble();
-    if (call.database.queryBool("select 1 from master_base "
-                                "where master_rsv_src_id = ? and sta <> CANCELLED",
-                                {id}))
+    const bool hasStays =
+        call.database.queryBool("select 1 from master_base where master_rsv_src_id = ? and sta <> CANCELLED", {id});
+    if (hasStays)
         throw CallRejected{call.localized("该预留已排房", "Rooms of this block are arranged already")};
     call.database.run("delete from rsv_src where id = ?", {id});
     updateReservedRoomCount(call, accnt);
     return loadStay(call.database, accnt);
 }
 
+// Saves the guest of a reserved room. A room that is only counted in `block` gets its own stay.
 std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, Ignored, Ignored, FMasterDto stay, const QString &block)
 {
     if (stay.isNew()) {
@@ -446,8 +448,9 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, Ignored, Ignored
         copyGuestToReservation(call, id);
         return loadStay(call.database, id);
     }
-    if (call.database.queryBool("select 1 from master_base where id = ? and sta = DELETED",
-                                {stay.masterBase.id.toDouble()}))
+    const bool wasReturnedToBlock = call.database.queryBool("select 1 from master_base where id = ? and sta = DELETED",
+                                                            {stay.masterBase.id.toDouble()});
+    if (wasReturnedToBlock)
         throw createNotReservedError(call);
     const auto id = saveStay(call, stay);
     setNightPrices(call, id);
@@ -526,6 +529,7 @@ static void restoreStay(Call &call, double id)
         requireSellableNights(call, *stay, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
 }
 
+// Saves a new reservation and assigns the given rooms to it.
 static std::optional<FMasterDto> saveReserveFixedRmnos(Call &call, const QVariant &group, const QVariant &hotel,
                                                        const FMasterDto &reservation, const QString &rooms)
 {
@@ -592,8 +596,9 @@ CallHandlers reservationCallHandlers()
         {"fMasterFacadeService.saveOrUpdateCheckInPeople", saveOrUpdateCheckInPeople},
         {"fMasterFacadeService.cancelResrv",
          [](Call &call, Ignored, Ignored, double id) {
-             if (call.database.queryBool("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = IN_HOUSE",
-                                         {id}))
+             const bool hasGuestInHouse = call.database.queryBool(
+                 "select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = IN_HOUSE", {id});
+             if (hasGuestInHouse)
                  throw CallRejected{
                      call.localized("已有客人入住，请取消其余房间",
                                     "Guests of this reservation are in the house. Cancel the other rooms")};

@@ -5,9 +5,10 @@
 #include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
-// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
-// with the ids of the hotel group and the hotel.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+//
+// In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
+// of the hotel group and the hotel.
 
 void requireExistingRooms(Call &call, const QString &rooms)
 {
@@ -31,6 +32,8 @@ void setRoomState(Call &call, const QString &rooms, const QString &state)
 
 void markRoomsVacated(Call &call, const QString &rooms)
 {
+    // The kind of a repair is OOO for "out of order", or OS for "out of service". It only begins after all guests have
+    // left the room.
     call.database.run(
         "update room_no set room_sta = coalesce("
         "    (select iif(o.kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE) "
@@ -197,7 +200,7 @@ QVariantList listByRoomQueryDto(Call &call, Ignored, Ignored, const QVariant &qu
 
 // SQL query for the room board. Besides the room's own data, it returns the data of the guest who is in the room or
 // arrives today. `reser_type` is L for guests with a rate for long stays. A guest with an unknown member's card gets a
-// made-up level.
+// made-up level. `floor + 0` and length() sort the number 2 before 10.
 constexpr auto roomBoardSql =
     "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
     "    r.occ_sta, r.feature, iif(m.ratecode_category = 'L', 'L', m.rsv_class) as reser_type, m.grp_accnt, m.link_id, "
@@ -264,6 +267,7 @@ RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
     for (const auto &stay : stays)
         tip.lrif.append(toRecord<RoomInfoDto>(stay));
     const bool isChinese = call.locale.startsWith("zh");
+    // The repairs, and marks such as "kept for a VIP" in room_tmp.
     const auto closures = call.database.queryRowsWithFieldNames(
         "select o.rmno, o.begin_date as arr, o.end_date as dep, o.reason, "
         "    iif(?2, c.descript, c.descript_en) as descript, o.remark "
@@ -303,10 +307,12 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
                    const QString &reason, const QString &remark)
 {
     requireExistingRooms(call, room);
-    if (call.database.queryBool(
-            "select 1 from master_base "
-            "where rmno = ?1 and sta = IN_HOUSE and max(date(dep), date('now', 'localtime', '+1 day')) > date(?2)",
-            {room, begin}))
+    // A guest who leaves today, or should have left, has the room until tomorrow.
+    const bool isOccupied = call.database.queryBool(
+        "select 1 from master_base "
+        "where rmno = ?1 and sta = IN_HOUSE and max(date(dep), date('now', 'localtime', '+1 day')) > date(?2)",
+        {room, begin});
+    if (isOccupied)
         throw CallRejected{call.localized("房间有客人在住", "Somebody is in this room")};
     if (begin.date() <= QDate::currentDate()) {
         const auto state = kind == u"OOO" ? RoomSta::OUT_OF_ORDER : RoomSta::OUT_OF_SERVICE;
@@ -461,6 +467,7 @@ CallHandlers roomCallHandlers()
         {"roomCheckReportFacadeService.findRoomCheckReportInfoDtoBySql", findRoomCheckRequests},
         {"roomCheckReportFacadeService.addRoomCheck", saveRoomCheckRequests},
         {"roomCheckReportFacadeService.updateRoomCheck", saveRoomCheckRequests},
+        // The rooms that guests are waiting for are ready.
         {"qroomFacadeService.updateQroomClearByIds",
          [](Call &call, const QStringList &requests) {
              for (const auto &id : requests)

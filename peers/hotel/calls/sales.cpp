@@ -2,7 +2,7 @@
 
 #include "hotel/folio/folio.h"
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
 
 namespace {
 

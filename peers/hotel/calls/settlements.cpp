@@ -3,7 +3,7 @@
 #include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_summary.h"
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
 
 int nextSettlementNumber(Call &call)
 {
@@ -81,6 +81,7 @@ void postChargesDueOnDeparture(Call &call, const QString &accounts)
     postDueCharges(call, "d.on_leaving and d.accnt in (" + accounts + ')');
 }
 
+// Returns the sums of the charges and the payments, such as "300.00,250.00".
 QString getChargeAndPay(Call &call, const AccountDto &account)
 {
     const auto request = FolioOperationParameters::fromAccountDto(account);
@@ -208,7 +209,9 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
     if (!canCheckOut) {
         // All guests have left, or never arrived. Settles the lines that are still open, such as a late charge or the
         // deposit of a cancelled reservation.
-        if (call.database.queryBool("select 1 from account where " + requestedLinesSql(call, request)))
+        const bool hasOpenLines =
+            call.database.queryBool("select 1 from account where " + requestedLinesSql(call, request));
+        if (hasOpenLines)
             return settleLines(call, requestedLinesSql(call, request));
         // The client may repeat the check-out because its reply was lost.
         const auto closeId =
@@ -222,6 +225,7 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
     return number;
 }
 
+// Settles the selected lines of a guest who stays on.
 double anticipatedCheckOut(Call &call, const AccountDto &account)
 {
     const auto request = FolioOperationParameters::fromAccountDto(account);
@@ -263,6 +267,7 @@ void checkOutThroughMarketplace(Call &call, Ignored, Ignored, double stay, const
     checkOut(call, {}, Num(stay).toString());
 }
 
+// Undoes a settlement, and the check-out of its guests.
 void revocationCheckOut(Call &call, const AccountDto &request)
 {
     const auto number = FolioOperationParameters::fromAccountDto(request).closeId.toDouble();
@@ -364,6 +369,7 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
     }
 }
 
+// Moves a part of a line's amount to a new line.
 void splitAccount(Call &call, const AccountDto &account)
 {
     const auto request = FolioOperationParameters::fromAccountDto(account);

@@ -7,9 +7,10 @@
 
 #include <QRegularExpression>
 
-// sql_codes.cpp replaces the names of codes in the SQL, such as IN_HOUSE.
-// In returnRows(), runSql() and similar functions, ?1, ?2 and so on are the arguments of the call. Most calls begin
-// with the ids of the hotel group and the hotel.
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+//
+// In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
+// of the hotel group and the hotel.
 
 MasterBase loadMainStay(Call &call, double id)
 {
@@ -168,9 +169,10 @@ static void copyNewNumbersToProfile(Call &call, const MasterGuest &guest, const 
                                  "where g.id = ? and coalesce(date(b.birth) = date(g.birth), b.name = g.name)",
                                  {guest.id.toDouble()});
     const bool hasNewMobile = !guest.mobile.isEmpty() && guest.mobile != previous.mobile;
-    // The number on a member's card may be older than that of the profile.
-    if (hasNewMobile && !isMobileOfBooker(call, guest) &&
-        !call.database.queryBool("select 1 from member where id_no = ? and mobile = ?", {guest.idNo, guest.mobile}))
+    // The number of a member may be older than that of the profile.
+    const bool isMobileOfMember =
+        call.database.queryBool("select 1 from member where id_no = ? and mobile = ?", {guest.idNo, guest.mobile});
+    if (hasNewMobile && !isMobileOfMember && !isMobileOfBooker(call, guest))
         call.database.run("update guest_link_base set mobile = ? where id = ?", {guest.mobile, profile});
     // A document of another kind may belong to another person.
     if (!guest.idNo.isEmpty() && guest.idNo != previous.idNo)
@@ -365,8 +367,8 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
         call.database
             .queryValue("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
             .toDouble();
-    // After the departure, prices don't change any more.
-    if (!call.database.queryBool("select 1 from priced_unit where id = ?", {id}))
+    const bool canPricesChange = call.database.queryBool("select 1 from priced_unit where id = ?", {id});
+    if (!canPricesChange) // the guest has left, or the stay was cancelled
         return;
     const bool isPriceUnchanged =
         call.database.queryBool("select 1 from next_night n "
@@ -390,10 +392,12 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
 
 void updateDisplayedPrices(HotelDatabase &database)
 {
-    const QString price("nego_rate = n.nego_rate, real_rate = n.real_rate from next_night n where n.rsv_src_id = ");
-    database.run("update rsv_src set " + price + "rsv_src.id");
+    // The end of an update statement, which is followed by the id of a stay or block.
+    const QString priceOfNextNightOf(
+        "nego_rate = n.nego_rate, real_rate = n.real_rate from next_night n where n.rsv_src_id = ");
+    database.run("update rsv_src set " + priceOfNextNightOf + "rsv_src.id");
     // Guests who share a room display the price of the main guest, unless they stay free of charge.
-    database.run("update master_base as m set " + price +
+    database.run("update master_base as m set " + priceOfNextNightOf +
                  "m.master_id and (m.id = m.master_id or (m.sta in (IN_HOUSE, RESERVED) and m.real_rate <> 0))");
     // A reservation displays the room type and the price of its first block. min() makes SQLite take the other columns
     // from this block. 1e9 puts the blocks last whose rooms were all cancelled.
@@ -562,6 +566,7 @@ QVariantList separateGroupsFromBlocks(const QVariantList &rows)
     return separatedRows;
 }
 
+// Returns a page of a front-desk list.
 Container listReserve1(Call &call, Ignored, Ignored, const QVariant &query, int page, int pageSize, int list,
                        const TextOrNull &order)
 {
@@ -747,10 +752,12 @@ std::optional<FMasterDto> checkIn(Call &call, Ignored, Ignored, double reservati
 // or cancelled if `isReservedAgain` is false, with the original arrival time.
 std::optional<FMasterDto> cancelCheckIn(Call &call, Ignored, Ignored, double id, bool isReservedAgain)
 {
-    if (call.database.queryBool("select 1 from account "
+    const bool hasPostings =
+        call.database.queryBool("select 1 from account "
                                 "where accnt in (select id from master_base where ?1 in (id, master_id)) and "
                                 "    coalesce(close_flag, '') <> CANCELLED_OUT and (charge <> 0 or pay <> 0)",
-                                {id}))
+                                {id});
+    if (hasPostings)
         throw CallRejected{
             call.localized("账户中已有账目，请先冲账，或为宾客结账离店",
                            "There are postings on the folio already: reverse them, or check the guest out")};
@@ -764,6 +771,7 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, Ignored, Ignored, double id,
     return loadStay(call.database, id);
 }
 
+// Undoes the check-out of a room.
 std::optional<FMasterDto> reCheckin(Call &call, Ignored, Ignored, double id)
 {
     const auto room = call.database.queryValue("select master_id from master_base where id = ?", {id}).toDouble();
