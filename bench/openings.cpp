@@ -23,10 +23,11 @@ int main(int argc, char **argv)
     QTest::qWait(3000); // excludes requests that the home screen still has pending
     printf("%-28s %10s %10s\n", "", "first", "again");
     const auto selectedScreens = desk.app.arguments().mid(1);
-    for (const auto &screen : allScreenDefinitions())
-        if (screen.make && screen.key != StaticConst::CLIENT_HOME &&
-            (selectedScreens.isEmpty() || selectedScreens.contains(screen.key))) {
-            const double first = measureOpening(screen.key);
-            printf("%-28s %7.1f ms %7.1f ms\n", qPrintable(screen.key), first, measureOpening(screen.key));
-        }
+    for (const auto &screen : allScreenDefinitions()) {
+        const bool isSelected = selectedScreens.isEmpty() || selectedScreens.contains(screen.key);
+        if (!screen.create || screen.key == StaticConst::CLIENT_HOME || !isSelected)
+            continue;
+        const double first = measureOpening(screen.key);
+        printf("%-28s %7.1f ms %7.1f ms\n", qPrintable(screen.key), first, measureOpening(screen.key));
+    }
 }
