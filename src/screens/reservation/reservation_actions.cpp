@@ -330,7 +330,7 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
     const auto printGroupBill = [&stay] {
         const auto print = [&stay](const FMasterDto &) {
             BillPrintWndPM::printBill(
-                {"GROUP_BILL", stay->masterBase.id.toString(), tourGroupBillTemplateValues(*stay)});
+                {BillScene::TourGroup, stay->masterBase.id.toString(), tourGroupBillTemplateValues(*stay)});
         };
         stay.fetchServerRecord({&stay, print}); // also updates `stay`
     };

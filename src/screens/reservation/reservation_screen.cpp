@@ -126,8 +126,8 @@ void ReservationScreen::printServerRecord(const FMasterDto &current)
     MivoUtil::translatePageValues(reservation);
     const auto printWithCompany = [reservation](const QString &company) mutable {
         reservation.companyDes = company;
-        BillPrintWndPM::printBill(
-            {"RESRV", reservation.masterBase.id.toString(), confirmationBillTemplateValues(reservation)});
+        BillPrintWndPM::printBill({BillScene::Reservation, reservation.masterBase.id.toString(),
+                                   confirmationBillTemplateValues(reservation)});
     };
     MivoUtil::companyName(reservation, {contextWhileOpen(), printWithCompany});
 }

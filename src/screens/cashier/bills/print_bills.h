@@ -4,11 +4,16 @@
 
 struct BillView;
 
-// The data for printing a bill. The scene says in which situation the bill is printed. The hotel defines which bill
-// types are offered for each scene, and the user selects one of them.
+// The situation in which a bill is printed. The hotel defines which bill types are offered for each scene.
+namespace BillScene {
+inline constexpr QLatin1String RegistrationForm{"RECEPT"}, Reservation{"RESRV"}, TourGroup{"GROUP_BILL"};
+inline constexpr QLatin1String Folio{"FO_BILL"}, ReceivableAccount{"AR_BILL"};
+} // namespace BillScene
+
+// The data for printing a bill. The user selects one of the bill types for the scene.
 struct BillPrintRequest
 {
-    QString sceneCode; // "RECEPT" registration form, "RESRV" reservation, "FO_BILL", "AR_BILL", "GROUP_BILL"
+    QString sceneCode; // one of BillScene
     QString billDataId;
     QVariantMap parameters{}; // "isAutoPrint" = "T" prints without a dialog
     QString listMetaCode{}, filterSql{};

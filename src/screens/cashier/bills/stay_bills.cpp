@@ -55,7 +55,7 @@ void printFolioLines(Num stay, const QString &listCode, const QString &lineCondi
         billHeader.insert(folioBillParameters(settlementId));
         if (isAutomatic)
             billHeader["isAutoPrint"] = "T";
-        BillPrintWndPM::printBill({.sceneCode = "FO_BILL",
+        BillPrintWndPM::printBill({.sceneCode = BillScene::Folio,
                                    .billDataId = stay.toString(),
                                    .parameters = billHeader,
                                    .listMetaCode = listCode,
@@ -130,8 +130,9 @@ void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
     QVariantMap parameters{{"M_NAME", guest.masterGuest.name}, {"M_RMNO", guest.masterBase.rmno}};
     if (isAutomatic)
         parameters["isAutoPrint"] = "T";
-    BillPrintWndPM::printBill(
-        {.sceneCode = "RECEPT", .billDataId = guest.masterBase.id.toString(), .parameters = parameters});
+    BillPrintWndPM::printBill({.sceneCode = BillScene::RegistrationForm,
+                               .billDataId = guest.masterBase.id.toString(),
+                               .parameters = parameters});
 }
 
 void printCurrentRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)

@@ -785,7 +785,7 @@ void PayClient::printSaleReceipt(const QString &settlement)
         const auto linesOfSale = bindSqlValues(
             u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
             {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(), settlement.toLongLong()});
-        BillPrintWndPM::printBill({.sceneCode = "FO_BILL",
+        BillPrintWndPM::printBill({.sceneCode = BillScene::Folio,
                                    .billDataId = settlement,
                                    .parameters = billHeader,
                                    .listMetaCode = "checkoutBill",

@@ -264,7 +264,7 @@ void printSelectedEntriesStatement(const ShownReceivable &shown)
     }
     const auto &account = shown.account;
     BillPrintWndPM::printBill(
-        {.sceneCode = "AR_BILL",
+        {.sceneCode = BillScene::ReceivableAccount,
          .billDataId = "1", // the same for every statement: `filterSql` selects the entries
          .parameters = {{"AR_NAME", account.name},
                         {"AR_NO", account.id},
