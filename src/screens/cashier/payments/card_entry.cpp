@@ -123,8 +123,8 @@ static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &
     StayDesk::load(payment.accnt(), {proceed, checkStay}, reportFault);
 }
 
-static void payInPromptedEntryMode(const CardPayment &payment, const Callback<CardPayment> &done,
-                                   const Callback<CardPaymentError> &failed)
+static void promptEntryModeAndPay(const CardPayment &payment, const Callback<CardPayment> &done,
+                                  const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
     const auto reportError = [=](const QString &error) { failed({error, CardPaymentError::ProgramError}); };
@@ -144,7 +144,7 @@ void CardEntry::makePayment(const CardPayment &payment, const Callback<CardPayme
 {
     auto *cardPayments = CardPayments::instance();
     const auto resolvePendingAndPay = [=] {
-        const auto pay = [=] { payInPromptedEntryMode(payment, done, failed); };
+        const auto pay = [=] { promptEntryModeAndPay(payment, done, failed); };
         const auto reportPending = [=](const QString &error) { failed({.text = error, .isPending = true}); };
         ensureNoCardPaymentPending({payment.accnt()}, {cardPayments, pay}, {cardPayments, reportPending});
     };

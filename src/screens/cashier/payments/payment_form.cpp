@@ -302,12 +302,13 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
     auto ways =
         LocalDBUtil::suggestPayWays(listsAllPayWays ? QString() : typed, payWayFilterForPurpose(purpose, isAtCheckIn));
     const auto isUnavailable = [this](const PayWay &way) {
-        const bool isCategory = !way.children.isEmpty();
         if (ScanPayUtils::isScanPay(way.code))
             return isRefund; // refunds aren't possible in this way
+        const bool isCategory = !way.children.isEmpty();
         if (isCategory)
             return false;
-        return onlyPhonePayments || codeForPayWay(QVariant::fromValue(way)).code.isEmpty();
+        const bool hasPaymentCode = !codeForPayWay(QVariant::fromValue(way)).code.isEmpty();
+        return onlyPhonePayments || !hasPaymentCode;
     };
     for (auto &category : ways)
         category.children.removeIf(isUnavailable);
@@ -586,6 +587,15 @@ void PaymentForm::restoreFailedPaymentFields(const QVariantMap &values)
         fields->set(name, values[name]);
 }
 
+// Called if a payment has failed, but a card payment was posted meanwhile. If that is the same payment, the returned
+// fault says that it is already paid.
+static Fault createLatePaymentFault(const QString &error, Num latePaymentId, bool isSamePayment)
+{
+    auto fault = Fault::createLocalBusinessFault(error);
+    fault.requestState = {.isDuplicate = isSamePayment, .isAlreadyProcessed = true, .createdRecordId = latePaymentId};
+    return fault;
+}
+
 bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestName)
 {
     const auto payment = enteredPayment();
@@ -600,15 +610,12 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
         const bool isOwnPayment = posted.createUser == UserManager::getUserCode(); // not a colleague's
         return isByCard && posted.accnt == accnt && posted.pay == sum && isOwnPayment;
     };
-    // If a card payment was posted since the form was submitted, reports it instead of the error. If it is the same
-    // payment, it counts as paid.
     const auto reportFailure = [=, this](const QString &error) {
-        if (!lateCardPaymentFolioLine.id.hasValue())
+        const auto &latePayment = lateCardPaymentFolioLine;
+        const bool hasLatePayment = latePayment.id.hasValue();
+        if (!hasLatePayment)
             return answers.onFailed(error);
-        auto fault = Fault::createLocalBusinessFault(error);
-        fault.requestState = {.isDuplicate = isSubmittedPayment(lateCardPaymentFolioLine),
-                              .isAlreadyProcessed = true,
-                              .createdRecordId = lateCardPaymentFolioLine.id};
+        const auto fault = createLatePaymentFault(error, latePayment.id, isSubmittedPayment(latePayment));
         handleUnresolvedEarlierPayment(fault, answers, guestName);
     };
     const auto handleFailure = [=, this](const QString &error) {

@@ -242,9 +242,9 @@ void SettlementDialog::fetchTotalsIfLinesAreOpen(const QList<Account> &openLines
 
 void SettlementDialog::fetchTotals(const std::function<void()> &payIfUnchanged)
 {
-    const auto showTotals = [=, this](const QString &sums) { showBalanceOrSettle(sums, payIfUnchanged); };
+    const auto handleSums = [=, this](const QString &sums) { showBalanceOrSettle(sums, payIfUnchanged); };
     AccountSubFacadeService::getChargeAndPay(createSettlementParameters().toAccountDto(),
-                                             {this, latestBalanceRequest(showTotals)},
+                                             {this, latestBalanceRequest(handleSums)},
                                              createBalanceFaultHandler(payIfUnchanged));
 }
 
@@ -279,6 +279,15 @@ static const char *settlementButtonCaption(Money due, bool settlesOnlySomeLines)
     return due > Money(0) ? "settle_take" : "settle_return";
 }
 
+void SettlementDialog::showTotals(Money charged, Money received)
+{
+    for (auto *sum : {charge, pay, owedLabel})
+        sum->show();
+    charge->setText(charged.toString());
+    pay->setText(received.toString());
+    owedLabel->setText((charged - received).toString());
+}
+
 // `sums` contains the charges and the payments, such as "480.00,200.00".
 void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::function<void()> &payIfUnchanged)
 {
@@ -287,11 +296,7 @@ void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::funct
     if (payIfUnchanged && balance == due)
         return payIfUnchanged();
     const bool hasChangedBeforePayment = bool(payIfUnchanged);
-    for (auto *sum : {charge, pay, owedLabel})
-        sum->show();
-    charge->setText(charged.toString());
-    pay->setText(received.toString());
-    owedLabel->setText(due.toString());
+    showTotals(charged, received);
     if (hasChangedBeforePayment || !balance)
         showNote(amountDueNote(due, hasChangedBeforePayment));
     updatePaymentFields(due, hasChangedBeforePayment);

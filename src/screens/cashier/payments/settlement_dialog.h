@@ -51,6 +51,7 @@ private:
     void fetchTotals(const std::function<void()> &payIfUnchanged);
     Callback<Fault> createBalanceFaultHandler(const std::function<void()> &payIfUnchanged);
     void showBalanceError(const QString &error);
+    void showTotals(Money charged, Money received);
     void showBalanceOrSettle(const QString &sums, const std::function<void()> &payIfUnchanged);
     QString amountDueNote(Money due, bool hasChangedBeforePayment) const;
     void updatePaymentFields(Money due, bool hasChangedBeforePayment);
