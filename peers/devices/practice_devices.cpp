@@ -92,7 +92,7 @@ bool PracticeDevices::setSimulatedState(const QString &channel, const QString &c
     if (channel == SCAN && command == "lay") {
         if (scannerConnection)
             scannerConnection->write(encodeFrame(channel + '|' + scanDocument({readDocument, batchMode}).join('|')));
-        return scannerConnection;
+        return !scannerConnection.isNull();
     }
     simulatedStates[channel] = command;
     if (command == "done")
@@ -149,7 +149,7 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
         socket->disconnectFromHost();
         return;
     }
-    if (reply.isEmpty())
+    if (reply.isEmpty()) // the guest's screen doesn't reply
         return;
     sendReply(socket, channel, encodeFrame(channel + '|' + reply.join('|')));
 }
@@ -182,10 +182,11 @@ PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFiel
     const auto signatureFile = simulatedStates.value(WACOM).section("file,", 1);
     // The guest's screen has the same channel as the signature pad, but its command has only one field.
     const auto captureSignature = [&](const MessageFields &fields) {
+        const bool isForSignaturePad = fields.size() > 1;
+        if (!isForSignaturePad || fields[0] != SignaturePadOperation::CaptureSignature)
+            return MessageFields{};
         const auto image = signatureFile.isEmpty() ? makePassportPhoto(0).toBase64() : QByteArray();
-        return fields[0] == SignaturePadOperation::CaptureSignature && fields.size() > 1
-                   ? MessageFields{"SUCCESS", "签名完成", QString::fromLatin1(image), signatureFile}
-                   : MessageFields{};
+        return MessageFields{"SUCCESS", "签名完成", QString::fromLatin1(image), signatureFile};
     };
     const QHash<QString, std::function<MessageFields(const MessageFields &)>> handlersByChannel{
         {SCAN, std::bind_front(&PracticeDevices::scanDocument, this)},
