@@ -44,7 +44,7 @@ QString invoiceDeletionHint(const Call &call)
 
 void requirePositiveAmount(Call &call, Money amount, const QString &settlements)
 {
-    if (!(amount > Money(0))) // also rejects an unset amount
+    if (amount <= Money(0)) // an unset amount counts as 0
         throw CallRejected{call.localized("没有可开票的金额：", "There is nothing to invoice: ") + settlements};
 }
 

@@ -213,11 +213,11 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     auto &guest = stay.masterGuest;
     // The guest who booked gets one room; the guests of the other rooms aren't known yet.
     const bool hasOtherName = !row.name.isEmpty() && row.name != guest.name;
-    const bool hasGuestOtherRoom = call.database.queryBool("select 1 from master_base m "
-                                                           "join master_guest g on g.id = m.id "
-                                                           "where m.rsv_id = ?1 and m.id <> ?1 and g.id_no = ?2",
-                                                           {block->accnt.toDouble(), guest.idNo});
-    if (hasOtherName || hasGuestOtherRoom) {
+    const bool isGuestInOtherRoom = call.database.queryBool("select 1 from master_base m "
+                                                            "join master_guest g on g.id = m.id "
+                                                            "where m.rsv_id = ?1 and m.id <> ?1 and g.id_no = ?2",
+                                                            {block->accnt.toDouble(), guest.idNo});
+    if (hasOtherName || isGuestInOtherRoom) {
         guest.idNo = "";
         guest.profileId = 0;
     }
@@ -267,6 +267,7 @@ void returnRoomToBlock(Call &call, double id)
         "    m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = s.rmtype and "
         "    date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
         "    m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and "
+        // Nobody shares the room, and nothing is on its folio.
         "    not exists (select 1 from master_base where master_id = m.id and id <> m.id) and "
         "    not exists (select 1 from account where accnt = m.id) and "
         "    not exists (select 1 from accredit where accnt = m.id) and "
@@ -288,6 +289,7 @@ void returnRoomToBlock(Call &call, double id)
                       {id});
 }
 
+// Assigns a number to a reserved room, or removes it if `rmno` is empty. Returns the id of the room's stay.
 double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno)
 {
     const auto id = createStayForBlockRoom(call, row);
@@ -395,6 +397,7 @@ QVariantList listReservedRooms(Call &call, Ignored, Ignored, double id)
         "    from master_base m "
         "    join master_guest g on g.id = m.id "
         "    where m.rsv_id = ?1 and m.id <> ?1 and m.master_id = m.id "
+        // A row for each room that is only counted.
         "    union all select 0, m.sta, b.accnt, b.id, b.rmtype, b.real_rate, '', '', b.rsv_arr_date, b.rsv_dep_date, "
         "        0, 0 "
         "    from rsv_src b "
@@ -410,14 +413,15 @@ QVariantList listReservedRooms(Call &call, Ignored, Ignored, double id)
 // Returns the rooms of some blocks. A room with a number or a name may also be requested by its own id.
 QVariantList listRoomsOfBlocks(Call &call, Ignored, Ignored, const QStringList &blocks)
 {
+    const auto isRequested = [&](const QVariant &id) { return blocks.contains(Num(id.toDouble()).toString()); };
+    const auto reservations =
+        call.database.queryRows(QStringLiteral("select accnt as id from rsv_src where id in (%1) "
+                                               "union select rsv_id from master_base where id in (%1) and rsv_id > 0")
+                                    .arg(blocks.join(',')));
     QVariantList rooms;
-    for (const auto &row :
-         call.database.queryRows(QStringLiteral("select accnt as id from rsv_src where id in (%1) "
-                                                "union select rsv_id from master_base where id in (%1) and rsv_id > 0")
-                                     .arg(blocks.join(','))))
-        for (const auto &room : listReservedRooms(call, {}, {}, value(row, "id").toDouble()))
-            if (blocks.contains(Num(value(room, "masterRsvSrcId").toDouble()).toString()) ||
-                blocks.contains(Num(value(room, "id").toDouble()).toString()))
+    for (const auto &reservation : reservations)
+        for (const auto &room : listReservedRooms(call, {}, {}, value(reservation, "id").toDouble()))
+            if (isRequested(value(room, "masterRsvSrcId")) || isRequested(value(room, "id")))
                 rooms << room;
     return rooms;
 }
