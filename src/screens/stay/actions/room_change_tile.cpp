@@ -133,8 +133,9 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
     const bool canUpgradeBeFree = isOptionOn("walkin", "rmno_upgrade_f") || stayWithNewRoom.isOnlineCredit();
     if (keepsPaidRoomType || !canUpgradeBeFree)
         return moveGuests(keepsPaidRoomType);
-    (new RmnoChangeUpgradeView({paidRmtype, stayWithNewRoom.masterBase.rmno}, newRoom, pricing))
-        ->open(nullptr, {this, moveGuests});
+    QWidget *const noAnchor = nullptr;
+    auto *question = new RmnoChangeUpgradeView({paidRmtype, stayWithNewRoom.masterBase.rmno}, newRoom, pricing);
+    question->open(noAnchor, {this, moveGuests});
 }
 
 void ChangeRoomTile::setNewRoom(const RoomTypeAndNumber &newRoom, const QString &paidRmtype, bool keepsPrice)
@@ -155,7 +156,7 @@ void ChangeRoomTile::saveWhenPriceIsKnown()
         if (stayWithNewRoom.masterBase.realRate.hasValue())
             saveRoomChange();
     };
-    const auto stopWaiting = [this] { pricing.resetForLoadedStay(stayWithNewRoom); };
+    const auto stopWaiting = [this] { pricing.resetForLoadedStay(stayWithNewRoom); }; // also ends the check below
     const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
     pricing.checkPricePermission({this, releaseAfter(busy, saveIfPriceIsKnown)});
 }

@@ -519,7 +519,8 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "clock",
          .isShown =
              [](const ActionContext &context) {
-                 return context.stay.isDayuse() && context.stay.valueMap.value("memberParttime") == "T";
+                 const bool isPartTimeMember = context.stay.valueMap.value("memberParttime") == "T";
+                 return context.stay.isDayuse() && isPartTimeMember;
              },
          .isEnabledInHistory = true,
          .makeFormTile = [&shownStay]() -> Tile * {

@@ -45,7 +45,8 @@ static void saveStayFields(ShownStay &stay, const FormEdits &input, const Comple
     const RecordStore<FMasterDto> stays{
         .find =
             [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &handleCurrent) {
-                StayDesk::fetchAndMergeStay(loaded, {handleCurrent, handleCurrent}, done.failureCallback());
+                const auto passStay = [handleCurrent](const FMasterDto &stay) { handleCurrent(stay); };
+                StayDesk::fetchAndMergeStay(loaded, {handleCurrent, passStay}, done.failureCallback());
             },
         .update = [](const FMasterDto &merged, const FMasterDto &current,
                      const auto &saved) { mergeAndSaveEdits(merged, current, saved, saved.failureCallback()); }};

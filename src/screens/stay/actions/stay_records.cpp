@@ -99,7 +99,7 @@ void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
                                                 DateUtils::format(call.times), QString::number(lifetime), saved);
 }
 
-// `roomAndGuest` is the beginning of the calls' text, such as "301 Smith".
+// `roomAndGuest` is the current room and name, such as "301 Smith".
 void fetchWakeUpCalls(Num stay, const QString &roomAndGuest, const ListCallback &rows)
 {
     const auto showCalls = [=](QList<AlarmClock> calls) {
@@ -162,7 +162,8 @@ void fetchPastRoomChecks(const FMasterDto &stay, const ListCallback &rows)
         rows(toVariantRows(checks));
     };
     constexpr auto pastChecks = "s";
-    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql({}, pastChecks, {},
+    const TextOrNull alwaysNull, anyDay;
+    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(alwaysNull, pastChecks, anyDay,
                                                                   {UserManager::sessionContext(), showChecksOfStay});
 }
 
@@ -179,9 +180,10 @@ void fetchCoupons(const FMasterDto &stay, const ListCallback &rows)
     const auto showCoupons = [rows](const Container &answer) { rows(answer.results); };
     constexpr int couponsOfCard = 2, validCoupons = 0;
     constexpr auto firstPage = "1", pageSize = "50";
+    const QString anyStatus, anyCode;
     CouponFacadeService::findCouponDetailByMerMemberId(UserManager::getHotelGroupId(), base.innerCardId.toString(),
-                                                       couponsOfCard, validCoupons, {}, {}, firstPage, pageSize,
-                                                       {UserManager::sessionContext(), showCoupons});
+                                                       couponsOfCard, validCoupons, anyStatus, anyCode, firstPage,
+                                                       pageSize, {UserManager::sessionContext(), showCoupons});
 }
 
 void checkAndUseCoupon(const FMasterDto &stay, const QVariant &coupon, const CompletionHandler &done)
@@ -195,8 +197,10 @@ void checkAndUseCoupon(const FMasterDto &stay, const QVariant &coupon, const Com
             TheAlert::show(error);
             return;
         }
+        const TextOrNull noDay;
+        const QString noRemark, alwaysNull, alwaysBackUse("BACKUSE");
         CouponFacadeService::saveCouponUse({number}, value(coupon, "couponCode").toString(), base.memberNo, base.rmtype,
-                                           base.ratecode, {}, {}, {}, {}, "BACKUSE", done);
+                                           base.ratecode, noDay, noRemark, alwaysNull, alwaysNull, alwaysBackUse, done);
     };
     FCommonFacadeService::listBySyslistMeta("listCouponDetailByCon", bindSqlValues(u"a.no = ?", {number}),
                                             {UserManager::sessionContext(), useCoupon}, done.failureCallback());

@@ -30,7 +30,8 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefi
 
 void StayRecordListTile::opened()
 {
-    isCloseMode = stay->isHistory() || !listDefinition.createPrefilledRow;
+    const bool isReadOnly = stay->isHistory() || !listDefinition.createPrefilledRow;
+    isCloseMode = isReadOnly;
     datagrid->setRows(QVariantList());
     setMode(ADD_MODE);
     reloadRows(FormInput::Keep);
@@ -51,6 +52,7 @@ void StayRecordListTile::reloadRows(FormInput input)
             setListVisible(isCloseMode || !rows.isEmpty());
             return;
         }
+        // The user has added, changed or deleted a row.
         if (listDefinition.writeRowCountToStay)
             stay.applyServerChange(
                 [&](FMasterDto &stay) { listDefinition.writeRowCountToStay(stay, int(rows.size())); });

@@ -87,7 +87,7 @@ void AdvanceReceipt::clearForm()
     failedDepositAmount = 0;
     pendingPaymentText.clear();
     paymentForm->resetForNewPayment(PaymentForm::Deposit);
-    paymentForm->setHoldOrDepositMode(PaymentForm::Deposit);
+    paymentForm->setHoldOrDepositMode(PaymentForm::Deposit); // also selects the button
 }
 
 QString AdvanceReceipt::enteredDepositNotTakenWarning() const
@@ -110,8 +110,9 @@ void AdvanceReceipt::opened()
     const auto &sta = stay->masterBase.sta;
     const bool acceptsDeposits =
         !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
-    for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
-        setLocked(field, "closed", !acceptsDeposits);
+    const QString anyName;
+    for (auto *partOfForm : findChildren<QWidget *>(anyName, Qt::FindDirectChildrenOnly))
+        setLocked(partOfForm, "closed", !acceptsDeposits);
     focusPreferredInitialField();
 }
 

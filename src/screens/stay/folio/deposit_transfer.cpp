@@ -57,7 +57,8 @@ void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *ques
         return transferDeposit(stays[0].masterBase.id);
     const auto chooseStay = [=] {
         auto *panel = new DepositRecipientPanel(stays);
-        panel->open(nullptr, {login, transferDeposit});
+        QWidget *const noAnchor = nullptr;
+        panel->open(noAnchor, {login, transferDeposit});
         TypeAhead::requireReading(panel); // a second Enter would choose the first guest
     };
     // If more guests are expected, the first one would get the whole deposit. The default answer is No then, so that a

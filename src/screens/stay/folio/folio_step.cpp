@@ -100,6 +100,8 @@ const QList<GridColumn> reservationRoomColumns{
     {.field = "balance", .title = "balance", .width = 95, .text = balanceOfRoomRow},
     createPostingTimeColumn(120)};
 
+constexpr int maxViewButtonWidth = 90;
+
 int pageSize()
 {
     const int size = optionValue("account", "list_account_records_f").toInt();
@@ -111,9 +113,9 @@ int pageSize()
 CheckinInfo::CheckinInfo(ShownStay &stay)
     : StayScreenStep(stay)
     , folioActions(new ContextActionList<ShownFolio>(this, allFolioActions(), [this] { return shownFolio(); }))
-    , allBtnBar(new SingleChoiceButtonBar({"arr_all_eff"}, 90))
+    , allBtnBar(new SingleChoiceButtonBar({"arr_all_eff"}, maxViewButtonWidth))
     , curRmBtnBar(new SingleChoiceButtonBar)
-    , typeBtnBar(new SingleChoiceButtonBar({"house_cate_detail_arr"}, 90))
+    , typeBtnBar(new SingleChoiceButtonBar({"house_cate_detail_arr"}, maxViewButtonWidth))
     , folioGrid(new Grid)
     , pageBar(new PageBar(folioGrid, pageSize()))
     , outdatedFolioWarning(new QLabel)
@@ -255,26 +257,36 @@ void CheckinInfo::selectChangedLinesAndReload(const QList<Num> &ids)
 {
     const auto alreadySelectedCount =
         std::ranges::count_if(selectedLines, [&](const auto &line) { return ids.contains(line.id); });
-    const bool areAllNew = alreadySelectedCount == 0;
-    // Selects the lines that were just posted. In a grouped view, doesn't select them: they would only become
-    // visible when the user switches to single lines, and would then look like the user's selection.
-    const bool selectsChangedLines = !areAllNew || folioLineGrouping() == SingleLines;
-    lineIdsToReselect = selectsChangedLines ? ids : QList<Num>();
-    if (!areAllNew && ids.size() > 1) // the payment for these lines would be in another group
-        typeBtnBar->setSelectedIndex(SingleLines);
-    if (folioLineGrouping() == SingleLines && !ids.isEmpty()) {
-        // If the user has paid the selected lines, `ids` contains these lines and the payment. They are all selected
-        // now, and still count as selected by the user.
-        const bool wereAllSelected = alreadySelectedCount == ids.size();
-        isDefaultSelection = areAllNew || (isDefaultSelection && wereAllSelected);
-        // "Reverse" or "Transfer" must not apply to the line selected before while the new one is being loaded.
-        if (areAllNew) {
-            const QSignalBlocker blocker(folioGrid);
-            folioGrid->clearSelection();
-            handleLineSelectionChanged();
-        }
-    }
+    if (alreadySelectedCount == 0)
+        selectPostedLines(ids);
+    else
+        keepChangedLinesSelected(ids, alreadySelectedCount == ids.size());
     reloadWhileKeysWait();
+}
+
+// Selects the lines that were just posted, unless the view is grouped. There, they would only become visible when the
+// user switches to single lines, and would then look like the user's selection.
+void CheckinInfo::selectPostedLines(const QList<Num> &ids)
+{
+    lineIdsToReselect = folioLineGrouping() == SingleLines ? ids : QList<Num>();
+    if (lineIdsToReselect.isEmpty())
+        return;
+    isDefaultSelection = true;
+    // "Reverse" or "Transfer" must not apply to the line selected before while the new one is being loaded.
+    const QSignalBlocker blocker(folioGrid);
+    folioGrid->clearSelection();
+    handleLineSelectionChanged();
+}
+
+// If the user has paid the selected lines, `ids` contains these lines and the payment. They are all selected now, and
+// count as selected by the user.
+void CheckinInfo::keepChangedLinesSelected(const QList<Num> &ids, bool wereAllSelected)
+{
+    lineIdsToReselect = ids;
+    if (ids.size() > 1) // the payment for these lines would be in another group
+        typeBtnBar->setSelectedIndex(SingleLines);
+    if (folioLineGrouping() == SingleLines)
+        isDefaultSelection = isDefaultSelection && wereAllSelected;
 }
 
 // Reloads the list after a change. Keys wait until it is loaded. Otherwise, a second "Split" would use the line's

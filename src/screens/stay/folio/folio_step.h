@@ -42,6 +42,8 @@ private:
     FolioLineGrouping folioLineGrouping() const;
     void reloadFolioWithDefaultView();
     void selectChangedLinesAndReload(const QList<Num> &ids);
+    void selectPostedLines(const QList<Num> &ids);
+    void keepChangedLinesSelected(const QList<Num> &ids, bool wereAllSelected);
     void reloadWhileKeysWait();
     void moveFocusToList();
     void selectDefaultFolioView();

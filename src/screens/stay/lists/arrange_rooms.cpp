@@ -22,22 +22,22 @@
 namespace {
 
 // Returns the name of the room's guest. If no name was entered yet, returns that of the reservation.
-QVariant guestOrBookerName(const QVariantList &lines, const QVariant &room)
+QVariant guestOrBookerName(const QVariantList &rows, const QVariant &room)
 {
     const auto name = value(room, "name").toString();
     if (!name.isEmpty())
         return name;
     const auto blockId = value(room, "masterRsvSrcId").toString();
-    const auto line = std::ranges::find(lines, blockId, StayLists::reservationBlockId);
-    return line == lines.end() ? name : value(*line, "username");
+    const auto row = std::ranges::find(rows, blockId, StayLists::reservationBlockId);
+    return row == rows.end() ? name : value(*row, "username");
 }
 
-// Fetches all rooms of the blocks to which the lines belong.
-void fetchRoomsOfBlocks(const QVariantList &lines, const Callback<QList<ResrvListDto>> &done)
+// Fetches all rooms of the blocks to which the rows belong.
+void fetchRoomsOfBlocks(const QVariantList &rows, const Callback<QList<ResrvListDto>> &done)
 {
     QStringList blocks;
-    for (const auto &line : lines)
-        blocks << StayLists::reservationBlockId(line);
+    for (const auto &row : rows)
+        blocks << StayLists::reservationBlockId(row);
     FMasterFacadeService::listDetailResrvListDtoByRsvSrcs(blocks, done);
 }
 
@@ -58,10 +58,10 @@ QWidget *createAvailableRoomNumberEditor(QWidget *parent, const QVariant &room)
     return roomNumberInput;
 }
 
-void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback<> &proceed)
+void ArrangeRooms::openForReservations(const QVariantList &rows, const Callback<> &proceed)
 {
-    auto reservations = lines;
-    reservations.removeIf([](const QVariant &line) { return !StayLists::canAssignRoomsToStay(line); });
+    auto reservations = rows;
+    reservations.removeIf([](const QVariant &row) { return !StayLists::canAssignRoomsToStay(row); });
     const auto openWithRooms = [reservations, proceed](const QList<ResrvListDto> &rooms) {
         const auto selected = StayLists::findSelectedReservedRooms(reservations, rooms);
         if (!selected.rooms.isEmpty())
@@ -74,9 +74,9 @@ void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback
     fetchRoomsOfBlocks(reservations, {UserManager::sessionContext(), openWithRooms});
 }
 
-ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms)
+ArrangeRooms::ArrangeRooms(const QVariantList &rows, const QList<ResrvListDto> &rooms)
     : AbstractWnd("resrv_arrange")
-    , reservationRows(lines)
+    , reservationRows(rows)
     , reservedRoomGrid(new Grid({{"rmtype", "room_type", 90},
                                  {.field = "rmno",
                                   .title = "room_no",
@@ -86,7 +86,7 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                                  {.field = "name",
                                   .title = "name",
                                   .width = 150,
-                                  .text = [lines](const QVariant &room) { return guestOrBookerName(lines, room); }},
+                                  .text = [rows](const QVariant &room) { return guestOrBookerName(rows, room); }},
                                  {"arr", "arr_date", 130},
                                  {"dep", "dep_date", 130}}))
 {
@@ -197,8 +197,8 @@ void ArrangeRooms::letServerChooseNumbers(const QList<ResrvListDto> &rooms)
 
 void ArrangeRooms::reportUnassignedCountAndClose()
 {
-    const auto reportUnassignedCount = [lines = reservationRows](const QList<ResrvListDto> &rooms) {
-        const auto selectedRooms = StayLists::findSelectedReservedRooms(lines, rooms).rooms;
+    const auto reportUnassignedCount = [rows = reservationRows](const QList<ResrvListDto> &rooms) {
+        const auto selectedRooms = StayLists::findSelectedReservedRooms(rows, rooms).rooms;
         const auto [total, withNumber] = countUncancelledRooms(selectedRooms);
         if (withNumber < total)
             TheAlert::show(Language::text("resrv_rooms_arranged", total, withNumber));

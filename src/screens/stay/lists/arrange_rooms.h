@@ -16,11 +16,11 @@ class ArrangeRooms : public AbstractWnd
     Q_OBJECT
 
 public:
-    // `lines` are rows of a list of reservations. `proceed` is called when the window is closed.
-    static void openForReservations(const QVariantList &lines, const Callback<> &proceed);
+    // `rows` come from a list of reservations. `proceed` is called when the window is closed.
+    static void openForReservations(const QVariantList &rows, const Callback<> &proceed);
 
 private:
-    ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);
+    ArrangeRooms(const QVariantList &rows, const QList<ResrvListDto> &rooms);
     void showRooms(const QList<ResrvListDto> &rooms);
     // Shows the server's current rooms if a number has changed. Otherwise, keeps the numbers that the user has entered.
     void showRoomsIfChanged(const QList<ResrvListDto> &roomsOfBlocks);

@@ -90,8 +90,8 @@ QString arrivalAndHoldTimeText(const QVariant &row)
 
 constexpr auto balanceSqlExpression = "a.charge-a.pay"; // the expression by which the server sorts
 
-// Returns the columns that the lists can have, by the first part of the text key for their title. The second part
-// depends on the list: a new column needs a text for each list that shows it, such as `sex_gridColumn_vy_now_inlive`.
+// Returns the columns that the lists can have. Their titles have text keys such as `sex_gridColumn_vy_now_inlive`: the
+// part before "_vy_" is the column's key here, and the rest is the list. So a new column needs a text for each list.
 const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
 {
     using namespace FrontDesk;
@@ -463,7 +463,7 @@ DetailDataGridClient::DetailDataGridClient()
 
 static void fetchStayListPage(List list, const ListQuery &query, const Callback<Container> &show)
 {
-    QString order;
+    QString order; // must begin with a condition, see listReserve1()
     if (!query.sortedBy.isEmpty())
         order = QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
     const auto conditions = buildQuery(list, query.fields, DateUtils::bizDate.value().date());

@@ -68,7 +68,7 @@ struct ReservedStaysCheckIn
     void sendCheckIn() const;
 
     Num reservation;
-    QList<CheckIns::SeenStay> seenStays; // as the user knows them; after a question, with the changes that it named
+    QList<CheckIns::SeenStay> seenStays; // as the user knows them from the screen and the questions
     StayQuestions questions;
     Callback<std::optional<FMasterDto>> done;
     Callback<Fault> failed;

@@ -40,9 +40,9 @@ std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUp(const Chan
 
 void StayChangeFollowUp::loadStaysAndRun()
 {
-    storedTask.releaseClaim();
     change.isConfirmedByServer = true;
     change.sentAt = QDateTime::currentDateTime();
+    storedTask.releaseClaim(); // because the follow-up is now stored again, with the new time
     storeFollowUp(change)->runFollowUpForSucceededChanges();
 }
 

@@ -113,7 +113,8 @@ QVariantMap editableValuesByRecordAndField(const FMasterDto &stay)
     return values;
 }
 
-// Returns an error message if the user has edited a guest whom a colleague has removed or replaced meanwhile.
+// Returns an error message if the user has edited a guest whom a colleague has removed or replaced meanwhile. Takes
+// copies, because findGuestInStay() only accepts stays that may be changed.
 QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMasterDto current)
 {
     for (const auto &guest : QList<FMasterDto>{edited} + edited.masterLiveList) {
@@ -257,7 +258,8 @@ struct StayEditsMerge
     Callback<FMasterDto, FMasterDto> proceed; // receives the merged stay and the server's version
     Callback<Fault> failed, declined;
 
-    FMasterDto merged{}, current{}; // the merged stay and the server's version
+    // The result of the latest merge.
+    FMasterDto merged{}, current{};
     QList<RoomDemand> additionalRooms{};
     qsizetype previouslyConfirmedCount = 0; // number of questions that the user had confirmed before this merge
 };
@@ -269,7 +271,7 @@ struct StayEditsMerge
 // these must not overwrite a colleague's change.
 void StayEditsMerge::mergeWithServer()
 {
-    if (edited.isNew()) {
+    if (edited.isNew()) { // the server has no version yet
         merged = edited;
         current = loaded;
         return confirmPastDeparture();

@@ -21,7 +21,7 @@ StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
 {
     connect(PoliceReportQueue::instance(), &PoliceReportQueue::reportSent, this, [this](const PoliceReport &report) {
         if (report.flag == MasterUtil::CHECK_IN)
-            sentPoliceReports << report;
+            sentCheckInReports << report;
     });
 }
 
@@ -75,7 +75,7 @@ void StaySave::saveInExistingOrNewStay(const std::optional<FMasterDto> &serverSt
 
 FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
 {
-    for (const auto &report : sentPoliceReports) {
+    for (const auto &report : sentCheckInReports) {
         auto *guest = StayDesk::findGuestInStay(answer, Num(report.masterId.toDouble()));
         if (!guest || guest->masterGuest.idNo != report.idNo || guest->masterBase.isSend == u'T')
             continue;

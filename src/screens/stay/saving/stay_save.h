@@ -61,5 +61,5 @@ private:
 
     FMasterDto stay, loaded;
     bool hasRetried = false;
-    QList<PoliceReport> sentPoliceReports; // reports that were sent since the save began
+    QList<PoliceReport> sentCheckInReports; // reports to the police that were sent since the save began
 };

@@ -41,8 +41,11 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
     if (isOptionOn("interface", "send_to_police"))
         reportGuestsToLocalPoliceSystem(todo.guestsForLocalPoliceReport);
     saveDocumentImage(after);
-    if (todo.needsDeposit)
-        FMasterFacadeService::updateAbstractMasterBase.forHotel({base.hotelGroupId, base.hotelId})(base, "F");
+    if (todo.needsDeposit) {
+        // Stores the stay as received, with the mark "deposit required".
+        const QString alwaysF("F");
+        FMasterFacadeService::updateAbstractMasterBase.forHotel({base.hotelGroupId, base.hotelId})(base, alwaysF);
+    }
     showFollowUpNotices(before, after, todo);
     UnregisteredGuests::removeNoticesOfCheckedInGuests(after);
     if (todo.hasCheckedIn) {
@@ -77,6 +80,7 @@ void StaySaveFollowUp::reportGuestsToLocalPoliceSystem(const QList<FMasterDto> &
 void StaySaveFollowUp::sendReportToServerPoliceQueue(const StayDesk::FollowUpTasks::GuestReport &report) const
 {
     const auto id = report.guest.masterBase.id;
+    // Stored before the upload, so that the report is sent even if the program ends.
     const auto sendReport = PoliceReporting::storeReportAndReturnSender(report.eventCode, id);
     const auto photo = scannedGuestsByIdNo.value(report.guest.masterGuest.idNo).pic;
     if (photo.isEmpty())
@@ -147,7 +151,8 @@ static void checkMessagingAccounts(const FMasterDto &stay, const QList<FMasterDt
 {
     QVariantList cardNos;
     for (const auto &guest : guests)
-        cardNos << (guest.masterBase.memberNo.isEmpty() ? QVariant() : guest.masterBase.memberNo);
+        cardNos << (guest.masterBase.memberNo.isEmpty() ? QVariant()
+                                                        : guest.masterBase.memberNo); // null without a card
     // `areLinked` tells for each card number whether the member has a messaging account.
     const auto showUnlinkedGuests = [stay, guests](const QVariantList &areLinked) {
         QStringList names;

@@ -71,7 +71,8 @@ static void scheduleOutcomeCheck(const Fault &fault)
         ScheduledOutcomeCheck::latestAttempts[sent.subject] = sent;
         if (isCheckScheduled)
             continue;
-        // Deleted right before the check, so that the check can schedule the next one, or on logout.
+        // Its destructor removes the entry from `latestAttempts`. It runs right before the check, so that this can
+        // schedule the next one, or on logout, when the waiting function is deleted.
         auto scheduledCheck = std::make_shared<ScheduledOutcomeCheck>(sent.subject);
         PendingTask::retryLater([scheduledCheck]() mutable {
             const auto latestAttempt = ScheduledOutcomeCheck::latestAttempts.value(scheduledCheck->subject);
