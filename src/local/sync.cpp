@@ -147,15 +147,15 @@ QString storeTableIfNewer(const QString &path, const QByteArray &compressed, con
     });
 }
 
-// Runs `work` in a background thread, then `then` in the main thread.
+// Runs `work` in a background thread, then `then` in the main thread, with the error text that `work` has returned.
 void runInBackground(const std::function<QString()> &work, const std::function<void(const QString &error)> &then)
 {
-    // instance() creates the cache object at the first call, so it must be called here, in the main thread. `then` runs
-    // in the thread to which this object belongs.
+    // invokeMethod() needs an object that belongs to the main thread. instance() may create this object, so it is
+    // called here and not in the background thread.
     QThreadPool::globalInstance()->start(
-        [work, then, cache = CodeTableCache::instance(), action = UserActionId::current()] {
+        [work, then, objectInMainThread = CodeTableCache::instance(), action = UserActionId::current()] {
             const QString error = work();
-            QMetaObject::invokeMethod(cache, [error, then, action] {
+            QMetaObject::invokeMethod(objectInMainThread, [error, then, action] {
                 const UserActionScope actionScope(action);
                 if (error.isEmpty())
                     CodeTableCache::invalidate();
@@ -164,7 +164,7 @@ void runInBackground(const std::function<QString()> &work, const std::function<v
         });
 }
 
-// Called in the background thread. The object may be destroyed meanwhile.
+// Called in the background thread. The SyncDBUtil may be destroyed meanwhile.
 void emitProgress(const QPointer<SyncDBUtil> &sync, int percent)
 {
     QMetaObject::invokeMethod(CodeTableCache::instance(), [sync, percent] {
@@ -179,6 +179,14 @@ QList<CodeCache> tableTimestamps(const HotelIds &hotel)
                                                      {hotel.group.toDouble(), hotel.hotel.toDouble()});
 }
 
+void requestAllCodeTablesAfterError(const QString &error)
+{
+    if (error.isEmpty())
+        return;
+    qWarning().noquote() << error;
+    requestAllCodeTables();
+}
+
 } // namespace
 
 void SyncDBUtil::selectHotelDatabase(const QString &hotelCode, bool training)
@@ -191,13 +199,24 @@ void SyncDBUtil::selectHotelDatabase(const QString &hotelCode, bool training)
         return;
     // Older versions of the program have stored the data of all hotels in one file. The hotel's new file is a copy of
     // it, because it also contains the messages that the user has received.
-    if (auto &oldDatabase = Database::of(QStringLiteral("Ostrel.db")); !training && !QFile::exists(path)) {
+    auto &oldDatabase = Database::of(QStringLiteral("Ostrel.db"));
+    const bool isFirstUseOfHotel = !training && !QFile::exists(path);
+    if (isFirstUseOfHotel) {
+        // Moves the latest changes from the write-ahead log to the file, so that they are copied, too.
         oldDatabase.execute(QStringLiteral("PRAGMA wal_checkpoint(TRUNCATE)"));
         QFile::copy(oldDatabase.path, path);
     }
     Database::setMainFile(file);
     CodeTableCache::invalidate();
 }
+
+// Describes which tables were requested, and where they are stored.
+struct SyncDBUtil::TableRequest
+{
+    QString databasePath;
+    bool fetchesAll;
+    QString trainingMode; // the value for LAST_IS_TRAIN
+};
 
 void SyncDBUtil::run()
 {
@@ -213,14 +232,28 @@ void SyncDBUtil::run()
     for (const auto &timestamp : tableTimestamps({}))
         times.insert(timestamp.entityName, timestamp.modifyDatetime);
     const QString trainingMode = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
-    const bool wasOtherMode = getItem(LAST_IS_TRAIN) != trainingMode; // the tables may be from the other database
-    const bool fetchesAll = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || wasOtherMode;
+    const bool hasTrainingModeChanged = getItem(LAST_IS_TRAIN) != trainingMode; // training has its own tables
+    const bool fetchesAll = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || hasTrainingModeChanged;
     if (fetchesAll)
-        requestAllCodeTables(); // is reset when all tables are stored
+        requestAllCodeTables(); // stays set until all tables are stored
 
-    const auto finish = [self = QPointer(this), fetchesAll, trainingMode](const QString &error) {
-        if (fetchesAll && error.isEmpty()) {
-            setItem(LAST_IS_TRAIN, trainingMode);
+    const TableRequest request{database.path, fetchesAll, trainingMode};
+    const QVariant timesOfLocalTables = fetchesAll ? QVariant() : QVariant(times);
+    CodeCacheFacadeService::listCompressedCache(
+        timesOfLocalTables, {this, [this, request](const QByteArray &compressed) { storeReply(request, compressed); }},
+        {this, &SyncDBUtil::handleFault});
+}
+
+void SyncDBUtil::storeReply(const TableRequest &request, const QByteArray &compressed)
+{
+    const QPointer self(this);
+    const auto store = [=] {
+        const auto reportProgress = [self](int percent) { emitProgress(self, percent); };
+        return storeTables(request.databasePath, compressed, request.fetchesAll, reportProgress);
+    };
+    const auto finish = [=](const QString &error) {
+        if (request.fetchesAll && error.isEmpty()) {
+            setItem(LAST_IS_TRAIN, request.trainingMode);
             setItem(DB_BUILD_FLAG, "false");
         }
         if (self && error.isEmpty())
@@ -228,17 +261,14 @@ void SyncDBUtil::run()
         else if (self)
             Q_EMIT self->syncFailed(error + u'\n' + Language::text("synchronize_error"));
     };
-    const auto storeReply = [=, self = QPointer(this), path = database.path](const QByteArray &compressed) {
-        const auto reportProgress = [self](int percent) { emitProgress(self, percent); };
-        runInBackground([=] { return storeTables(path, compressed, fetchesAll, reportProgress); }, finish);
-    };
-    const auto reportFault = [this](const Fault &fault) {
-        // The usual message for a lost reply asks the user to check whether data was saved. Here, nothing was to be
-        // saved, so the message only says that the server can't be reached.
-        Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault));
-    };
-    const QVariant timesOfLocalTables = fetchesAll ? QVariant() : QVariant(times);
-    CodeCacheFacadeService::listCompressedCache(timesOfLocalTables, {this, storeReply}, {this, reportFault});
+    runInBackground(store, finish);
+}
+
+void SyncDBUtil::handleFault(const Fault &fault)
+{
+    // The usual message for a lost reply asks the user to check whether data was saved. Here, nothing was to be saved,
+    // so the message only says that the server can't be reached.
+    Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault));
 }
 
 bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime)
@@ -251,17 +281,11 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
     if (!type || localTimestamp == timestamps.end() || modifyDatetime <= localTimestamp->modifyDatetime)
         return false;
 
-    const auto fetchAllTablesAfterError = [](const QString &error) {
-        if (!error.isEmpty()) {
-            qWarning().noquote() << error;
-            requestAllCodeTables();
-        }
-    };
     const auto storeReply = [=, path = Database::getInstance().path](const QByteArray &compressed) {
         runInBackground([=] { return storeTableIfNewer(path, compressed, *type, hotel, modifyDatetime); },
-                        fetchAllTablesAfterError);
+                        requestAllCodeTablesAfterError);
     };
-    const auto handleFault = [=](const Fault &fault) { fetchAllTablesAfterError(faultText(fault)); };
+    const auto handleFault = [](const Fault &fault) { requestAllCodeTablesAfterError(faultText(fault)); };
     const QDateTime since; // invalid: fetches all rows
     CodeCacheFacadeService::findCompressedCache(since, entityName, {CodeTableCache::instance(), storeReply},
                                                 {CodeTableCache::instance(), handleFault});

@@ -26,4 +26,9 @@ Q_SIGNALS:
     void syncSuccess();
     // The program can go on with the old tables.
     void syncFailed(const QString &message);
+
+private:
+    struct TableRequest;
+    void storeReply(const TableRequest &request, const QByteArray &compressed);
+    void handleFault(const Fault &fault);
 };
