@@ -63,7 +63,8 @@ std::optional<SysListMeta> getSysListMetaByCode(const QString &code)
 std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const QString &filter, const HotelIds &hotel)
 {
     const auto specificHelp = getSysHelp(key, hotel);
-    const auto help = specificHelp ? specificHelp : getSysHelp("codebase_help", hotel);
+    const QString helpForSimpleCodeLists = "codebase_help";
+    const auto help = specificHelp ? specificHelp : getSysHelp(helpForSimpleCodeLists, hotel);
     if (!help)
         return {};
     CodeInputExDto answer;

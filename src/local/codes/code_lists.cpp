@@ -24,9 +24,9 @@ QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode)
     return getCodeBaseByParentCodeAndFileSql(parentCode);
 }
 
-QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &condition)
+QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &additionalCondition)
 {
-    return findCodeRowsByCondition<CodeBase>(QLatin1String("parentCode = ? AND isHalt = 'F' ") + condition +
+    return findCodeRowsByCondition<CodeBase>(QLatin1String("parentCode = ? AND isHalt = 'F' ") + additionalCondition +
                                                  QLatin1String(" ORDER BY listOrder, id"),
                                              {parentCode});
 }
@@ -54,8 +54,8 @@ QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QStr
 
 QList<CodeCountry> getCodeCountry(const QString &condition)
 {
-    const QLatin1String allRows("1 ");
-    return findCodeRowsByCondition<CodeCountry>(allRows + condition);
+    const QLatin1String alwaysTrue("1 "); // `condition` begins with "AND"
+    return findCodeRowsByCondition<CodeCountry>(alwaysTrue + condition);
 }
 
 QString getLanguageByCountry(const QString &code)
@@ -104,6 +104,7 @@ QList<CodeBase> getRoomFeature()
 
 CardLevel getCardLevelExtraInfo(const QString &code)
 {
+    // Finds the card levels of all hotels in the group, unlike findCodeRowByCondition().
     return CodeTableCache::findRows<CardLevel>("hotelGroupId = ? AND code = ?", {HotelIds().group.toDouble(), code})
         .value(0);
 }

@@ -31,12 +31,12 @@ QList<CodeBase> getRoomFeature();
 // Searches all hotels of the group. Returns an empty record for an unknown code.
 CardLevel getCardLevelExtraInfo(const QString &code);
 
-// Return the name of a cashier shift. For an unknown shift, getCashierByCode() returns "error", and getCashierDes()
-// returns the code.
+// Return the name of a shift, not of a cashier. For an unknown shift, getCashierByCode() returns "error", and
+// getCashierDes() returns the code.
 QString getCashierByCode(const QString &code);
 QString getCashierDes(const QString &code);
 
-// Evaluates an SQL expression. Returns an invalid QVariant if it fails.
+// Evaluates a single SQL expression, not a script. Returns an invalid QVariant if it fails.
 QVariant execSqlScript(const QString &expression);
 
 } // namespace LocalDBUtil

@@ -53,7 +53,7 @@ struct SysOption : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,catalog,item")
     FIELDS(QString, "", catalog, item)
-    FIELDS(QString, "''", setValue, defValue, licCode, descript, descriptEn, remark)
+    FIELDS(QString, "''", setValue, defValue, licCode, descript, descriptEn, remark) // two apostrophes in a new record
     FIELDS(QString, "F", isMod, isHalt)
     FIELD(QString, ctrlStr, "10")
     FIELD(int, listOrder, 0)

@@ -14,6 +14,7 @@ QString codeBaseDescriptToCode(const QString &parentCode, const QString &text);
 
 // Translates a code of "room_type", "sales_man" or "company_base", for example. Returns an unknown code as it is.
 QString translateToLocalLanguage(const QString &catalog, const QString &code);
+// The same for several codes, which are separated by ",".
 QString translateToCNMul(const QString &catalog, const QString &codes);
 
 } // namespace MivoUtil

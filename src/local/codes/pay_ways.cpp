@@ -22,10 +22,11 @@ struct CodeTagDigitsByStayStage
     int positionInCodeTag;
     char digitValueBeforeArrival, digitValueDuringStay, digitValueAtDeparture;
 };
+constexpr char noDigit = 0; // the payment method has no code of its own for this stage
 constexpr CodeTagDigitsByStayStage cashDigitsInCodeTag{"cash", CashPosition, '1', '2', '3'},
     bankCardDigitsInCodeTag{"card", BankCardPosition, '3', '4', '5'},
     chequeDigitsInCodeTag{"cheque", ChequeOrTransferPosition, '6', '7', '8'},
-    internalTransferDigitsInCodeTag{"transfer", ChequeOrTransferPosition, '1', 0, 0};
+    internalTransferDigitsInCodeTag{"transfer", ChequeOrTransferPosition, '1', noDigit, noDigit};
 // These digits don't depend on the stage of the stay.
 constexpr QChar preAuthorisationDigit = u'5', terminalPaymentDigit = u'6';
 
@@ -52,19 +53,23 @@ bool isReceivablePayment(const CodeTransaction &code)
     return paymentKindByPostingCategory(code) == PaymentKind::ReceivableAccount;
 }
 
+// Payments have an arrangeCode such as "98", and charges a smaller one such as "10". They are compared as texts, so "%"
+// is an ordinary character here.
+constexpr QLatin1String activePaymentsCondition{"isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' "};
+constexpr QLatin1String activeChargesCondition{"isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' "};
+
 QList<CodeTransaction> activePaymentCodes(const QString &order, bool excludesCheckoutOnlyPayments = false)
 {
     return findCodeRowsByCondition<CodeTransaction>(
-        QLatin1String("isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' ") +
+        activePaymentsCondition +
         (excludesCheckoutOnlyPayments ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) +
         QLatin1String("ORDER BY ") + order);
 }
 
 void useCodeForAllStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
 
-// Uses the code for all stages, except if it is a pre-authorisation, which reserves an amount on the guest's bank card.
-// It can't be made at check-out. During the stay, it is completed with a transaction code for bank cards if `code`
-// refers to one, otherwise with `code` itself.
+// Uses the code for all stages, except if it is a pre-authorisation. This only reserves an amount on the guest's bank
+// card, so it can't be made at check-out. During the stay, another code charges the reserved amount, if there is one.
 void useCodeForAllowedStages(PayWay &way, const CodeTransaction &code, bool excludesCheckoutOnlyPayments)
 {
     useCodeForAllStages(way, code);
@@ -72,9 +77,10 @@ void useCodeForAllowedStages(PayWay &way, const CodeTransaction &code, bool excl
         return;
     way.outTa.reset();
     for (const auto &other : activePaymentCodes("rowid", excludesCheckoutOnlyPayments)) {
+        const bool chargesReservedAmount = other.code == code.extraCategroy1;
         const bool isForCardDuringStay =
             codeTagDigit(other, BankCardPosition) == bankCardDigitsInCodeTag.digitValueDuringStay;
-        if (other.code == code.extraCategroy1 && isForCardDuringStay)
+        if (chargesReservedAmount && isForCardDuringStay)
             way.inTa = other;
     }
 }
@@ -137,29 +143,32 @@ QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, cons
 {
     const bool allowsTerminal = areTerminalPaymentsAllowed(filter),
                allowsMemberCards = areMemberCardPaymentsAllowed(filter);
+    const bool allowsOnlyBankCards = filter.includesPreAuthorisations && !filter.includesOrdinaryPayments;
+    const bool isForSingleModule = filter.scope.size() == 1; // several letters mean all modules
     const QString excludedScanPayCode = filter.includesAlipay ? QString() : ScanPayUtils::getAlipayPayCode();
     const QStringList forbidden = paymentCodesForbiddenForUser();
     auto codes = activePaymentCodes(order, filter.excludesCheckoutOnlyPayments);
     codes.removeIf([&](const CodeTransaction &code) {
         const auto kind = paymentKindByPostingCategory(code);
         const bool isReceivable = kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable;
-        const bool isExcludedPreAuthorisation =
-            !filter.includesPreAuthorisations && codeTagDigit(code, PreAuthorisationPosition) != u'0';
-        const bool isExcludedOrdinaryPayment =
-            filter.includesPreAuthorisations && !filter.includesOrdinaryPayments && code.catDept != u'T';
-        const bool isForOtherModule =
-            filter.scope.size() == 1 && !code.appScope.contains(filter.scope, Qt::CaseInsensitive);
-        return isExcludedPreAuthorisation || isExcludedOrdinaryPayment || isForOtherModule ||
-               (!allowsMemberCards && isMemberCardPayment(code)) || (!filter.includesReceivables && isReceivable) ||
-               (!filter.includesTbaCategory && kind == PaymentKind::PostingCategoryTba) ||
-               (!allowsTerminal && isTerminalPayment(code)) ||
-               (!excludedScanPayCode.isEmpty() && code.code == excludedScanPayCode) || forbidden.contains(code.code);
+        const bool isPreAuthorisationOrTerminalPayment = codeTagDigit(code, PreAuthorisationPosition) != u'0';
+        const bool requiresBankCard = code.catDept == u'T';
+        const bool isExcludedKind = (!filter.includesPreAuthorisations && isPreAuthorisationOrTerminalPayment) ||
+                                    (allowsOnlyBankCards && !requiresBankCard) ||
+                                    (!allowsMemberCards && isMemberCardPayment(code)) ||
+                                    (!filter.includesReceivables && isReceivable) ||
+                                    (!filter.includesTbaCategory && kind == PaymentKind::PostingCategoryTba) ||
+                                    (!allowsTerminal && isTerminalPayment(code));
+        const bool isForOtherModule = isForSingleModule && !code.appScope.contains(filter.scope, Qt::CaseInsensitive);
+        const bool isExcludedCode =
+            (!excludedScanPayCode.isEmpty() && code.code == excludedScanPayCode) || forbidden.contains(code.code);
+        return isExcludedKind || isForOtherModule || isExcludedCode;
     });
     return codes;
 }
 
 template <class Row>
-PayWay toPayWay(const Row &row, const QString &flag)
+PayWay payWayWithoutStageCodes(const Row &row, const QString &flag)
 {
     PayWay way;
     way.code = row.code;
@@ -169,9 +178,9 @@ PayWay toPayWay(const Row &row, const QString &flag)
     return way;
 }
 
-PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
+PayWay payWayWithStageCodes(const CodeTransaction &code, const PaymentFilter &filter)
 {
-    auto way = toPayWay(code, QStringLiteral(""));
+    auto way = payWayWithoutStageCodes(code, QStringLiteral(""));
     useCodeForAllowedStages(way, code, filter.excludesCheckoutOnlyPayments);
     return way;
 }
@@ -180,21 +189,26 @@ PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 
 bool receivesMoneyImmediately(const CodeTransaction &code)
 {
-    return !isPreAuthorisation(code) &&
-           codeTagDigit(code, cashDigitsInCodeTag.positionInCodeTag) != cashDigitsInCodeTag.digitValueAtDeparture;
+    const bool mayPayMoneyBack =
+        codeTagDigit(code, cashDigitsInCodeTag.positionInCodeTag) == cashDigitsInCodeTag.digitValueAtDeparture;
+    return !isPreAuthorisation(code) && !mayPayMoneyBack;
 }
 
 QString cashOrChequeKindOfCode(const CodeTransaction &code)
 {
     for (const auto &kind : {cashDigitsInCodeTag, chequeDigitsInCodeTag}) {
         const QChar digit = codeTagDigit(code, kind.positionInCodeTag);
-        if (digit == QLatin1Char(kind.digitValueBeforeArrival) || digit == QLatin1Char(kind.digitValueDuringStay) ||
-            digit == QLatin1Char(kind.digitValueAtDeparture))
+        const bool isCodeForAnyStage = digit == QLatin1Char(kind.digitValueBeforeArrival) ||
+                                       digit == QLatin1Char(kind.digitValueDuringStay) ||
+                                       digit == QLatin1Char(kind.digitValueAtDeparture);
+        if (isCodeForAnyStage)
             return QLatin1String(kind.name);
     }
     return {};
 }
 
+// getPayWay() lists payment methods, getPayWay2() returns a tree of payment categories, and getPayWay3() searches for
+// payment codes.
 QList<PayWay> getPayWay(const PaymentFilter &filter)
 {
     QList<PayWay> ways;
@@ -224,6 +238,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     }
     if (filter.includesPreAuthorisations) {
         PayWay way;
+        // If there are several codes, the last one is used, as in findCodesForStages().
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
             useCodeForAllowedStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
@@ -235,7 +250,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         addIfCodeExists("fy_shua_card_pay", wayWithFirstCode(isTerminalPayment));
     if (areMemberCardPaymentsAllowed(filter)) {
         auto way = wayWithFirstCode(isMemberCardPayment);
-        way.outTa.reset();
+        way.outTa.reset(); // not offered at check-out
         addIfCodeExists("vip_user_saving_card", way);
     }
     if (filter.includesReceivables)
@@ -248,10 +263,11 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
 QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {
     QList<PayWay> tree;
+    // Cash, cheque and receivable account are offered as a whole, so their codes aren't filtered one by one.
     const auto allCodes = activePaymentCodes("listOrder, id", filter.excludesCheckoutOnlyPayments),
                offeredCodes = findAllowedPaymentCodes(filter, "listOrder, id");
     for (const auto &category : getCodeBaseByParentCode("payment_category")) {
-        auto way = toPayWay(category, category.flag);
+        auto way = payWayWithoutStageCodes(category, category.flag);
         if (category.flag == PayWay::Cash) {
             if (filter.includesOrdinaryPayments)
                 findCodesForStages(way, allCodes, cashDigitsInCodeTag);
@@ -262,10 +278,10 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
             if (filter.includesReceivables)
                 useFirstMatchingCode(way, allCodes, isReceivablePayment);
         } else {
-            way.flag = QString();
+            way.flag = QString(); // only the three categories above have one
             for (const auto &code : offeredCodes)
                 if (code.categoryCode == category.code)
-                    way.children.append(toPayWay(code, filter));
+                    way.children.append(payWayWithStageCodes(code, filter));
         }
         if (way.outTa || !way.children.isEmpty())
             tree.append(way);
@@ -278,7 +294,7 @@ QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
     QList<PayWay> ways;
     for (const auto &code : findAllowedPaymentCodes(filter, "rowid"))
         if (code.code.contains(text, Qt::CaseInsensitive))
-            ways.append(toPayWay(code, filter));
+            ways.append(payWayWithStageCodes(code, filter));
     return ways.isEmpty() ? getPayWay2(filter) : ways;
 }
 
@@ -297,15 +313,16 @@ QList<PayWay> suggestPayWays(const QString &input, const PaymentFilter &filter)
 QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requested)
 {
     PaymentFilter filter = requested;
-    // If `includesReceivables` is false, findAllowedPaymentCodes() omits all kinds of payments that charge a receivable
-    // account. This list only omits those of the kind ReceivableAccount.
+    // Without receivables, this list only omits the kind ReceivableAccount. findAllowedPaymentCodes() would also omit
+    // UnsupportedReceivable, so it returns both kinds, and the loop below omits the first.
     filter.includesReceivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
     for (const auto &code : findAllowedPaymentCodes(filter, "listOrder, code")) {
         const bool isKindRequested = requested.includesReceivables || !isReceivablePayment(code);
         if (isKindRequested && code.code.startsWith(text, Qt::CaseInsensitive)) {
-            ways.append(toPayWay(code, QStringLiteral("")));
-            useCodeForAllStages(ways.last(), code);
+            auto way = payWayWithoutStageCodes(code, QStringLiteral(""));
+            useCodeForAllStages(way, code);
+            ways.append(way);
         }
     }
     return ways;
@@ -314,13 +331,13 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requ
 QList<PayWay> getChargeTree(const QString &text)
 {
     QList<PayWay> tree;
-    const auto charges = findCodeRowsByCondition<CodeTransaction>(
-        "isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' ORDER BY listOrder, code");
+    const auto charges =
+        findCodeRowsByCondition<CodeTransaction>(activeChargesCondition + QLatin1String("ORDER BY listOrder, code"));
     for (const auto &category : getCodeBaseByParentCode("revenue_category")) {
-        auto node = toPayWay(category, {});
+        auto node = payWayWithoutStageCodes(category, {});
         for (const auto &code : charges)
             if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
-                auto way = toPayWay(code, PayWay::Charge);
+                auto way = payWayWithoutStageCodes(code, PayWay::Charge);
                 useCodeForAllStages(way, code);
                 way.price = u'0';
                 way.tacode = code.code;

@@ -15,7 +15,7 @@ enum class PaymentKind {
     ReceivableAccount,      // charged to a receivable account
     UnsupportedReceivable,  // other payment codes that charge a receivable account; this program doesn't offer them
     TransferToOtherFolio,   // charged to another folio
-    PostingCategoryTba,     // only offered with PaymentFilter::includesTbaCategory
+    PostingCategoryTba,     // has the posting category "TBA"; only offered with PaymentFilter::includesTbaCategory
     Refund,                 // posted as a negative amount
 };
 PaymentKind paymentKindOf(const CodeTransaction &code);

@@ -3,7 +3,7 @@
 #include <QString>
 
 // Finds the kind of card terminal for a payment. Each payment provider has its own kind, which is identified by one of
-// these constants.
+// these constants. TLPOS is another name for TLPOSBANK.
 namespace PosUtil {
 
 inline constexpr QLatin1String EMPTY{"0"}, FYPOS{"1"}, ICBCMIS{"2"}, TLPOS{"3"}, TLPOSBANK{"3"}, TLPOSWAN{"4"},

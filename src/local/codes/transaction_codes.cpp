@@ -82,7 +82,7 @@ QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filt
     return codes;
 }
 
-QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
+QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool includesPayments)
 {
     QList<PayWay> groups;
     const auto addCategories = [&](const QString &catalogue, const QList<CodeTransaction> &codes, auto categoryField) {
@@ -97,7 +97,7 @@ QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
     };
     const TransactionCodeFilter filter{.includesHidden = !shownOnly};
     addCategories("posting_category", getCodeTransactionCharge(filter), &CodeTransaction::catPosting);
-    if (payments)
+    if (includesPayments)
         addCategories("payment_category", getCodeTransactionPay(filter), &CodeTransaction::categoryCode);
     return groups;
 }
@@ -129,6 +129,7 @@ QString getArCode()
 QString getRMBWayItem(const QString &stage)
 {
     const auto categories = getCodeBaseByParentCode("payment_category");
+    // If there are several categories for cash, the last one is used here, but the first one in getRMBWayItem2().
     for (auto category = categories.rbegin(); category != categories.rend(); ++category)
         if (category->flag == PayWay::Cash)
             return category->code;

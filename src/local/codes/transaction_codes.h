@@ -48,9 +48,9 @@ struct PaymentCodeFilter
 };
 // Returns either the shown or the hidden codes for payments.
 QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filter = {});
-// Returns the categories with their codes as children: posting categories with charges and, if `payments` is true,
-// payment categories with payments.
-QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly = false, bool payments = true);
+// Returns the categories with their codes as children: posting categories with charges and, if `includesPayments` is
+// true, payment categories with payments.
+QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly = false, bool includesPayments = true);
 QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting);
 
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly = false);
@@ -59,7 +59,8 @@ std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &co
 // Returns the code for transfers to accounts receivable, or a null text if there is none.
 QString getArCode();
 
-// Returns the default code for cash. `stage` is "Pre" (before arrival), "In" (during the stay) or "Out" (at departure).
+// Returns the code of the payment category for cash. If there is none, returns the default transaction code for cash.
+// `stage` is "Pre" (before arrival), "In" (during the stay) or "Out" (at departure).
 QString getRMBWayItem(const QString &stage);
 // Returns the payment category for cash, with only its descriptions.
 PayWay getRMBWayItem2();

@@ -13,18 +13,18 @@ QList<const RecordType *> workSheetTableTypes()
 }
 
 // Returns the statuses or buttons that are assigned to a sheet. If there are none, returns those of its top sheet.
-template <class Row, class Choice>
+template <class Row, class Assignment>
 static QList<Row> findStatusesOrButtonsOfWorkSheet(const WorkSheet &sheet, const QList<Row> &topSheetRows,
-                                                   Num Choice::*rowId,
-                                                   const std::function<void(Row &, const Choice &)> &applyChoice)
+                                                   Num Assignment::*rowId,
+                                                   const std::function<void(Row &, const Assignment &)> &apply)
 {
-    const auto choices = CodeTableCache::findRows<Choice>("workSheetId = ?", {sheet.id.toDouble()});
-    if (choices.isEmpty())
+    const auto assignments = CodeTableCache::findRows<Assignment>("workSheetId = ?", {sheet.id.toDouble()});
+    if (assignments.isEmpty())
         return topSheetRows;
     QList<Row> rows;
-    for (const auto &choice : choices)
-        for (auto row : CodeTableCache::findRows<Row>("id = ?", {(choice.*rowId).toDouble()})) {
-            applyChoice(row, choice);
+    for (const auto &assignment : assignments)
+        for (auto row : CodeTableCache::findRows<Row>("id = ?", {(assignment.*rowId).toDouble()})) {
+            apply(row, assignment);
             rows.append(row);
         }
     std::stable_sort(rows.begin(), rows.end(), [](const Row &a, const Row &b) { return a.listOrder < b.listOrder; });
@@ -35,10 +35,12 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
 {
     if (getLoggedInUser().isGroupLogin)
         return {};
+    // "moduno" is the catalogue of modules.
     const bool isKnownModule =
         findCodeRowByCondition<CodeBase>("parentCode = 'moduno' AND isHalt = 'F' AND code = ?", {moduleCode})
             .has_value();
-    const QString moduleOrDefault = isKnownModule ? moduleCode.trimmed() : QStringLiteral("00");
+    const QString defaultModule = "00";
+    const QString moduleOrDefault = isKnownModule ? moduleCode.trimmed() : defaultModule;
     const auto topSheet = findCodeRowByCondition<WorkSheet>("parentId IS NULL AND moduCode = ? AND winName = ?",
                                                             {moduleOrDefault, winName.trimmed()});
     if (!topSheet)
@@ -63,7 +65,7 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
         }
         dto.workStatuses = findStatusesOrButtonsOfWorkSheet<WorkStatus, WorkSheetStatusCfg>(
             sheet, statuses, &WorkSheetStatusCfg::workStatusId,
-            [](auto &status, auto &choice) { status.isDefault = choice.isDefault; });
+            [](auto &status, auto &assignment) { status.isDefault = assignment.isDefault; });
         dto.workBtns = findStatusesOrButtonsOfWorkSheet<WorkBtn, WorkSheetBtnCfg>(
             sheet, buttons, &WorkSheetBtnCfg::workBtnId, [](auto &, auto &) {});
     }
