@@ -28,14 +28,14 @@ void LanguageUtil::initLocale()
 
 void LanguageUtil::loadHotelTexts(const QString &hotelCode)
 {
-    static QString folder;
+    static QString loadedFolder;
     const auto code = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode));
     const auto hotelFolder = storageFolder() + "/assets/hotel_" + code + '/';
-    if (folder == hotelFolder)
+    if (loadedFolder == hotelFolder)
         return;
-    folder = hotelFolder;
-    LocaleFiles::setHotelPathResolver([](const QString &name) { return folder + name; });
-    Language::setLocale(Language::locale());
+    loadedFolder = hotelFolder;
+    LocaleFiles::setHotelPathResolver([](const QString &name) { return loadedFolder + name; });
+    Language::setLocale(Language::locale()); // reads the texts again, with those of the hotel
 }
 
 void LanguageUtil::changeLocale(const QString &code)
@@ -83,8 +83,9 @@ bool LanguageUtil::saveLocale(const QString &code, const QString &key, const QSt
 static QHash<QString, QString> loadTranslations(const QString &language)
 {
     QHash<QString, QString> translations;
-    const bool hasColumn = !LanguageUtil::isChinese() && LanguageUtil::getLocale(language);
-    if (!hasColumn)
+    // The table has a column for each language of the program. The texts themselves are in Simplified Chinese.
+    const bool hasColumnWithTranslations = !LanguageUtil::isChinese() && LanguageUtil::getLocale(language);
+    if (!hasColumnWithTranslations)
         return translations;
     Database::getInstance().runStatementsUntilError([&] {
         const QString sql = "SELECT flag, zh_CN, %1 AS translation FROM locale";

@@ -69,13 +69,12 @@ QString selectedHotelCode()
     if (const auto &loginManager = LoginManager::getInstance(); loginManager.isAuto)
         return loginManager.hotelCode;
     using namespace EncryptedLocalStoreUtil;
-    const auto selectedCode = getItem(HOTEL_OR_GROUP_CODE);
     if (hasItem(HOTEL_OR_GROUP_CODE))
-        return selectedCode;
+        return getItem(HOTEL_OR_GROUP_CODE);
     // No hotel has been selected yet, or the file with the selection was damaged. Uses the hotel that was registered
     // last.
     const auto hotels = EncryptedLocalStoreUtil::listRegisteredHotel();
-    return hotels.isEmpty() ? selectedCode : hotels.last().code;
+    return hotels.isEmpty() ? QStringLiteral("") : hotels.last().code;
 }
 
 std::optional<RegisterHotel> selectedHotel()

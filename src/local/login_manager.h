@@ -20,13 +20,13 @@ public:
     // enters the user name and password in the login form.
     void switchToManualLogin();
 
-    bool isAuto = false;
-    bool isInvoked = false;
-    bool isTrain = false;
+    bool isAuto = false;         // the user is logged in automatically
+    bool isInvoked = false;      // the options are from the command line
+    bool isTrain = false;        // log in to the training system
     int keepSave = KEEP_NOTHING; // one of RememberedLoginData
     QString username;
-    QString password; // is deleted after the automatic login
-    int cashierCode = -1;
+    QString password;     // is deleted after the automatic login
+    int cashierCode = -1; // the number of the cashier's shift; -1 if none was passed
     QString url;
     QString hotelCode;
     QString hotelId;

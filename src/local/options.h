@@ -18,7 +18,7 @@ QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item,
 QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString &item,
                                            const QString &fallback = QStringLiteral("F"));
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
-// Omits options for other programs.
+// Returns only the options for this program, not those for other programs of the hotel.
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
 // Returns an item of the catalog "interface", such as the address of a device gateway. The setting of this workstation
 // takes precedence over the hotel's. The value "config" is treated like a missing setting. If both settings are
@@ -36,11 +36,11 @@ std::optional<SysOption> getCashierSysOption(const QString &catalog, const QStri
 // Shorthands for options of the logged-in hotel.
 QString optionValue(const QString &catalog, const QString &item);
 bool isOptionOn(const QString &catalog, const QString &item);
-// Whether the hotel has a membership program.
+// Whether the hotel has a membership program. It has one unless an option says otherwise.
 bool isVipSystemAvailable();
 
 // Reads and changes options on the server. The functions above use a local copy, which contains a change only after the
-// next synchronisation.
+// next synchronisation. Some of these calls have different names but use the same remote method.
 namespace SysOptionFacadeService {
 inline constexpr auto destination = "superSysOptionFacadeService";
 using OptionalSysOption = std::optional<SysOption>;

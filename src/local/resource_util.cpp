@@ -22,6 +22,13 @@ constexpr QLatin1String resourceListFileName{"resource.xml"};
 
 QString downloadedResourcesFolder() { return storageFolder() + "/assets/" + downloadedResourcesFolderName + '/'; }
 
+// Returns the folder for a downloaded file. This can be a subfolder of downloadedResourcesFolder().
+QString folderForDownloadedFile(const ResourceUtil::ResourceFile &file)
+{
+    const QString subfolder = file.dirname.isEmpty() ? QString() : file.dirname + '/';
+    return downloadedResourcesFolder() + subfolder;
+}
+
 std::optional<ResourceUtil::ResourceFileList> parseResourceFileList(const QByteArray &text)
 {
     QXmlStreamReader xml(text);
@@ -106,7 +113,7 @@ QString ResourceUtil::downloadedFilePath(const QString &name) const
     if (!isPlainFileName(name))
         return {};
     const auto *entry = localList ? localList->find(name) : nullptr;
-    return downloadedResourcesFolder() + (entry && !entry->dirname.isEmpty() ? entry->dirname + '/' : QString()) + name;
+    return (entry ? folderForDownloadedFile(*entry) : downloadedResourcesFolder()) + name;
 }
 
 // Whether the downloaded files belong to the current hotel. A workstation may serve several hotels, each with its own
@@ -158,8 +165,10 @@ void ResourceUtil::handleRemoteList(const std::optional<ResourceFileList> &listi
     remoteList = *listing;
     remoteList.hotel = selectedHotelCode();
     description = remoteList.description;
-    available = !areFilesForSelectedHotel() || localList->version != remoteList.version;
-    force = !areFilesForSelectedHotel() || remoteList.force;
+    // Either none were downloaded yet, or only those of another hotel.
+    const bool areFilesMissing = !areFilesForSelectedHotel();
+    available = areFilesMissing || localList->version != remoteList.version;
+    force = areFilesMissing || remoteList.force;
     qCInfo(log).noquote() << "Checking Result. Remote Version:" << remoteList.version
                           << "Local Version:" << (localList ? localList->version : QString()) << "Force:" << force
                           << "Need Update:" << available;
@@ -175,9 +184,10 @@ void ResourceUtil::update()
 QString ResourceUtil::fileUrl(const ResourceFile &entry) const
 {
     auto address = resolveUrlRelativeToFile(entry.url, remoteResourceXmlUrl);
-    if (!address.contains("hotelCode="))
+    const bool isGeneratedForEachHotel = address.contains("hotelCode=");
+    if (!isGeneratedForEachHotel)
         return address;
-    // The server generates this file separately for each hotel, under another path.
+    // The server generates such a file under another path. The address ends with "hotelCode=", and the code is missing.
     const QString commonFolder = '/' + downloadedResourcesFolderName + '/';
     if (const auto position = address.indexOf(commonFolder); position >= 0)
         address.replace(position, commonFolder.size(), '/' + LoadConfig::varoContext + '/');
@@ -207,12 +217,13 @@ void ResourceUtil::downloadFilesStartingAt(qsizetype index)
 bool ResourceUtil::isDownloadNeeded(const ResourceFile &entry) const
 {
     const auto *localFile = findLocalFile(entry.name);
-    return !localFile || localFile->version != entry.version || entry.version == "auto";
+    const bool isAlwaysDownloaded = entry.version == "auto";
+    return !localFile || localFile->version != entry.version || isAlwaysDownloaded;
 }
 
 void ResourceUtil::storeDownloadedFile(qsizetype index, const ResourceFile &entry, const Http::Response &response)
 {
-    const auto folder = downloadedResourcesFolder() + (entry.dirname.isEmpty() ? QString() : entry.dirname + '/');
+    const auto folder = folderForDownloadedFile(entry);
     const bool isSaved = response && save(folder + entry.name, response.body);
     qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << entry.name;
     if (isSaved)
@@ -222,8 +233,9 @@ void ResourceUtil::storeDownloadedFile(qsizetype index, const ResourceFile &entr
         remoteList.files[index] = *localFile;
     } else {
         QFile::remove(folder + entry.name);
-        remoteList.files[index] = entry;
-        remoteList.files[index].version.clear();
+        ResourceFile missingFile = entry;
+        missingFile.version.clear();
+        remoteList.files[index] = missingFile;
     }
 }
 

@@ -26,8 +26,8 @@ public:
     // Returns the path for the downloaded file, even if it doesn't exist yet.
     QString downloadedFilePath(const QString &name) const;
 
-    QString remoteResourceXmlUrl;
-    QString description;
+    QString remoteResourceXmlUrl; // must be set before check()
+    QString description;          // of the latest version, for the user
 
     struct ResourceFile
     {

@@ -43,6 +43,7 @@ QList<RegisterHotel> listRegisteredHotel() { return listRegisteredHotelByAddr({}
 
 QList<RegisterHotel> listRegisteredHotelByAddr(const QString &province, const QString &city)
 {
+    // For a null parameter, ifnull() returns the column's own value, so that all rows match.
     return registeredHotelsDatabase().select<RegisterHotel>(
         "WHERE province IS ifnull(?, province) AND city IS ifnull(?, city) ORDER BY id", {province, city});
 }

@@ -14,6 +14,7 @@ QString resolveUrlRelativeToFile(const QString &address, const QString &fileUrl)
 
 bool isPlainFileName(const QString &name)
 {
+    // Allows neither a leading dot nor any character that Linux or Windows forbids in file names.
     static const QRegularExpression plain("^[^./\\\\:*?\"<>|\\x00-\\x1f][^/\\\\:*?\"<>|\\x00-\\x1f]*$");
     return plain.match(name).hasMatch();
 }

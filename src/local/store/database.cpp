@@ -129,16 +129,17 @@ QString Database::runInTransaction(const std::function<void()> &work)
 
 sqlite3_stmt *Database::prepare(const QString &sql)
 {
-    if (firstStatementError && !firstStatementError->isEmpty())
+    const bool isCollectingErrors = firstStatementError != nullptr; // in runStatementsUntilError()
+    const bool hasEarlierStatementFailed = isCollectingErrors && !firstStatementError->isEmpty();
+    if (hasEarlierStatementFailed)
         return nullptr;
     if (const auto *known = statements.object(sql))
         return known->handle;
     if (!file) {
-        const bool isCollectingErrors = firstStatementError != nullptr; // in runStatementsUntilError()
         if (isCollectingErrors) {
             handleStatementError(openError);
         } else if (!isOpenErrorReported) {
-            isOpenErrorReported = true;
+            isOpenErrorReported = true; // further statements fail for the same reason, so one message is enough
             handleStatementError(openError);
         }
         return nullptr;
@@ -221,9 +222,10 @@ void Database::readRecords(const RecordType &type, const QString &sql, const QVa
                            const std::function<void *()> &newRecord)
 {
     auto *statement = prepare(sql, values, ReadOnly);
-    QVarLengthArray<const RecordField *, 64> fields;
+    QVarLengthArray<const RecordField *, 64> fields; // one per column; nullptr if the record has no such field
     while (step(statement)) {
-        if (fields.isEmpty())
+        const bool isFirstRow = fields.isEmpty();
+        if (isFirstRow)
             for (int i = 0; i < sqlite3_column_count(statement); ++i)
                 fields.append(type.field(sqlite3_column_name(statement, i)));
         void *record = newRecord();
@@ -282,25 +284,26 @@ const Database::Table *Database::findOrCreateTable(const RecordType &type)
 // Returns the statements that create the table, or its missing columns, and its missing indexes.
 QStringList Database::findMissingSchemaStatements(const RecordType &type, const QStringList &columnDefinitions)
 {
-    QSet<QString> existingNames;
+    QSet<QString> existingColumnsAndIndexes;
     for (const auto &row : queryRows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
                                                     "UNION ALL SELECT name FROM pragma_index_list(?1)"),
                                      {QString::fromLatin1(type.name)}))
-        existingNames.insert(row.first().toString());
+        existingColumnsAndIndexes.insert(row.first().toString());
     const QString table = quotedIdentifier(type.name);
     QStringList statements;
-    if (existingNames.isEmpty()) {
+    const bool hasTable = !existingColumnsAndIndexes.isEmpty();
+    if (!hasTable) {
         statements.append(QLatin1String("CREATE TABLE ") + table + u'(' + columnDefinitions.join(u',') + u')');
     } else {
         for (qsizetype i = 0; i < type.fields.size(); ++i)
-            if (!existingNames.contains(QString::fromLatin1(type.fields[i].name)))
+            if (!existingColumnsAndIndexes.contains(QString::fromLatin1(type.fields[i].name)))
                 statements.append(QLatin1String("ALTER TABLE ") + table + QLatin1String(" ADD COLUMN ") +
                                   columnDefinitions[i]);
     }
     for (int i = 0; i < type.metaObject->classInfoCount(); ++i) {
         const auto info = type.metaObject->classInfo(i);
         const QString index = QString::fromLatin1(type.name) + u'_' + QLatin1String(info.name());
-        if (QByteArrayView(info.name()).startsWith("index") && !existingNames.contains(index))
+        if (QByteArrayView(info.name()).startsWith("index") && !existingColumnsAndIndexes.contains(index))
             statements.append(QLatin1String("CREATE INDEX ") + index + QLatin1String(" ON ") + table + u'(' +
                               QLatin1String(info.value()) + u')');
     }
@@ -311,7 +314,7 @@ bool Database::createMissingSchema(const RecordType &type, const QStringList &co
 {
     auto statements = findMissingSchemaStatements(type, columnDefinitions);
     if (!file)
-        return false;
+        return false; // the query in findMissingSchemaStatements() has already reported the error
     for (int attempts = 0; !statements.isEmpty(); ++attempts) {
         const QString error = runInTransaction([&] {
             for (const auto &statement : std::as_const(statements))
@@ -319,10 +322,9 @@ bool Database::createMissingSchema(const RecordType &type, const QStringList &co
         });
         if (error.isEmpty())
             return true;
-        // Another instance of the program may have created the table at the same time. Only tries again if something
-        // was created.
         const auto remainingStatements = findMissingSchemaStatements(type, columnDefinitions);
-        if (attempts > 2 || remainingStatements == statements) {
+        const bool hasOtherInstanceCreatedSome = remainingStatements != statements;
+        if (!hasOtherInstanceCreatedSome || attempts > 2) {
             handleStatementError(error);
             return false;
         }

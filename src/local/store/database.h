@@ -144,4 +144,4 @@ private:
                      const std::function<void *()> &newRecord);
 };
 
-using EntityManager = Database;
+using EntityManager = Database; // a second name, which nothing in this program uses

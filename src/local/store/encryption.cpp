@@ -26,7 +26,7 @@ QByteArray readOrCreateKey()
             return key;
         QFile::remove(path + ".damaged");
         file.rename(path + ".damaged"); // the user is informed later, when data can't be decrypted
-        file.setFileName(path);
+        file.setFileName(path);         // rename() has changed it
     }
     const auto key = randomBytes(keySize);
     QDir().mkpath(storageFolder());

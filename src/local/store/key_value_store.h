@@ -12,7 +12,8 @@ struct LocalStore : Record
     FIELD(QString, value)
 };
 
-// Reads and writes the settings of this workstation. For settings of the whole hotel, see local/options.h.
+// Reads and writes the settings of this workstation. Despite the name, they aren't encrypted. For settings of the whole
+// hotel, see local/options.h.
 namespace EncryptedLocalStoreUtil {
 inline const QString LAST_GROUP_CODE = QStringLiteral("lastGroupCode");
 inline const QString GROUP_AND_HOTEL_IDS = QStringLiteral("groupAndHotelIds"); // followed by "_" and a hotel code
@@ -20,8 +21,8 @@ inline const QString HOTEL_OR_GROUP_CODE = QStringLiteral("hotelOrGroupCode");
 inline const QString DB_BUILD_FLAG = QStringLiteral("db_build_flag"); // "true": fetch all code tables again
 inline const QString LAST_IS_TRAIN = QStringLiteral("last_is_train"); // "true" if the code tables are for training
 inline const QString URL = QStringLiteral("url");
-inline const QString PRINTER = QStringLiteral("printer");
-inline const QString FLASHPRINT = QStringLiteral("flashprint");
+inline const QString PRINTER = QStringLiteral("printer");       // the printer's name
+inline const QString FLASHPRINT = QStringLiteral("flashprint"); // "N": this program prints, not the device gateway
 inline QString SKIN(const QString &userCode) { return QStringLiteral("skin_") + userCode; }
 inline QString FONT(const QString &userCode) { return QStringLiteral("font_") + userCode; }
 
@@ -35,5 +36,6 @@ void deleteItem(const QString &key);
 void requestAllCodeTables();
 // Returns all settings whose key begins with the prefix, ignoring case.
 QList<LocalStore> getItemList(const QString &prefix = {});
+// Only stores the version. No setting is reset.
 void reset(const QString &version = QStringLiteral(""));
 } // namespace EncryptedLocalStoreUtil

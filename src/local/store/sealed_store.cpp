@@ -49,12 +49,11 @@ struct PendingValueWrite
     int replacedRowId; // the id of the row that this change replaces
 };
 QHash<QString, QHash<QString, PendingValueWrite>> pendingWrites;
-// While a write is pending, versionNumbersByKey() returns the version of the PendingValueWrite. When the value has been
-// written at last, the function still returns this version instead of the id of the new row, because the value hasn't
-// changed.
+// The version of a value must not change when a pending write succeeds at last, because the value is still the same.
+// Therefore, versionNumbersByKey() then returns this version instead of the id of the new row.
 struct ValueVersionBeforeRetry
 {
-    int id, version;
+    int newRowId, version;
 };
 QHash<OwnerAndKey, ValueVersionBeforeRetry> valueVersionsBeforeRetry;
 
@@ -126,8 +125,8 @@ void retryPendingWrites()
 
 void queueWrite(const QString &owner, const QString &key, const QVariant &value, const QDateTime &until = {})
 {
-    static int version = 0;
-    pendingWrites[owner][key] = {value, until, --version, findRowId(owner, key)};
+    static int lastVersion = 0;
+    pendingWrites[owner][key] = {value, until, --lastVersion, findRowId(owner, key)};
     static QTimer *retryTimer = nullptr;
     if (!retryTimer) {
         retryTimer = new QTimer(QCoreApplication::instance());
@@ -224,7 +223,7 @@ QHash<QString, int> SealedStore::versionNumbersByKey(const QString &owner)
         const auto key = row["key"].toString();
         const int id = row["id"].toInt();
         const auto beforeRetry = valueVersionsBeforeRetry.value({owner, key});
-        versions.insert(key, beforeRetry.id == id ? beforeRetry.version : id);
+        versions.insert(key, beforeRetry.newRowId == id ? beforeRetry.version : id);
     }
     const auto &pending = pendingWrites[owner];
     for (auto change = pending.begin(); change != pending.end(); ++change)

@@ -27,6 +27,7 @@ SQLHelper &SQLHelper::appendInSql(const QString &column, const QVariantList &lis
 SQLHelper &SQLHelper::appendOrSql(const QString &condition, const QVariantList &list)
 {
     wasConditionOmitted |= list.isEmpty();
+    // Each condition begins with "OR", so a condition that is always false precedes them.
     if (!list.isEmpty())
         text += QLatin1String(" and ( 1=2") + condition.repeated(list.size()) + QLatin1String(") ");
     boundValues += list;

@@ -38,7 +38,7 @@ QString readTextColumn(sqlite3_stmt *statement, int column)
 QByteArray readBlobColumn(sqlite3_stmt *statement, int column)
 {
     const auto *data = static_cast<const char *>(sqlite3_column_blob(statement, column));
-    return data ? QByteArray(data, sqlite3_column_bytes(statement, column)) : QByteArray("");
+    return data ? QByteArray(data, sqlite3_column_bytes(statement, column)) : QByteArray(""); // empty, but not null
 }
 
 QDateTime readDateColumn(sqlite3_stmt *statement, int column)
@@ -153,9 +153,9 @@ void SqlValues::readColumnOfCurrentRow(sqlite3_stmt *statement, int column, cons
     case RecordField::Flag:
         return write(sqlite3_column_int(statement, column) != 0);
     case RecordField::DateTime:
-        return write(isNull ? QDateTime() : readDateColumn(statement, column));
+        return write(readDateColumn(statement, column));
     case RecordField::Bytes:
-        return write(isNull ? QByteArray() : readBlobColumn(statement, column));
+        return write(readBlobColumn(statement, column));
     default:
         field.setValue(record, readColumnOfCurrentRow(statement, column));
     }

@@ -17,9 +17,11 @@ constexpr qint64 requiredDatabaseDiskSpace = 64 << 20;
 bool canWriteDatabases(const QString &folder)
 {
     const QDir databases(folder + u'/' + QLatin1String(FilePathUtil::DB_DIRECTORY));
-    QTemporaryFile testFile(databases.filePath("room")); // tests whether there is enough room on the disk
-    if (!QDir().mkpath(databases.path()) || !testFile.open() ||
-        posix_fallocate(testFile.handle(), 0, requiredDatabaseDiskSpace) != 0)
+    QTemporaryFile diskSpaceTestFile(databases.filePath("room"));
+    if (!QDir().mkpath(databases.path()) || !diskSpaceTestFile.open())
+        return false;
+    const bool hasEnoughSpace = posix_fallocate(diskSpaceTestFile.handle(), 0, requiredDatabaseDiskSpace) == 0;
+    if (!hasEnoughSpace)
         return false;
     const auto files = databases.entryInfoList({"*.db"}, QDir::Files);
     return std::all_of(files.begin(), files.end(), [](const QFileInfo &file) { return file.isWritable(); });
@@ -32,7 +34,7 @@ void copyFolderExceptLogFiles(const QDir &from, const QDir &to)
         const auto targetPath = to.filePath(entry.fileName());
         if (!entry.isDir()) {
             QFile::copy(entry.filePath(), targetPath);
-            QFile::setPermissions(targetPath, QFile::ReadOwner | QFile::WriteOwner);
+            QFile::setPermissions(targetPath, QFile::ReadOwner | QFile::WriteOwner); // the original may be read-only
         } else if (entry.fileName() != QLatin1String("log")) {
             QDir().mkpath(targetPath);
             copyFolderExceptLogFiles(entry.filePath(), targetPath);
@@ -59,17 +61,19 @@ bool useMemoryIfDiskUnwritable()
     const auto folder = storageFolder();
     if (canWriteDatabases(folder))
         return false;
+    static std::unique_ptr<QTemporaryDir> memoryFolder; // is deleted when the program ends
     for (const auto &parentFolder :
          {qEnvironmentVariable("XDG_RUNTIME_DIR"), QStringLiteral("/dev/shm"), QDir::tempPath()}) {
-        static std::unique_ptr<QTemporaryDir> memoryFolder; // is deleted when the program ends
         memoryFolder = std::make_unique<QTemporaryDir>(parentFolder + "/mivo-");
-        if (parentFolder.isEmpty() || !memoryFolder->isValid() || !canWriteDatabases(memoryFolder->path()))
+        const bool isUsable =
+            !parentFolder.isEmpty() && memoryFolder->isValid() && canWriteDatabases(memoryFolder->path());
+        if (!isUsable)
             continue;
         copyFolderExceptLogFiles(folder, memoryFolder->path());
         setStorageFolder(memoryFolder->path());
         return true;
     }
-    return true;
+    return true; // the program continues with the storage folder, although it can't be written
 }
 
 void renameDamagedFile(const QString &path)
