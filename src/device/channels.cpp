@@ -13,7 +13,7 @@ const QString localhost = QStringLiteral("127.0.0.1");
 const struct
 {
     QLatin1String channel, addressSettingKey;
-    const QString &defaultAddress;
+    const QString &defaultAddress; // a reference, because LoadConfig is filled after this table was created
     QStringView settingValueMeaningThisComputer = u"WACKY"; // a setting with this value stands for this machine
 } channels[] = {
     {SCAN, QLatin1String("fserver_scan"), LoadConfig::cardserver},

@@ -15,7 +15,7 @@ namespace {
 constexpr QLatin1String reportJob{"1"}, billJob{"2"}, fileJob{"3"}, fileWithTextJob{"4"};
 
 // "20240503140500"
-QString time(const QDateTime &time) { return DateUtils::format(time, QStringLiteral("YYYYMMDDJJNNSS")); }
+QString timeToDigits(const QDateTime &time) { return DateUtils::format(time, QStringLiteral("YYYYMMDDJJNNSS")); }
 
 QString toBase64Lines(const QByteArray &file)
 {
@@ -97,16 +97,18 @@ DeviceCommand scanPolice(const QString &command, int number) { return {POLICE, {
 DeviceCommand policeInfo(const PoliceReport &report)
 {
     const auto &[flag, masterId, name, sex, race, birth, idCode, idNo, division, street, arr, dep, rmno] = report;
-    return {POLICE, {"A", flag, masterId, name, sex, race, birth, idCode, idNo, division, street, arr, dep, rmno}};
+    constexpr auto reportGuest = "A";
+    return {POLICE,
+            {reportGuest, flag, masterId, name, sex, race, birth, idCode, idNo, division, street, arr, dep, rmno}};
 }
 
 DeviceCommand memCard(const QString &operation, const QString &data, const QString &text)
 {
     if (operation == MemberCardOperation::PrintOnSurface)
         return {MEMCARD, {operation, data, text}};
-    // The card reader needs its serial port and baud rate, the block on the card, and the key of this block.
     const auto key = SysOptionUtil::workstationOrHotelDeviceSetting("membercard_key", "A37C05D9E2B4");
-    QStringList fields{operation, "1", "115200", "4", key};
+    const QString serialPort = "1", baudRate = "115200", blockOnCard = "4";
+    QStringList fields{operation, serialPort, baudRate, blockOnCard, key};
     if (!data.isEmpty())
         fields += data;
     return {MEMCARD, fields};
@@ -115,16 +117,18 @@ DeviceCommand memCard(const QString &operation, const QString &data, const QStri
 DeviceCommand doorCard(const QString &operation, const DoorCardData &card, const std::optional<StaffDoorCard> &special)
 {
     using namespace DoorCardOperation;
-    const bool isGuestCard = !special || operation == WriteAndReportOverwritten;
+    // WriteAndReportOverwritten needs the fields of a guest card even for staff.
+    const bool hasGuestCardFields = !special || operation == WriteAndReportOverwritten;
     QStringList fields{operation};
     if (operation != Read && operation != Cancel) {
-        fields << card.rmno << card.lockNo << (isGuestCard ? guestCardKind(card) : card.cardType) << time(card.arr)
-               << time(card.dep) << card.name << card.lotno << card.building << card.floor;
+        fields << card.rmno << card.lockNo << (hasGuestCardFields ? guestCardKind(card) : card.cardType)
+               << timeToDigits(card.arr) << timeToDigits(card.dep) << card.name << card.lotno << card.building
+               << card.floor;
         const QString unusedField;
-        if (isGuestCard)
+        if (hasGuestCardFields)
             fields << card.accnt << unusedField << card.vyRsvNo;
     }
-    if (!isGuestCard)
+    if (!hasGuestCardFields)
         fields << special->kind << special->port << special->no << special->type;
     return {DOORCARD, fields};
 }
@@ -136,15 +140,17 @@ DeviceCommand createCommandForDirectEncoder(const QString &operation, const Door
         return {DOORCARD, {operation, card.rmno, card.lockNo}};
     if (operation == Read || operation == Cancel)
         return {DOORCARD, {operation}};
+    const auto lotNumber = QString::number(card.lotno.toLongLong()); // without leading zeros; 0 if it isn't a number
     return {DOORCARD,
-            {operation, card.rmno, card.lockNo, guestCardKind(card), time(card.arr), time(card.dep), card.name,
-             QString::number(card.lotno.toLongLong()), card.building, card.floor, card.accnt, card.extFlag}};
+            {operation, card.rmno, card.lockNo, guestCardKind(card), timeToDigits(card.arr), timeToDigits(card.dep),
+             card.name, lotNumber, card.building, card.floor, card.accnt, card.extFlag}};
 }
 
 DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReportRequest &bill)
 {
     const auto setting = [](const char *item) {
-        return SysOptionUtil::workstationOrHotelDeviceSetting(item, "config");
+        const QString valueIfMissing = "config";
+        return SysOptionUtil::workstationOrHotelDeviceSetting(item, valueIfMissing);
     };
     return {PADSIGN,
             {origin.userCode, bill.printedRecordId, origin.workStationId.toString(), bill.code, bill.listMetaCode,
@@ -156,6 +162,7 @@ DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReport
 DeviceCommand wacomSignature(const QString &operation, const WorkstationAndUser &origin, const QString &path)
 {
     // The gateway could also create a bill and show it. Here, the document already exists, so it needs only its path.
+    // The fields "2" and "T" are the same in all commands.
     const QString billId, billCode, listMetaCode, filterSql, language, content;
     const auto parameters = parametersToJson({});
     return {.channel = WACOM,

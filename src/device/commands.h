@@ -66,10 +66,12 @@ namespace IntSocketUtil {
 DeviceCommand printReport(const WorkstationAndUser &origin, const BillOrReportRequest &report);
 DeviceCommand printBill(const WorkstationAndUser &origin, const BillOrReportRequest &bill, int copies = 1);
 DeviceCommand printFile(const QByteArray &file);
+// Also sends a text and a number. No screen uses this command.
 DeviceCommand printFile2(const QString &text, int number, const QByteArray &file);
 
-DeviceCommand scanIdCard(const QString &command = QStringLiteral("E"), int number = 10); // reads the document
-DeviceCommand scanIdCardPic(const QString &idNo, const QString &command = QStringLiteral("F"));
+// The letter `command` selects what the device does. It gets `number` as it is.
+DeviceCommand scanIdCard(const QString &command = QStringLiteral("E"), int number = 10);        // reads the document
+DeviceCommand scanIdCardPic(const QString &idNo, const QString &command = QStringLiteral("F")); // reads its photo
 DeviceCommand scanPolice(const QString &command = QStringLiteral("M"), int number = 10); // reads the registered guests
 DeviceCommand policeInfo(const PoliceReport &report);
 
@@ -87,8 +89,9 @@ DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReport
 DeviceCommand wacomSignature(const QString &operation, const WorkstationAndUser &origin, const QString &path = {});
 DeviceCommand helper(const QString &operation); // "10" shows this program on the guest's screen
 
+// Sends an accounting voucher. No screen uses these two commands.
 DeviceCommand bursarOut(int number, const QStringList &texts);
-// In these two functions, a text may already contain several fields, separated by "|".
+// In this function and the next one, a text may already contain several fields, separated by "|".
 DeviceCommand bursarOut1(const QStringList &fields);
 DeviceCommand posSend(QLatin1String channel, const QString &text);
 

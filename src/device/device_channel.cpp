@@ -101,7 +101,7 @@ void DeviceChannel::scheduleNextCommand()
     if (queue.isEmpty() || sendTimer.isActive())
         return;
     if (!socket)
-        sendTimer.start(0);
+        sendTimer.start(0); // sendNextCommand() connects first
     else if (socket->state() == QTcpSocket::ConnectedState)
         sendTimer.start(reserveSendSlot());
 }
@@ -218,8 +218,10 @@ void DeviceChannel::handleConnectionLoss(const QString &error)
     socket = nullptr;
     connectTimeoutTimer.stop();
     sendTimer.stop();
-    if (pendingReplyCount > 0)
-        return dropCommandsAndReportError(error);
+    if (pendingReplyCount > 0) {
+        dropCommandsAndReportError(error);
+        return;
+    }
     if (queue.isEmpty())
         return;
     ++connectAttempts;

@@ -42,7 +42,7 @@ struct DeviceReply
 //     encoder = new DeviceChannel(IntSocketUtil::DOORCARD, contextWhileOpen(),
 //                                 [this](const DeviceReply &reply) { show(reply); },
 //                                 [this](const QString &error) { TheAlert::show(error); });
-//     encoder->send(IntSocketUtil::doorCard("20"));
+//     encoder->send(IntSocketUtil::doorCard(DoorCardOperation::Read));
 class DeviceChannel : public QObject
 {
     Q_OBJECT

@@ -30,6 +30,7 @@ bool DeviceRequest::send(QObject *owner) const
     const auto startTimeout = [=, delay = timeout, timedOut = timeoutHandler] {
         *isSent = true;
         QTimer::singleShot(delay, context, [=] {
+            // Until the context is deleted, a late reply still calls the handler.
             QTimer::singleShot(lateReplyWaitTime, context, &QObject::deleteLater);
             if (!*isFinished && timedOut)
                 timedOut();

@@ -12,10 +12,12 @@ QStringList FrameReader::readCompleteMessages(const QByteArray &bytes)
     while (true) {
         const auto match = header.match(buffer);
         awaitsHeader = !match.hasMatch();
+        if (awaitsHeader)
+            return texts;
         const auto textStart = match.capturedEnd();
         const auto length = match.capturedView(1).toLongLong();
         isTooLong = length > maxLength;
-        const bool isComplete = !awaitsHeader && buffer.size() - textStart >= length;
+        const bool isComplete = buffer.size() - textStart >= length;
         if (isTooLong || !isComplete)
             return texts;
         if (length > 0)

@@ -15,7 +15,7 @@ public:
 
     // `done` is called with true when the report has been sent. The guest must not be marked as reported before. Since
     // this can take longer than the screen is open, the owner of `done` must outlive the screen. Returns false if the
-    // report is invalid.
+    // report is invalid. If the same report is already queued, returns true, but never calls `done`.
     bool add(const PoliceReport &report, const Callback<bool> &done = {});
     // Whether the same report is already queued. This happens when the user saves a stay twice.
     bool isPending(const PoliceReport &report) const;

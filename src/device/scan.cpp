@@ -58,7 +58,8 @@ ScannedGuest parseGuest(const QString &text)
     const bool isMale = field(2) == u"男" || field(2) == StaticConst::SEX_MALE;
     guest.sex = isMale ? StaticConst::SEX_MALE : StaticConst::SEX_FEMALE;
     guest.race = findRaceCode(field(3));
-    guest.birth = QDate::fromString(birthDigitsFromTextOrId(fields.value(3), field(6)), "yyyyMMdd");
+    const auto birthText = fields.value(3); // not trimmed, because its length shows whether the date is complete
+    guest.birth = QDate::fromString(birthDigitsFromTextOrId(birthText, field(6)), "yyyyMMdd");
     guest.address = field(5);
     guest.idNo = field(6);
     guest.division = guest.idNo.size() == 18 ? guest.idNo.first(6) : QString();

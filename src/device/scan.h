@@ -22,8 +22,8 @@ namespace MasterUtil {
 
 // Returns the guests in a text reply of the scanner; none for any other reply.
 QList<ScannedGuest> restrutScanData(const DeviceReply &reply);
-// Returns the guests in a reply of the police system. Guests without a complete date of birth are omitted. For each of
-// them, `skipped` gets a message for the user.
+// Returns the guests in a reply of the police system, which this name calls DVRN. Guests without a complete date of
+// birth are omitted. For each of them, `skipped` gets a message for the user.
 QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList &skipped);
 // Returns the photo in a reply: empty if the document has none, nullopt if the reply isn't about photos.
 std::optional<QByteArray> scannedPhoto(const DeviceReply &reply);

@@ -9,7 +9,8 @@ QString SoundPlayer::filePath(const QString &name)
 {
     const QDir folder(QDir(QCoreApplication::applicationDirPath()).canonicalPath());
     const auto path = QFileInfo(folder.filePath(name)).canonicalFilePath();
-    return path.startsWith(folder.path() + u'/') && QFileInfo(path).isFile() ? path : QString();
+    const bool isFileInFolder = path.startsWith(folder.path() + u'/') && QFileInfo(path).isFile();
+    return isFileInFolder ? path : QString();
 }
 
 void SoundPlayer::playFiles(const QStringList &files, const Callback<> &done)
@@ -67,8 +68,10 @@ void SoundPlayer::speakNumber(const QString &number)
     stop();
     const QString separateDigits = number.split(QString(), Qt::SkipEmptyParts).join(u' ');
     for (const auto *name : {"spd-say", "espeak-ng"})
-        if (const auto voice = QStandardPaths::findExecutable(name); !voice.isEmpty())
-            return startProcess(voice, {"--", separateDigits});
+        if (const auto voice = QStandardPaths::findExecutable(name); !voice.isEmpty()) {
+            startProcess(voice, {"--", separateDigits}); // after "--", nothing is read as an option
+            return;
+        }
 }
 
 void SoundPlayer::startProcess(const QString &program, const QStringList &arguments)
