@@ -17,7 +17,8 @@ static QList<DeviceChannel *> openDeviceChannels;
 static constexpr int maxConnectAttempts = 3;
 
 // All devices share a gateway that accepts one command per second.
-static steady_clock::time_point lastDeviceCommandTime, nextSendTime;
+static steady_clock::time_point nextSendTime;          // when the next command may be sent
+static steady_clock::time_point lastDeviceCommandTime; // when the last command was really sent
 
 // Reserves the next free time for a command, and returns how long to wait for it.
 static milliseconds reserveSendSlot()
