@@ -135,6 +135,7 @@ QString storeTableIfNewer(const QString &path, const QByteArray &compressed, con
     Database database(path);
     return database.runInTransaction([&] {
         database.loadClass(type);
+        // Only changes an older timestamp. A missing one counts as older.
         const int changedTimestamps = database.execute(
             "UPDATE CodeCache SET modifyDatetime = ?1 WHERE entityName = ?2 AND "
             "hotelGroupId = ?3 AND hotelId = ?4 AND coalesce(modifyDatetime, 0) < ?1",
@@ -278,7 +279,8 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
     const auto localTimestamp = std::find_if(timestamps.begin(), timestamps.end(), [&](const CodeCache &timestamp) {
         return timestamp.entityName == entityName;
     });
-    if (!type || localTimestamp == timestamps.end() || modifyDatetime <= localTimestamp->modifyDatetime)
+    const bool hasLocalCopy = type && localTimestamp != timestamps.end();
+    if (!hasLocalCopy || modifyDatetime <= localTimestamp->modifyDatetime)
         return false;
 
     const auto storeReply = [=, path = Database::getInstance().path](const QByteArray &compressed) {

@@ -16,10 +16,11 @@ void CodeTableCache::invalidate()
 
 QByteArray CodeTableCache::queryCacheKey(const RecordType &type, const QString &condition, const QVariantList &values)
 {
+    constexpr char beforeNullText = '\1', beforeText = '\0';
     QByteArray key = type.name + ' ' + condition.toUtf8();
     for (const auto &value : values) {
         const QString text = value.toString();
-        key += text.isNull() ? '\1' : '\0'; // a null text gives other rows than an empty one
+        key += text.isNull() ? beforeNullText : beforeText; // a null text gives other rows than an empty one
         key += text.toUtf8();
     }
     return key;

@@ -41,7 +41,7 @@ QString codeBaseDescriptToCode(const QString &parentCode, const QString &text)
         for (const auto &row : LocalDBUtil::getCodeBaseByParentCode(parentCode))
             if (row.descript.contains(text))
                 return row.code;
-    return StaticConst::RACE_HAN;
+    return StaticConst::RACE_HAN; // also for other catalogues than races
 }
 
 QString translateToLocalLanguage(const QString &catalog, const QString &code)

@@ -23,6 +23,7 @@ PaymentKind paymentKindByPostingCategory(const CodeTransaction &code)
 
 PaymentKind paymentKindOf(const CodeTransaction &code)
 {
+    // Without a code, posCodeTransaction() would only return whether the hotel uses a card terminal.
     const bool isPaidAtCardTerminal = !code.code.isEmpty() && PosUtil::posCodeTransaction(code.code);
     if (isPaidAtCardTerminal)
         return PaymentKind::CardTerminal;
