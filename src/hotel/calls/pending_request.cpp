@@ -39,7 +39,7 @@ static QString addHotelCode(const QString &pathWithoutCode)
     return path;
 }
 
-QString hotelStorePath(const char *what) { return addHotelCode(QString(what) + u'/' + hotelIdsPath()); }
+QString hotelStorePath(const char *kind) { return addHotelCode(QString(kind) + u'/' + hotelIdsPath()); }
 QString userStorePath() { return addHotelCode(hotelIdsPath() + u'/' + UserManager::getUserCode()); }
 static QString pendingRequestStorePath() { return hotelStorePath("underway"); }
 
@@ -140,14 +140,14 @@ static QVariant withCurrentBizDate(QVariant argument)
 void PendingRequest::resend(const Callback<QVariant> &answered, const Callback<Fault> &failed) const
 {
     const auto stored = toMap(call);
-    Service::send({stored["destination"].toString(),
-                   stored["operation"].toString(),
-                   CallOptions(stored["options"].toInt()),
-                   withCurrentBizDate(stored["arguments"]).toList(),
-                   {},
-                   answered,
-                   failed,
-                   {}});
+    Service::send({.destination = stored["destination"].toString(),
+                   .operation = stored["operation"].toString(),
+                   .options = CallOptions(stored["options"].toInt()),
+                   .arguments = withCurrentBizDate(stored["arguments"]).toList(),
+                   .replyType = {},
+                   .successCallback = answered,
+                   .failureCallback = failed,
+                   .endpoint = {}});
 }
 
 void PendingRequest::handleLostReply(const Fault &fault) const
@@ -352,13 +352,14 @@ Fault PendingRequest::createPendingFault() const
 {
     if (isDone)
         return makeAlreadyProcessedFault(Language::text("underway_done", text));
+    const bool mayStillArrive = mayBeInTransit();
     Fault fault;
     fault.kind = Fault::TimedOut;
-    fault.faultString = Language::text(mayBeInTransit() ? "underway_open" : "underway_late", text, sentAtText(*this),
+    fault.faultString = Language::text(mayStillArrive ? "underway_open" : "underway_late", text, sentAtText(*this),
                                        formatTimeOrDate(latestPossibleRequestArrival(*this)));
-    if (onPhone && !mayBeInTransit())
+    if (onPhone && !mayStillArrive)
         fault.faultString += u'\n' + Language::text("underway_phone");
-    fault.requestState = {.pendingSubjects = {subject}, .isSafeToResend = !mayBeInTransit(), .isPhonePayment = onPhone};
+    fault.requestState = {.pendingSubjects = {subject}, .isSafeToResend = !mayStillArrive, .isPhonePayment = onPhone};
     return fault;
 }
 
@@ -386,8 +387,9 @@ Fault PendingRequest::createBlockedRequestFault(const PendingRequest &next) cons
 // was sent, because the server may have been unreachable for long.
 Fault PendingRequest::createAlreadyProcessedFault(const PendingRequest &next) const
 {
-    constexpr int tenMinutes = 10 * 60; // in seconds
-    const bool isRecent = !wasFoundOnServer() || foundAt.addSecs(tenMinutes) > QDateTime::currentDateTime();
+    constexpr int tenMinutes = 10 * 60;               // in seconds
+    const bool wasFoundJustNow = !wasFoundOnServer(); // the time isn't stored yet
+    const bool isRecent = wasFoundJustNow || foundAt.addSecs(tenMinutes) > QDateTime::currentDateTime();
     auto fault = makeAlreadyProcessedFault(Language::text("underway_arrived", text, sentAtText(*this)));
     fault.requestState.isEarlierRequest = true;
     fault.requestState.isDuplicate = key == next.key && isRecent && isSentByCurrentUser(*this);
@@ -402,7 +404,7 @@ QString PendingRequest::warningAboutFoundRowWithoutCreator() const
 Fault PendingRequest::createRequestResentFault() const
 {
     auto fault = makeAlreadyProcessedFault(Language::text("underway_posted", text));
-    fault.isUserInformed = true;
+    fault.isUserInformed = true; // the user has just sent the request again, and needs no message about it
     return fault;
 }
 
@@ -431,6 +433,7 @@ Fault PendingRequest::createOutcomeUnknownFault(const Fault &fault, bool isEarli
     // If the session has ended, the lock screen already tells the user why the server couldn't be asked.
     const auto reason = fault.kind == Fault::NoSession ? Language::text("action_in_doubt") : fault.faultString;
     outcomeUnknownFault.faultString = text + ": " + reason;
+    // The rest of `fault` is about the search, not about this request.
     outcomeUnknownFault.extendedData.clear();
     outcomeUnknownFault.requestState = {.pendingSubjects = {subject}, .isEarlierRequest = isEarlier};
     outcomeUnknownFault.hasActionOnlyReadData = false;

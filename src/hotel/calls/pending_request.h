@@ -69,7 +69,8 @@ struct PendingRequest : Record
     void saveCallForResend(const QList<RemoteCall> &recordedCalls);
     void resend(const Callback<QVariant> &answered, const Callback<Fault> &failed) const;
     // Call if the request has failed with a fault that doesn't tell whether the server has processed it. Calls
-    // `onUnanswered`, which starts the background check. As soon as the connection is closed, updates `until`.
+    // `onUnanswered`, which starts the background check. When the connection is closed, it becomes known how long the
+    // request may still arrive, and `until` is set to this time.
     void handleLostReply(const Fault &fault) const;
     static inline std::function<void(const PendingRequest &sent)> onUnanswered;
     // Deletes the request from the store. After that, the same content can be sent again.
@@ -83,16 +84,17 @@ struct PendingRequest : Record
     bool isProcessed() const { return isDone || wasFoundOnServer(); }
     // Whether the user knows that the request is complete, and may enter the same content again.
     bool isKnownToBeComplete() const { return isDone && !wasFoundOnServer(); }
-    // Marks the request as processed, so that old copies of it aren't sent again. An archived request is deleted
-    // instead, because it was only stored until the user was informed.
+    // Marks the request as processed, so that old copies of it aren't sent again. An archived copy is deleted instead:
+    // it was only kept until the user knows that the request is complete.
     void markDone() const;
     // Marks the request as processed although no reply has arrived. The user may not know that, so the same content
     // counts as a duplicate if it is entered again.
     void markDoneWithoutReply() const;
     // Saves a copy under a subject of its own, because the next request for this subject overwrites the original.
     void saveArchivedCopy() const;
-    // If this payment was made to settle certain account lines, archives it. The next payment for these lines only has
-    // to pay the rest, and both payments together settle them.
+    // Call if this payment was posted, but the form that has sent it doesn't know that. If it pays for certain account
+    // lines, keeps a copy. When the user pays for these lines again, Deposits::findLinesOfLostPayments() finds the
+    // copy, so that only the rest has to be paid.
     void archiveSettlementPayment() const;
     // Reserves the request's subject, so that no other window or process sends a request for it. Until the claim is
     // released, the background check for lost requests waits. Returns nullptr if the subject is already reserved.
@@ -109,9 +111,9 @@ struct PendingRequest : Record
     // Returns the rows that were added since the request was sent, except for those that colleagues have created. The
     // record that this request has created is among them.
     QVariantList filterRowsCreatedSinceSending(const QVariantList &rows) const;
-    // Returns a fault handler for the query of a phone payment's status. The server books the payment when it answers
-    // this query, so the payment may be booked even if the query fails. If the payment wasn't sent yet, nothing can be
-    // booked: the handler then ignores the fault and calls `proceed`.
+    // Returns a fault handler for the query of a phone payment's status. The query also makes the server book the
+    // payment, so after a fault, it is unknown whether it is booked. The handler then calls `failed`. If the payment
+    // wasn't sent yet, the fault doesn't matter, and the handler calls `proceed`.
     Callback<Fault> createStatusQueryFaultHandler(const Callback<> &proceed, const Callback<Fault> &failed) const;
     // Whether the sender of the request or the current user has created the record. Also true if it names no creator.
     bool mayUserHaveCreatedRow(const QVariant &row) const;
@@ -138,11 +140,11 @@ struct PendingRequest : Record
     // Returns a fault for `next`, which tells the user that the server already has this earlier request. `next` counts
     // as a duplicate if the same user has entered the same content again within ten minutes.
     Fault createAlreadyProcessedFault(const PendingRequest &next) const;
-    // Returns a fault for a new payment that isn't sent, because this earlier one was sent again and has changed the
-    // balance. The fault tells the user that the earlier payment has arrived.
+    // Returns a fault for a new payment that isn't sent, because the user has sent this earlier one again instead,
+    // which has changed the balance.
     Fault createRequestResentFault() const;
-    // Returns a fault handler for the payment of a balance. If an earlier payment was lost, the message only offers to
-    // send the earlier one again. It doesn't offer to send both, because the earlier payment reduces the balance.
+    // Returns a fault handler for the payment of a balance. If an earlier payment was lost, the user can send that one
+    // again, but not both: the earlier payment reduces the balance, so the new amount would be too high.
     static Callback<Fault> createFaultHandlerWithEarlierResend(const Callback<Fault> &reportFault);
     // Returns a fault handler for this request. If the fault is about an earlier request, the message also says that
     // this one hasn't been sent yet.
@@ -172,7 +174,8 @@ struct PendingRequest : Record
     // Whether the server may have processed the request that has failed.
     static bool isOutcomeUnknown(const Fault &fault)
     {
-        return isPendingFault(fault) || !(fault.hasActionOnlyReadData || isCertainlyNotProcessed(fault));
+        const bool mayHaveChangedData = !fault.hasActionOnlyReadData && !isCertainlyNotProcessed(fault);
+        return isPendingFault(fault) || mayHaveChangedData;
     }
     // Marks the fault of a request whose result isn't on the server. isCertainlyNotProcessed() then returns true.
     static Fault toNotReceivedFault(Fault fault);
@@ -186,5 +189,5 @@ struct PendingRequest : Record
 QDateTime createUniqueTimestamp();
 
 // Paths in the local store: the first is shared by all users of the hotel, the second belongs to the logged-in user.
-QString hotelStorePath(const char *what);
+QString hotelStorePath(const char *kind);
 QString userStorePath();

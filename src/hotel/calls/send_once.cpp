@@ -6,14 +6,15 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
     if (!earlier)
         return SendDecision::Send;
     const bool isRetryInSameForm = earlier->isAttemptOfSameRequest(request);
-    if (earlier->isDone && canUpdate)
+    if (earlier->isDone && canUpdate) // a form creates its record only once
         return isRetryInSameForm ? SendDecision::RejectDueToEarlierRequest : SendDecision::Send;
     if (isRetryInSameForm)
         return SendDecision::FindResult;
     // If the reply to the earlier request got lost, the user may have entered the same content again, without knowing
     // that the server already has it.
     const bool mayBeDuplicate = earlier->wasFoundOnServer() && earlier->key == request.key;
-    if (earlier->isProcessed() && !mayBeDuplicate && !canUpdate)
+    const bool isIndependentOfEarlier = earlier->isProcessed() && !mayBeDuplicate && !canUpdate;
+    if (isIndependentOfEarlier)
         return earlier->wasFoundOnServer() ? SendDecision::ArchiveEarlierAndSend : SendDecision::Send;
     // If the caller couldn't reserve the subject, the earlier request is being sent or checked at this moment.
     if (!earlier->isDone && !hasClaim)

@@ -37,8 +37,8 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
 //    same subject.
 // 3. After that, if the payment is still missing, PendingRequest::isSafeToResend is true for the fault, and the message
 //    also offers to send the payment again. If the user accepts, the stored request is discarded, and this object is
-//    called again. It then finds no earlier request, and sends. Only CardPayments does this without asking, because
-//    the card was already charged.
+//    called again. It then finds no earlier request, and sends. CardPayments doesn't ask the user, because the card was
+//    already charged.
 // If the user closes the message and enters the payment again, the search comes first, too: see decideSending().
 //
 // `Answer` is the type of the result, such as the id of the new record. Set `request` and `send`, and either
@@ -73,9 +73,10 @@ public:
     void operator()(const Callback<Answer> &done, const Callback<Fault> &reportFault) const
     {
         const auto retry = [=, *this] {
-            // A phone payment is discarded if the guest hasn't paid. Then a retry must not send it again, because each
-            // payment needs a new code from the guest's phone.
-            if (!request.onPhone || PendingRequest::find(request.subject))
+            // A phone payment is discarded if the guest hasn't paid. It can't be sent again, because each payment needs
+            // a new code from the guest's phone.
+            const bool isDiscardedPhonePayment = request.onPhone && !PendingRequest::find(request.subject);
+            if (!isDiscardedPhonePayment)
                 (*this)(done, reportFault);
         };
         const auto failed = PendingRequest::createFaultHandlerOfferingRecheck(reportFault, retry);
@@ -126,12 +127,12 @@ public:
             earlier.archiveSettlementPayment();
             earlier.markDone(); // the fault below tells the user that the server has it
             auto fault = isResent ? earlier.createRequestResentFault() : earlier.createAlreadyProcessedFault(request);
-            if constexpr (std::is_same_v<Answer, Num>)
+            if constexpr (std::is_same_v<Answer, Num>) // the id of the new record
                 fault.requestState.createdRecordId = answer;
             failed(fault);
         };
-        const auto reportUnverified = [=, hasOtherContent = earlier.key != request.key](const Fault &fault) {
-            failed(earlier.createOutcomeUnknownFault(fault, hasOtherContent));
+        const auto reportUnverified = [=, isEarlierRequest = earlier.key != request.key](const Fault &fault) {
+            failed(earlier.createOutcomeUnknownFault(fault, isEarlierRequest));
         };
         auto notFoundFault = earlier.createBlockedRequestFault(request);
         if (earlier.hasRepeatableCall()) {
@@ -164,8 +165,8 @@ public:
     // any more.
     void resendWithoutChecking(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed) const
     {
-        auto sendAgain = *this;
-        sendAgain.send = [=, *this](const Callback<Answer> &requestDone, const Callback<Fault> &requestFailed) {
+        auto resender = *this; // differs only in `send`, which repeats the stored call
+        resender.send = [=, *this](const Callback<Answer> &requestDone, const Callback<Fault> &requestFailed) {
             resendAndFindResult(lost, requestDone, requestFailed);
         };
         const auto claim = lost.claim();
@@ -176,7 +177,7 @@ public:
             lost.markDone();
             done();
         };
-        sendAgain.storeAndSend(lost, {owner(), finish}, failed);
+        resender.storeAndSend(lost, {owner(), finish}, failed);
     }
 
     // Searches the server for the result of `sent`. If there is none, `found` receives an empty value.
@@ -249,8 +250,8 @@ private:
                 saved(found);
         };
         const auto reportUnverified = [=](const Fault &fault) { failed(earlier.createOutcomeUnknownFault(fault)); };
-        const bool wasFound = earlier.wasFoundOnServer() && !updateRecordOfEarlierAttempt;
-        const auto handleNotFound = wasFound ? createDiscardEarlierRequestHandler(earlier, sendAgain) : failed;
+        const bool canSendAgain = earlier.wasFoundOnServer() && !updateRecordOfEarlierAttempt;
+        const auto handleNotFound = canSendAgain ? createDiscardEarlierRequestHandler(earlier, sendAgain) : failed;
         findResultOnServerOrFail(earlier, {owner(), finish}, earlier.createPendingFaultForEditedRetry(request),
                                  handleNotFound, {owner(), reportUnverified}, WarnIfNoCreator);
     }
@@ -300,10 +301,12 @@ private:
         const auto waiting = std::make_shared<Callback<Answer>>(saved);
         const auto finish = [waiting](const Answer &answer) { takeCallback(waiting)(answer); };
         const auto searchOrFail = [=, *this](const Fault &fault) {
-            if (const auto done = takeCallback(waiting))
+            const auto done = takeCallback(waiting);
+            if (done) // no result was found meanwhile
                 findResultAfterFault(sent, fault, done, failed);
         };
-        if (BackgroundCallScope::current() && !sent.onPhone)
+        const bool isInBackground = BackgroundCallScope::current() != nullptr;
+        if (isInBackground && !sent.onPhone)
             pollWhileWaiting(sent, waiting);
         const RepeatableCallRecorder recorder;
         send({owner(), finish}, {owner(), searchOrFail});
@@ -320,7 +323,8 @@ private:
             return failed(fault);
         }
         sent.handleLostReply(fault);
-        // If the server itself has reported the fault, the request has arrived and isn't in transit any more.
+        // If the server itself has reported the fault, the request has arrived and isn't in transit any more. But the
+        // guest may still confirm a phone payment.
         const bool hasArrived = fault.kind == Fault::UnexpectedServerError && !sent.onPhone;
         const auto current = PendingRequest::find(sent.subject).value_or(sent);
         const auto reportUnverified = [=](const Fault &) { failed(current.createOutcomeUnknownFault(fault)); };
@@ -343,7 +347,7 @@ private:
                 else
                     pollWhileWaiting(sent, waiting);
             };
-            const IgnoreFailuresScope background;
+            const IgnoreFailuresScope backgroundCallScope;
             findRequestResult(sent, {owner(), finishOrPoll},
                               {owner(), [finishOrPoll](const Fault &) { finishOrPoll({}); }});
         });
@@ -376,7 +380,7 @@ private:
         if (rows.isEmpty())
             return found({});
         const auto acceptOrTryNext = [=, *this](const std::optional<Answer> &answer) {
-            // In some lists the rows don't name the creator, but the full record does.
+            // The answer may be the full record, which names the creator even if the row doesn't.
             const auto record = answer ? QVariant::fromValue(*answer) : QVariant();
             if (!answer || !sent.mayUserHaveCreatedRow(record))
                 return findMatchingRow(sent, rows.mid(1), found, failed, warnIfNoCreator);
@@ -408,7 +412,8 @@ void createRecordOnce(const PendingRequest &request, const SendChange &send, con
 // each prefix.
 struct LostRequestHandler
 {
-    // Type of the account that the request changes. The subject of the request ends with the account's number.
+    // Type of the account that the request changes. The subject of the request ends with the account's number, so that
+    // the user can be told whose account it is.
     enum AccountType { NoAccount, Guest, Receivable };
     template <class Answer>
     LostRequestHandler(const char *subject, AccountType type, const SendOnce<Answer> &once)
