@@ -4,7 +4,8 @@
 #include "base/record.h"
 
 // Vouchers that transfer the hotel's daily amounts to its accounting program. BursarCode is a kind of voucher,
-// BursarDef is one of its lines, and BursarItem is the accounting item that a line is posted to.
+// BursarDef is one of its lines, and BursarItem is the accounting item that a line is posted to. `isHalt` is "T" if it
+// is no longer in use.
 struct BursarCode : OperationInfo
 {
     Q_GADGET

@@ -15,14 +15,18 @@ Shift shiftAt(int hour)
         return Night;
     if (hour >= 7 && hour < 13)
         return Morning;
-    return hour >= 13 && hour < 19 ? Afternoon : Evening;
+    if (hour >= 13 && hour < 19)
+        return Afternoon;
+    return Evening; // until one o'clock
 }
 
 std::optional<Shift> shiftAt(int hour, const QString &hours)
 {
+    const QList<Shift> shifts{Night, Morning, Afternoon, Evening};
     const auto periods = hours.split(u';');
-    for (int i = 0; const auto shift : {Night, Morning, Afternoon, Evening}) {
-        const auto period = periods.value(i++); // such as "7|13"
+    for (int i = 0; i < shifts.size(); ++i) {
+        const auto shift = shifts[i];
+        const auto period = periods.value(i); // such as "7|13"
         bool hasFrom = false, hasTo = false;
         const double from = period.section(u'|', 0, 0).toDouble(&hasFrom);
         const double to = period.section(u'|', 1, 1).toDouble(&hasTo);

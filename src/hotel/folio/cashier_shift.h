@@ -10,7 +10,7 @@ struct AccountCashier : EntityInfo
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.entity")
     FIELD(QDateTime, bizDate)
-    FIELDS(int, , cashier, openTimes)
+    FIELDS(int, , cashier, openTimes) // `cashier` is the number of the shift
     FIELD(QString, openUser, QStringLiteral(""))
     FIELD(Money, openAmount, 0)
     FIELD(QDateTime, openDatetime)
@@ -35,6 +35,7 @@ inline constexpr Remote<QString(AccountCashier shift)> openAccount{destination, 
 
 namespace FAccountSubFacadeService {
 inline constexpr auto destination = "fAccountSubFacade";
+// Like openAccount(), but after a login by QR code. `passwordMode` is always "1".
 inline constexpr Remote<QString(AccountCashier shift, QString passwordMode)> openAccountWithPwdMode{
     destination, "openAccountWithPwdMode"};
 } // namespace FAccountSubFacadeService
@@ -43,9 +44,9 @@ inline constexpr Remote<QString(AccountCashier shift, QString passwordMode)> ope
 // after the books were closed. The misspelled names are defined by the server.
 namespace AccountCashierLogFacadeService {
 inline constexpr auto destination = "accountCashierLogFacadeService";
+// Returns whether the user's books are open, or null if that is unknown.
 inline constexpr Remote<QVariant(HotelIds, QString user)> findOpenCashierStatus{destination, "findOpenCashierStatus"};
-// Open and close the user's books. The shift is sent as a text. findOpenCashierStatus() returns null if it is unknown
-// whether the books are open.
+// Open and close the user's books.
 inline constexpr Remote<void(HotelIds, QString user, QString workStation, QString shift, QDateTime bizDate)>
     updateOpenCahsier{destination, "updateOpenCahsier"}, updateCloseCahsier{destination, "updateCloseCahsier"};
 // Fails if the password is wrong.

@@ -13,19 +13,22 @@ inline constexpr QLatin1String Folio{"FO"}, Receivable{"AR"}, Outlet{"POS"};
 struct Account : OperationInfo
 {
     Q_GADGET
-    FIELD(Num, accnt, 0) // number of the account, which is the id of the guest's stay
-    FIELD(Num, subaccnt)
-    FIELD(int, number)
-    FIELD(Num, inumber)
+    FIELD(Num, accnt, 0)         // number of the account, which is the id of the guest's stay
+    FIELD(Num, subaccnt)         // part of the account, see SubAccount
+    FIELD(int, number)           // number of the line within its account
+    FIELD(Num, inumber)          // only used by the server
     FIELD(QString, moduCode, "") // the part of the system that has posted the line
     FIELDS(QDateTime, , bizDate, genDate)
-    FIELDS(QString, "", taCode, arrangeCode, articleCode)
+    FIELD(QString, taCode, "")      // transaction code: what was sold, or how it was paid
+    FIELD(QString, arrangeCode, "") // group of the transaction code, see isPayment()
+    FIELD(QString, articleCode, "")
     FIELD(DecimalQuantity, quantity, 0)
+    // `charge` is the amount of a charge, and `pay` that of a payment. The others are set by the server.
     FIELDS(Money, 0, charge, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageUse, packageLimit,
            packageRate, pay, balance)
-    FIELD(int, cashier)
+    FIELD(int, cashier) // number of the shift
     FIELDS(QString, "", actFlag, acceptBank, market, reason)
-    FIELD(QString, transFlag)
+    FIELD(QString, transFlag)                // "TO" or "FM" (from) another account, if the line was transferred
     FIELDS(Num, , transAccnt, transSubaccnt) // the account to which the line was transferred, or from which it came
     FIELDS(QString, "", taDescript, taDescriptEn)
     FIELD(QString, taNo, "")     // the voucher number
@@ -40,13 +43,14 @@ struct Account : OperationInfo
     FIELDS(QString, "", splitFlag, splitUser)
     FIELD(QDateTime, splitDatetime)
     FIELD(Num, splitCashier)
-    FIELD(QString, mode1, "")
+    FIELD(QString, mode1, "") // only used by the server, like `pkgNumber`
     FIELD(Num, pkgNumber)
 
     // Values of `closeFlag`, which is empty while the line is open. CancelledOut: the line was reversed or transferred,
     // and another line has the opposite amount.
     static constexpr QLatin1String Settled{"B"}, CancelledOut{"C"};
-    // Values of `actFlag`. If a line was transferred, the server adds a letter, as in "LT".
+    // Values of `actFlag`. If a line is reversed, it becomes `Reversed`, and a new line with the opposite amount is its
+    // `Reversal`. If a line was transferred, the server adds a letter, as in "LT".
     static constexpr QLatin1String Reversal{"C"}, Reversed{"CO"}, Transferred{"L"};
 
     bool isPayment() const { return arrangeCode > u"9"; } // the groups of payment codes begin with "9"
@@ -103,7 +107,8 @@ struct SubAccount : OperationInfo
     FIELD(QString, remark, "")
 };
 
-// The parameters of requests for folios. See FolioOperationParameters for their meaning.
+// The parameters of requests for folios. See FolioOperationParameters for their meaning. This program doesn't use
+// `isEffective`, `isNotCheckOut`, `midId` and `isxiaofeizhang`.
 struct AccountDto : Record
 {
     Q_GADGET
@@ -146,7 +151,7 @@ struct AccountRmpost : EntityInfo
     FIELD(QString, dscReason, "")
     FIELDS(Money, 0, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageLimit)
     FIELD(QString, todayArr, "F")
-    FIELD(int, wholeHalf, 1)
+    FIELD(int, wholeHalf, 1) // 1 for a whole day, 0 for half a day
     FIELD(QString, isRmposted, "F")
     FIELD(QDateTime, rmpostDate)
     FIELD(int, cashier)

@@ -9,14 +9,23 @@
 
 namespace {
 
+// Subjects of the requests. They are followed by the number of the account, or by several numbers.
+constexpr const char *roomChargeSubjectPrefix = "room charge ";
+constexpr const char *settlementReversalSubjectPrefix = "settlement ";
+constexpr const char *lineChangeSubjectPrefix = "lines ";
+constexpr const char *fixedChargeSubjectPrefix = "fixed charge ";
+
+QString accountsInSubject(const PendingRequest &sent) { return sent.subject.section(u' ', -1); }
+
 // Lists the room charges of an account, to find out whether a lost request has arrived.
 void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &charges,
                              const Callback<Fault> &failed)
 {
-    const auto request = *toRecord<AccountDto>(sent.what).fixedCharge;
-    // In this request, `arrangeCode` contains the accounts. `taCode` is "group" if all rooms of a group are charged.
-    const auto accounts = FolioOperationParameters::parseIds(request.arrangeCode);
-    const bool onlyThisRoom = request.taCode != u"group", onlyOpenLines = false;
+    // The parameters of a room charge are sent in a FixedCharge. Its `arrangeCode` contains the accounts, and `taCode`
+    // is "group" if all rooms of a group are charged.
+    const auto parameters = *toRecord<AccountDto>(sent.what).fixedCharge;
+    const auto accounts = FolioOperationParameters::parseIds(parameters.arrangeCode);
+    const bool onlyThisRoom = parameters.taCode != u"group", onlyOpenLines = false;
     const auto filterRoomCharges = [charges](const QList<Account> &lines) {
         charges(filterRows(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
     };
@@ -39,10 +48,11 @@ bool isLineChangedAsRequested(const Account &requested, const Account &current)
 void fetchIsSettlementReversed(const PendingRequest &sent, const Callback<bool> &isReversed,
                                const Callback<Fault> &failed)
 {
-    const Num account = sent.subject.section(u' ', -1).toDouble(); // the subject is "settlement 10001"
-    const auto checkSettlements = [=](const QVariantList &settlements) {
+    const Num account = accountsInSubject(sent).toDouble();
+    const auto checkSettlements = [=, reversedSettlement = sent.what.toString()](const QVariantList &settlements) {
         const bool isStillSettled = std::ranges::any_of(settlements, [&](const QVariant &row) {
-            return Num(value(row, "closeId").toDouble()).toString() == sent.what.toString();
+            const Num settlement = value(row, "closeId").toDouble();
+            return settlement.toString() == reversedSettlement;
         });
         isReversed(!isStillSettled);
     };
@@ -57,8 +67,8 @@ void fetchIsLineChangeDone(const PendingRequest &sent, const Callback<bool> &isD
     requestedLines.removeIf([=](const Account &line) { return line.accnt != firstAccount; });
     const auto compareWithServerLines = [=](const QList<Account> &currentLines) {
         const auto isChanged = [&](const Account &requested) {
-            return std::ranges::any_of(
-                currentLines, [&](const Account &current) { return isLineChangedAsRequested(requested, current); });
+            const auto isRequestedLine = std::bind_front(isLineChangedAsRequested, requested);
+            return std::ranges::any_of(currentLines, isRequestedLine);
         };
         isDone(!requestedLines.isEmpty() && std::ranges::all_of(requestedLines, isChanged));
     };
@@ -84,11 +94,13 @@ void fetchSimilarFixedCharges(const PendingRequest &sent, const Callback<QVarian
 void discardReversedPaymentRequests(const QList<Account> &lines)
 {
     for (const auto &sent : PendingRequest::all()) {
+        if (sent.isKnownToBeComplete()) // then the same payment already counts as a new one
+            continue;
         const auto account = toRecord<Account>(value(sent.what, "payment")).accnt;
         const auto isSentPayment = [&](const Account &line) {
             return line.accnt == account && DateUtils::datetimeCompare(sent.begun, line.genDate) == 0;
         };
-        if (!sent.isKnownToBeComplete() && std::ranges::any_of(lines, isSentPayment))
+        if (std::ranges::any_of(lines, isSentPayment))
             sent.deleteFromStore();
     }
 }
@@ -97,20 +109,23 @@ void discardReversedPaymentRequests(const QList<Account> &lines)
 void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)> &isRelevant,
                             const Callback<> &proceed, const Callback<Fault> &failed)
 {
-    for (const auto &sent : PendingRequest::all())
-        if (!sent.isProcessed() && isRelevant(sent)) {
-            const auto resolveRemainingRequests = [=] { resolveEarlierRequests(isRelevant, proceed, failed); };
-            return LostRequestHandler::find(sent)->checkEarlierRequestOutcome(
-                sent, {UserManager::sessionContext(), resolveRemainingRequests}, failed);
-        }
+    for (const auto &sent : PendingRequest::all()) {
+        if (sent.isProcessed() || !isRelevant(sent))
+            continue;
+        const auto resolveRemainingRequests = [=] { resolveEarlierRequests(isRelevant, proceed, failed); };
+        return LostRequestHandler::find(sent)->checkEarlierRequestOutcome(
+            sent, {UserManager::sessionContext(), resolveRemainingRequests}, failed);
+    }
     proceed();
 }
 
 const LostRequestHandler lostFolioRequestHandlers[]{
-    {"room charge ", LostRequestHandler::Guest, SendOnce<bool>{.fetchSimilarRecords = fetchAccountRoomCharges}},
-    {"settlement ", LostRequestHandler::Guest, makeSendOnce(fetchIsSettlementReversed)},
-    {"lines ", LostRequestHandler::Guest, makeSendOnce(fetchIsLineChangeDone)},
-    {"fixed charge ", LostRequestHandler::Guest, SendOnce<bool>{.fetchSimilarRecords = fetchSimilarFixedCharges}},
+    {roomChargeSubjectPrefix, LostRequestHandler::Guest,
+     SendOnce<bool>{.fetchSimilarRecords = fetchAccountRoomCharges}},
+    {settlementReversalSubjectPrefix, LostRequestHandler::Guest, makeSendOnce(fetchIsSettlementReversed)},
+    {lineChangeSubjectPrefix, LostRequestHandler::Guest, makeSendOnce(fetchIsLineChangeDone)},
+    {fixedChargeSubjectPrefix, LostRequestHandler::Guest,
+     SendOnce<bool>{.fetchSimilarRecords = fetchSimilarFixedCharges}},
 };
 
 } // namespace
@@ -118,9 +133,11 @@ const LostRequestHandler lostFolioRequestHandlers[]{
 void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &startedAt,
                                  const Callback<> &done, const Callback<Fault> &failed)
 {
+    const auto accounts = request.fixedCharge->arrangeCode;
+    const auto wholeOrHalfDay = request.fixedCharge->amount; // 1 or 0
     PendingRequest pending;
-    pending.subject = "room charge " + request.fixedCharge->arrangeCode;
-    pending.key = request.fixedCharge->amount.toString();
+    pending.subject = roomChargeSubjectPrefix + accounts;
+    pending.key = wholeOrHalfDay.toString();
     pending.begun = startedAt;
     pending.text = Language::text("room_charge_of", room);
     pending.what = QVariant::fromValue(request);
@@ -150,7 +167,7 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
                                      const Callback<Fault> &failed)
 {
     PendingRequest pending;
-    pending.subject = "settlement " + account.toString();
+    pending.subject = settlementReversalSubjectPrefix + account.toString();
     pending.begun = startedAt;
     pending.text = Language::text("settle_back_of", settlement);
     pending.what = pending.key = settlement.toString();
@@ -163,7 +180,7 @@ void FolioChanges::sendLineChangeRequest(const QList<Account> &changed, const QS
                                          const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed)
 {
     PendingRequest pending;
-    pending.subject = "lines " + changed.first().accnt.toString();
+    pending.subject = lineChangeSubjectPrefix + changed.first().accnt.toString();
     for (const auto &line : changed)
         pending.key += QStringList{line.id.toString(), line.charge.toString(),     line.pay.toString(),
                                    line.actFlag,       line.transAccnt.toString(), ""}
@@ -183,9 +200,11 @@ void FolioChanges::ensureNoPendingAccountChanges(const QList<Num> &accounts, con
                                                  const Callback<Fault> &failed)
 {
     const auto isRelevant = [accounts](const PendingRequest &sent) {
-        if (!sent.subject.startsWith(u"lines ") && !sent.subject.startsWith(u"room charge "))
+        const bool changesAccount =
+            sent.subject.startsWith(lineChangeSubjectPrefix) || sent.subject.startsWith(roomChargeSubjectPrefix);
+        if (!changesAccount)
             return false;
-        auto changedAccounts = FolioOperationParameters::parseIds(sent.subject.section(u' ', -1));
+        auto changedAccounts = FolioOperationParameters::parseIds(accountsInSubject(sent));
         for (const auto &line : toRecords<Account>(sent.what.toList()))
             changedAccounts << line.accnt << line.transAccnt; // the accounts that the line is moved from and to
         return std::ranges::any_of(changedAccounts, [&](Num account) { return accounts.contains(account); });
@@ -197,7 +216,7 @@ void FolioChanges::ensureNoPendingLineChanges(const QList<Num> &lines, const Cal
                                               const Callback<Fault> &failed)
 {
     const auto isRelevant = [lines](const PendingRequest &sent) {
-        return sent.subject.startsWith(u"lines ") &&
+        return sent.subject.startsWith(lineChangeSubjectPrefix) &&
                std::ranges::any_of(toRecords<Account>(sent.what.toList()),
                                    [&](const Account &line) { return lines.contains(line.id); });
     };
@@ -247,11 +266,11 @@ void FolioChanges::fetchLinesOfAccounts(QList<Num> accounts, bool openOnly, cons
 {
     auto *login = UserManager::sessionContext();
     const auto account = accounts.takeFirst();
-    const auto addLinesOfOtherAccounts = [=](const QList<Account> &lines) {
-        if (accounts.isEmpty())
+    const auto addLinesOfOtherAccounts = [=, otherAccounts = accounts](const QList<Account> &lines) {
+        if (otherAccounts.isEmpty())
             return listed(lines);
         const auto passAll = [=](const QList<Account> &others) { listed(lines + others); };
-        fetchLinesOfAccounts(accounts, openOnly, {login, passAll}, failed);
+        fetchLinesOfAccounts(otherAccounts, openOnly, {login, passAll}, failed);
     };
     const bool onlyThisRoom = true;
     AccountFacadeService::listAccountByAccnt(account, onlyThisRoom, openOnly, {login, addLinesOfOtherAccounts}, failed);
@@ -260,7 +279,7 @@ void FolioChanges::fetchLinesOfAccounts(QList<Num> accounts, bool openOnly, cons
 void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &done, const Callback<Fault> &failed)
 {
     PendingRequest pending;
-    pending.subject = "fixed charge " + charge.accnt.toString();
+    pending.subject = fixedChargeSubjectPrefix + charge.accnt.toString();
     pending.begun = charge.createDatetime;
     pending.key = QStringList{charge.taCode, charge.amount.toString(), charge.quantity.toString(),
                               charge.beginDatetime.toString(Qt::ISODate), charge.endDatetime.toString(Qt::ISODate)}

@@ -38,8 +38,8 @@ void settleLines(const FolioOperationParameters &request, const Callback<Num> &s
 // Passes the number of the settlement that contains all lines of the request, or nothing if there is none.
 void fetchSettlementContainingAllLines(const FolioOperationParameters &request,
                                        const Callback<std::optional<Num>> &found, const Callback<Fault> &failed);
-// Lists the lines of these accounts, including those of the other guests in the same rooms. For the account of a
-// reservation, only its own lines are listed, not those of the reservation's rooms.
+// Lists the lines of these accounts, and of the other guests in the same rooms. If an account belongs to a whole
+// reservation, the lines of the reservation's rooms aren't included.
 void fetchLinesOfAccounts(QList<Num> accounts, bool openOnly, const Callback<QList<Account>> &listed,
                           const Callback<Fault> &failed);
 // Adds a charge that the server posts every night.

@@ -23,7 +23,7 @@ AccountDto FolioOperationParameters::toAccountDto() const
     dto.partString = joinIds(lineIds);
     dto.closeId = closeId.toString();
     dto.account = lineToSplit;
-    dto.account->balance = splitAmount;
+    dto.account->balance = splitAmount; // the server expects it in this field
     return dto;
 }
 

@@ -31,7 +31,7 @@ constexpr Criterion supportedFolioLineCriteria[] = {
     {"chargeEnd", "@charge <= ?", Criterion::Number},
     {"payBegin", "@pay >= ?", Criterion::Number},
     {"payEnd", "@pay <= ?", Criterion::Number},
-    {"isOpen", "(coalesce(@close_flag, '') = '') = ?", Criterion::Number}};
+    {"isOpen", "(coalesce(@close_flag, '') = '') = ?", Criterion::Number}}; // open lines have no `close_flag`
 
 constexpr Criterion supportedOutletBillCriteria[] = {{"outlet", "@pos_code = ?"},
                                                      {"payWay", "@pay_code = ?"},

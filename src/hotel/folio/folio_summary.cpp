@@ -10,7 +10,8 @@ FolioSummary FolioSummary::parse(const QString &sums)
 {
     const auto fields = sums.split(u',');
     const auto amountAt = [&](int i) {
-        return Money::ofCents(parseScaledDecimal(fields.value(i).trimmed(), 2).value_or(0));
+        constexpr int decimals = 2;
+        return Money::ofCents(parseScaledDecimal(fields.value(i).trimmed(), decimals).value_or(0));
     };
     const auto countAt = [&](int i) { return fields.value(i).toDouble(); };
     return {.deposit = amountAt(0),
@@ -62,7 +63,8 @@ namespace {
 
 enum class GroupContent { OnlySums, SumsAndLines };
 
-// Returns a row for each group of lines with the same value in `field`, with the sums and the ids of these lines.
+// Returns a row for each group of lines with the same value in `field`, with the sums and the ids of these lines. With
+// `SumsAndLines`, the row also has the lines as its children.
 QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString AccountTransRmDto::*field,
                                GroupContent content)
 {
@@ -176,6 +178,7 @@ QString settlementAndTransferMarks(const QVariant &line)
     else if (closeFlag == Account::CancelledOut)
         marks += action + fieldText("closeId") + ';';
     const bool isTransferred = !fieldText("transFlag").isEmpty() && value(line, "transAccnt").toDouble() > 0;
+    // The letter after Account::Transferred says what the mark shows: the other room, or the other account.
     const bool isBetweenRooms = action == u"LT" || action == u"LL", isBetweenAccounts = action == u"LA";
     if (isTransferred && isBetweenRooms)
         marks += fieldText("transFlag") + fieldText("transRmno") + ';';
@@ -197,6 +200,7 @@ static const auto cardRemarkPattern =
 
 LineRemark LineRemark::parse(const QString &taRemark)
 {
+    // The Chinese text stands for a captured pre-authorisation. It is followed by the card number and the amount.
     static const QRegularExpression terminalPattern("^(?:" + cardRemarkPattern + "|预授权确认；[^；]*；[^；]*；)");
     const auto terminal = terminalPattern.match(taRemark).captured();
     auto userText = taRemark.mid(terminal.size());

@@ -51,8 +51,8 @@ QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &reply, QLi
 // Returns the account lines for the rows that the user has selected in one of these lists. If the row of a group is
 // selected, all of its lines are returned. The order is that of `lines`.
 QList<AccountTransRmDto> findSelectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
-// Returns short marks for a line, such as "B77;" if it belongs to the settlement 77, or "LT801;" if it was transferred
-// to room 801.
+// Returns short marks for a line, such as "B77;" if it belongs to the settlement 77, or "TO801;" if it was transferred
+// to room 801. Their letters are the codes of Account::closeFlag, `actFlag` and `transFlag`.
 QString settlementAndTransferMarks(const QVariant &line);
 // Returns the time and the amount of a settlement, such as "2026-12-24 18:10  406.00".
 QString settlementTimeAndAmount(const QVariant &settlement);

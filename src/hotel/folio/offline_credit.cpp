@@ -18,7 +18,7 @@ void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callbac
 {
     PendingRequest pending;
     pending.subject = "credit stay " + request.masterId.toString();
-    pending.key = toJson(request);
+    pending.key = toJson(request); // `begun` isn't set, so another request with the same content is always a retry
     pending.text = Language::text("offline_stay_credit") + u' ' + DateUtils::format(request.checkOut, "YYYY-MM-DD");
     pending.what = QVariant::fromValue(request);
     const auto extend = [request](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {

@@ -10,7 +10,7 @@
 struct AbstractOfflineCredit : EntityInfo
 {
     Q_GADGET
-    FIELDS(Num, , masterId, mainId)
+    FIELDS(Num, , masterId, mainId) // `masterId` is the id of the stay
     FIELD(bool, success)
     FIELDS(QString, , errorCode, errorMsg, errorSubCode, errorSubMsg)
 

@@ -33,7 +33,8 @@ bool ShownFolio::needsSettlementOrCheckOut(bool includesLinkedRooms) const
                                    std::any_of(sharers.begin(), sharers.end(), isInHouseOrLeftWithOpenAccount);
     // If settled lines are shown, too, the number of lines says nothing about the open amount.
     const bool hasOpenAmount = onlyOpenLines ? !isEmpty : roomBalance() != Money(0);
-    return hasOpenAmount || isGuestToCheckOut || roomsToSettle(includesLinkedRooms).size() > 1;
+    const bool hasOtherRoomsToSettle = roomsToSettle(includesLinkedRooms).size() > 1;
+    return hasOpenAmount || isGuestToCheckOut || hasOtherRoomsToSettle;
 }
 
 bool ShownFolio::isPaidByMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
@@ -43,8 +44,8 @@ bool ShownFolio::canReverseSelectedLine() const
     if (stay.isNew() || stay.isHistory() || selectedLines.size() != 1)
         return false;
     const auto &line = selectedLines[0];
-    const bool isInSettlement = line.closeId.orZero() != 0;
-    return !isInSettlement && !ScanPayUtils::isScanPay(line.taCode);
+    const bool isInSettlement = line.closeId.orZero() != 0, isPhonePayment = ScanPayUtils::isScanPay(line.taCode);
+    return !isInSettlement && !isPhonePayment;
 }
 
 QList<AccountTransRmDto> ShownFolio::selectedSettledLines() const
@@ -97,7 +98,9 @@ bool ShownFolio::hasOnlyOneGuest(const QList<Num> &rooms) const
 {
     const auto accounts = accountsInRooms(rooms);
     const auto onlyGuest = accounts.size() == 1 ? findGuestByAccount(accounts[0]) : std::nullopt;
-    return onlyGuest && !onlyGuest->isSharer() && onlyGuest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
+    if (!onlyGuest || onlyGuest->isSharer()) // a sharer isn't alone: the main guest has the same room
+        return false;
+    return onlyGuest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
 QList<ShownFolio::RoomAccount> ShownFolio::roomsToSettle(bool includesLinkedRooms) const

@@ -26,7 +26,7 @@ struct ShownFolio
     bool needsSettlementOrCheckOut(bool includesLinkedRooms) const;
     bool isPaidByMarketplace() const;
     bool canReverseSelectedLine() const;
-    // The selected lines that belong to a settlement.
+    // The lines that the user has selected and that belong to a settlement.
     QList<AccountTransRmDto> selectedSettledLines() const;
     // The balance of the room, including all guests who share it.
     Money roomBalance() const;

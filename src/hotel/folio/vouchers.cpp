@@ -42,13 +42,12 @@ QString amountText(double amount) { return QString::number(amount, 'f', 2); }
 void Vouchers::fetchVoucherKinds(bool onlyInUse, const RowsCallback &found)
 {
     const QStringList fields{"code", "descript", "bsClass", "bsNo", "isHalt", "id", "descriptEn", "listOrder"};
-    queryRows(fields,
-              onlyInUse
-                  ? u"select code, descript, bs_class, bs_no, is_halt, id, descript_en, list_order from bursar_code "
-                    u"where hotel_group_id = ? and hotel_id = ? and is_halt = 'F'"
-                  : u"select code, descript, bs_class, bs_no, is_halt, id, descript_en, list_order from bursar_code "
-                    u"where hotel_group_id = ? and hotel_id = ?",
-              {}, found);
+    auto statement =
+        QStringLiteral("select code, descript, bs_class, bs_no, is_halt, id, descript_en, list_order from bursar_code "
+                       "where hotel_group_id = ? and hotel_id = ?");
+    if (onlyInUse)
+        statement += " and is_halt = 'F'";
+    queryRows(fields, statement, {}, found);
 }
 
 void Vouchers::fetchVoucherLineDefinitions(const QString &voucherCode, const RowsCallback &found)
@@ -75,7 +74,7 @@ void Vouchers::fetchVoucherEntries(const QVariant &voucher, const QDateTime &fro
 {
     const auto code = value(voucher, "code"), number = value(voucher, "bsNo");
     const auto addVoucherAndAmounts = [code, number](QVariantMap row) {
-        const bool isDebit = row["side"] == QVariant("J");
+        const bool isDebit = row["side"] == QVariant("J"); // "J" for debit, "D" for credit; see the query
         const auto amount = row["amount"].toDouble();
         row.insert({{"code", code},
                     {"number", number},
@@ -94,7 +93,7 @@ void Vouchers::fetchVoucherEntries(const QVariant &voucher, const QDateTime &fro
 
 QString Vouchers::toTabSeparatedText(const QVariantList &entries)
 {
-    // Names of the columns, and the fields of an entry that they contain.
+    // Names of the columns, and the fields of an entry that they contain. "jie" means debit, and "dai" credit.
     static constexpr std::pair<const char *, const char *> columns[] = {
         {"date", "bizDate"},   {"code", "code"},  {"vno", "number"}, {"vkind", "kind"},
         {"vremark", "remark"}, {"vcode", "item"}, {"jie", "charge"}, {"dai", "pay"}};
