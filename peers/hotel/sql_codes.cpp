@@ -68,7 +68,7 @@ static const QHash<QString, QString> &codesByName()
         // accredit.tag: the state of an amount that is held on a guest's card. A frozen amount in card_freeze is also
         // HELD.
         {"HELD", quoteCode(Accredit::Reserved)},
-        {"CHARGED", quoteCode(Accredit::Charged)},
+        {"CAPTURED", quoteCode(Accredit::Captured)},
         {"RELEASED", quoteCode(Accredit::Released)},
         // receipt.sta
         {"VOIDED", quoteCode(Receipt::Voided)},

@@ -65,7 +65,7 @@ private Q_SLOTS:
 
     void onlyTerminalPaymentsAreReversedAutomatically()
     {
-        // Types of transactions: "A" card payment, "C" charged hold, "Z" other payment.
+        // Types of transactions: "A" card payment, "C" captured hold, "Z" other payment.
         const auto reversal = [](const char *types, const char *channel = "") {
             QVariantList rows;
             for (const auto type : QByteArray(types))

@@ -26,10 +26,10 @@ Accredit Accredit::withCapturedAmount(Money part, const QString &reference, cons
     auto updatedHold = *this;
     updatedHold.hotelGroupId = UserManager::getHotelGroupId();
     updatedHold.hotelId = UserManager::getHotelId();
-    updatedHold.tag = Charged;
+    updatedHold.tag = Captured;
     updatedHold.curExchgNo = reference;
     updatedHold.amountUse += part;
-    updatedHold.remark = QString();
+    updatedHold.remark = QString(); // the server expects no remark here
     updatedHold.modifyDatetime = now;
     updatedHold.useUser = UserManager::getUserCode();
     updatedHold.useCashier = UserManager::getCashier();

@@ -4,31 +4,31 @@
 #include "base/record.h"
 #include "remote/remote.h"
 
-// A pre-authorisation: an amount that is reserved on the guest's card, but not charged yet. It is charged or released
-// when the guest pays the bill.
+// A pre-authorisation, or "hold": an amount that is reserved on the guest's card. When the guest pays the bill, it is
+// either captured (charged to the card) or released.
 struct Accredit : OperationInfo
 {
     Q_GADGET
     FIELD(Num, accnt)
     static constexpr QLatin1String StayAccount{"F"}, ReceivableAccount{"A"}; // values of `accntType`
     FIELD(QString, accntType, "")
-    FIELD(int, number)
+    FIELD(int, number) // only used by the server, like `amountForeign` and `partoutFlag`
     FIELDS(QString, "", taCode, cardNo)
     FIELD(QDateTime, expiryDate)
     FIELD(QString, curExchgNo, "") // the terminal's reference number, or the voucher number that the user has entered
     FIELD(QString, authNo, "")     // the bank's authorisation number
     FIELDS(Money, 0, amount, amountForeign)
-    FIELD(Money, amountUse, 0) // the part of the amount that was charged
-    static constexpr QLatin1String Reserved{"R"}, Charged{"O"}, Released{"X"}; // values of `tag`
+    FIELD(Money, amountUse, 0) // the part of the amount that was captured
+    static constexpr QLatin1String Reserved{"R"}, Captured{"O"}, Released{"X"}; // values of `tag`
     FIELD(QString, tag, Reserved)
     FIELD(QDateTime, createBizDate)
     FIELD(int, createCashier)
-    FIELD(QString, useUser)
+    FIELD(QString, useUser) // who has captured the amount, and when
     FIELD(QDateTime, useBizDate)
     FIELD(int, useCashier)
     FIELD(QDateTime, useDatetime)
     FIELD(int, partoutFlag)
-    FIELD(Num, closeId) // the settlement for which the amount was charged
+    FIELD(Num, closeId) // the settlement for which the amount was captured
     FIELD(QString, isOnline, "F")
     FIELD(QString, remark)
 
@@ -36,7 +36,7 @@ struct Accredit : OperationInfo
     enum Place { BankCard = 0, MemberCard = 1, OtherVendorMemberCard = 4, Alipay = 5 };
     Money uncapturedAmount() const { return amount - amountUse; }
     QString description() const; // "300.00 Credit card ****2222"
-    // Returns the record as it is after a card terminal has charged `part` of the amount. `date` and `time` have the
+    // Returns the record as it is after a card terminal has captured `part` of the amount. `date` and `time` have the
     // formats of the terminals, such as "20240115" and "181530".
     Accredit withCapturedAmount(Money part, const QString &reference, const QString &date, const QString &time) const;
 };

@@ -17,8 +17,10 @@ RECORDS(SoldArticle)
 
 namespace {
 
-constexpr const char *frontDeskSalesArticleCode = "06"; // the server's code for sales at the front desk
-constexpr const char *paymentArrangeCode = "99";
+// The server's code for sales at the front desk. Account lines contain it as `articleCode`, article lines as
+// `moduCode`.
+constexpr const char *frontDeskSaleCode = "06";
+constexpr const char *paymentArrangeCode = "99"; // marks a line as a payment, see Account::isPayment()
 
 constexpr const char *saleRequestSubjectPrefix = "sale ";
 
@@ -60,7 +62,8 @@ Num ArticleSale::salesAccount()
 
 bool ArticleSale::paymentNeedsBankCardNumber(const CodeTransaction &way)
 {
-    const bool isBankCard = way.codeTag.mid(1, 1) != u'0'; // the second digit of `codeTag` stands for bank cards
+    const auto bankCardDigit = way.codeTag.mid(1, 1);
+    const bool isBankCard = bankCardDigit != u'0';
     return isBankCard && !isMemberPayment(paymentKindOf(way));
 }
 
@@ -157,14 +160,15 @@ Account ArticleSale::createChargeLine() const
     line.taDescriptEn = code.descriptEn;
     line.quantity = 1;
     line.charge = totalPrice();
-    line.articleCode = frontDeskSalesArticleCode;
-    line.taNo = hasGeneratedVoucherNumber ? QString("") : taNo; // the payments get the generated numbers
+    line.articleCode = frontDeskSaleCode;
+    line.taNo = hasGeneratedVoucherNumber ? QString("") : taNo; // a generated number is only for the payments
     QStringList terminalRemarks;
     for (const auto &payment : payments) {
         const bool isCardPayment = payment.st.has_value(); // charged at the terminal, or entered by hand
         if (isCardPayment)
             terminalRemarks += payment.line->taRemark;
     }
+    // The user's remark isn't lost: createArticleLines() adds it to each article.
     line.taRemark = terminalRemarks.isEmpty() ? remark : terminalRemarks.join(u' ');
     return line;
 }
@@ -184,7 +188,7 @@ QList<AccountArticle> ArticleSale::createArticleLines() const
         line.rmno = line.taNo = "";
         line.cashier = UserManager::getCashier();
         line.bizDate = DateUtils::bizDate;
-        line.moduCode = frontDeskSalesArticleCode;
+        line.moduCode = frontDeskSaleCode;
         lines.append(line);
     }
     return lines;
@@ -197,7 +201,7 @@ QList<Account> ArticleSale::createPaymentLines() const
         auto line = *payment.line;
         line.bizDate = DateUtils::bizDate;
         line.arrangeCode = paymentArrangeCode;
-        line.articleCode = frontDeskSalesArticleCode;
+        line.articleCode = frontDeskSaleCode;
         // Payments with a code for refunds have to be posted as negative amounts. The amount may already be negative.
         if (line.pay > Money(0) && paymentKindOf(line.taCode) == PaymentKind::Refund)
             line.pay = -line.pay;
@@ -212,7 +216,7 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     chargeLine.genDate = startedAt;
     PendingRequest request;
     const auto amount = chargeLine.charge.toString();
-    // Several sales may be pending at the same time, so each has its own subject.
+    // Sales of different amounts can be pending at the same time. One of the same amount may be the same sale again.
     request.subject = saleRequestSubjectPrefix + amount;
     for (const auto &article : articles)
         request.key += article.code + ' ' + article.num.toString() + ',';

@@ -23,7 +23,7 @@ struct SoldArticle : Record
 struct ArticleSale
 {
     QList<SoldArticle> articles;
-    QList<CardPayment> payments; // in all ways of payment; only card payments have `st`, the terminal's data
+    QList<CardPayment> payments; // also cash and others; only those by card have `st`, the terminal's data
     QString taNo;                // the voucher number
     QString remark;
     bool hasGeneratedVoucherNumber = false; // the user hasn't entered the voucher number
@@ -42,16 +42,15 @@ struct ArticleSale
     Money amountDue() const;
     QList<CardPayment> chargedPayments() const; // by a card terminal, or entered as already charged
     QString paymentsText() const;               // "Cash 20.00, Bank Card 8.00"
-    // Removes payments after the sale couldn't be posted, so that the user can enter them again. Payments by card
-    // terminal are always kept, because the card has been charged. If the server has refused the sale, all other
-    // payments are removed. After any other failure, such as a lost connection, only the last payment is removed.
+    // Called if the sale couldn't be posted. Removes payments, so that the user can enter them again: all of them if
+    // the server has refused the sale, otherwise only the last one. Payments for which a card was charged always stay.
     void discardUnchargedPayments(const Fault &fault);
     // Returns an error text if the sale can't be paid yet, for example because it has no articles. Returns an empty
     // string if it can.
     QString validationError() const;
 
-    // To be called before a card is charged. An earlier sale of the same amount may have been posted although its reply
-    // got lost, or may still be on its way to the server. Calls `proceed` if there is no such sale, otherwise `failed`.
+    // To be called before a card is charged. The reply to an earlier sale of the same amount may be missing. Then this
+    // may be the same sale, which the server already has. Calls `proceed` if there is no such sale, otherwise `failed`.
     void ensureNoPendingSaleOfSameAmount(const Callback<> &proceed, const Callback<Fault> &failed) const;
 
     Account createChargeLine() const;

@@ -15,57 +15,65 @@ RECORDS(CardPayment)
 namespace {
 
 // Returns the terminal's data as a text that is stored in the remark of the account line. The server parses this text.
-// For example "A:6222****2222;0115;240115000001;;;G;2712;;80.00;20240115", or for a charged pre-authorisation
+// For example "A:6222****2222;0115;240115000001;;;G;2712;;80.00;20240115", or for a captured pre-authorisation
 // "预授权确认；6222****2222(卡号)；金额80.00；".
 QString formatTerminalRemark(const CardPayment &payment)
 {
-    const auto &st = *payment.st;
+    const auto &result = *payment.st;
     if (payment.hold)
-        return "预授权确认；" + st.cardNo + "(卡号)；金额" + st.amount + "；";
-    return "A:" + QStringList{st.cardNo,  st.transDate.mid(4, 4), st.referNo, st.name,   st.idno,
-                              st.channel, st.validDate,           "",         st.amount, st.transDate}
+        return "预授权确认；" + result.cardNo + "(卡号)；金额" + result.amount + "；";
+    const auto monthAndDay = result.transDate.mid(4, 4);
+    return "A:" + QStringList{result.cardNo, monthAndDay,     result.referNo,   result.name,
+                              result.idno,   result.channel,  result.validDate, "",
+                              result.amount, result.transDate}
                       .join(u';');
 }
 
-// Parses the text that formatTerminalRemark() has written.
+// Parses the text that formatTerminalRemark() has written, and returns the request to refund this payment. In a refund,
+// `money`, `cdate` and `dealDate` are the amount and the date of the original payment.
 PosSt parseTerminalRemark(const QString &remark)
 {
-    PosSt st;
+    PosSt refund;
     const auto text = LineRemark::parse(remark).terminalText;
     const bool hasAllFields = text.startsWith(u"A:");
-    if (!hasAllFields) { // the text of a charged pre-authorisation only contains the card number
-        st.cardNo = text.section(u'；', 1, 1).section(u'(', 0, 0);
-        return st;
+    if (!hasAllFields) { // the text of a captured pre-authorisation only contains the card number
+        refund.cardNo = text.section(u'；', 1, 1).section(u'(', 0, 0);
+        return refund;
     }
     const auto values = text.mid(2).split(u';');
-    QString ignored;
-    QString *const fields[] = {&st.cardNo,  &st.cdate,     &st.referNo, &st.name,  &st.idno,
-                               &st.channel, &st.validDate, &ignored,    &st.money, &st.dealDate};
-    for (int i = 0; auto *field : fields)
-        *field = values.value(i++);
-    return st;
+    refund.cardNo = values.value(0);
+    refund.cdate = values.value(1);
+    refund.referNo = values.value(2);
+    refund.name = values.value(3);
+    refund.idno = values.value(4);
+    refund.channel = values.value(5);
+    refund.validDate = values.value(6);
+    refund.money = values.value(8);
+    refund.dealDate = values.value(9);
+    return refund;
 }
 
 // Sets the fields that the terminal needs to find an earlier pre-authorisation.
-void setPreAuthorisationReference(PosSt &st, const Accredit &hold)
+void setHoldReference(PosSt &request, const Accredit &hold)
 {
-    st.authNo = hold.authNo;
-    st.referNo = hold.curExchgNo;
-    st.cardNo = hold.cardNo;
-    st.creditId = hold.id.toString();
-    st.oldDate = DateUtils::format(hold.createDatetime, DateUtils::dateAndSecondsMask);
-    // If the user hasn't entered the card's expiry date, `expiryDate` is the time at which the record was created.
-    if (hold.expiryDate > hold.createDatetime.addDays(1))
-        st.validDate = DateUtils::format(hold.expiryDate, "YYMM");
+    request.authNo = hold.authNo;
+    request.referNo = hold.curExchgNo;
+    request.cardNo = hold.cardNo;
+    request.creditId = hold.id.toString();
+    request.oldDate = DateUtils::format(hold.createDatetime, DateUtils::dateAndSecondsMask);
+    // If the expiry date of the card is unknown, `expiryDate` is the time at which the record was created.
+    const bool isExpiryDateKnown = hold.expiryDate > hold.createDatetime.addDays(1);
+    if (isExpiryDateKnown)
+        request.validDate = DateUtils::format(hold.expiryDate, "YYMM");
 }
 
-constexpr QLatin1String paymentFormChannel{"G"}; // the payment was started by this program
+constexpr QLatin1String channelOfThisProgram{"G"}; // value of `channel` for payments that this program has started
 
 Money absoluteAmount(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
 
-// Returns the latest payment that is at least as high as the amount. If there is none, returns the highest payment.
-// Payments for which `isPreferred` returns true take precedence over all others.
-Account *findRefundablePayment(QList<Account> &payments, Money amount,
+// Chooses the payment that a refund of this amount belongs to: the latest one that is at least as high as the amount,
+// or else the highest one. Payments for which `isPreferred` returns true take precedence over all others.
+Account *choosePaymentToRefund(QList<Account> &payments, Money amount,
                                const std::function<bool(const Account &)> &isPreferred)
 {
     Account *found = nullptr;
@@ -74,8 +82,9 @@ Account *findRefundablePayment(QList<Account> &payments, Money amount,
             return true;
         if (isPreferred(payment) != isPreferred(*found))
             return isPreferred(payment);
-        const bool isHighEnough = payment.pay >= amount;
-        return isHighEnough || payment.pay >= found->pay;
+        const bool coversAmount = payment.pay >= amount; // then it replaces any earlier payment
+        const bool isHigher = payment.pay >= found->pay;
+        return coversAmount || isHigher;
     };
     for (auto &payment : payments)
         if (payment.pay > Money(0) && isBetterThanFound(payment))
@@ -85,7 +94,7 @@ Account *findRefundablePayment(QList<Account> &payments, Money amount,
 
 // Returns the payments by card terminal, reduced by the amounts that were already refunded. `terminal` is the type of
 // terminal that is going to make the refund.
-QList<Account> findRefundablePayments(const QList<Account> &folio, const QString &terminal)
+QList<Account> terminalPaymentsLessRefunds(const QList<Account> &folio, const QString &terminal)
 {
     QList<Account> payments;
     for (const auto &line : folio) {
@@ -96,15 +105,16 @@ QList<Account> findRefundablePayments(const QList<Account> &folio, const QString
         const auto type = PosUtil::posType(line.taCode);
         if (type != terminal && type != PosUtil::EMPTY)
             continue;
-        if (line.pay > Money(0)) {
+        const bool isPayment = line.pay > Money(0);
+        if (isPayment) {
             payments.append(line);
             continue;
         }
         const auto isSameCard = [card = parseTerminalRemark(line.taRemark).cardNo](const Account &payment) {
             return parseTerminalRemark(payment.taRemark).cardNo == card;
         };
-        if (auto *original = findRefundablePayment(payments, -line.pay, isSameCard))
-            original->pay += line.pay;
+        if (auto *original = choosePaymentToRefund(payments, -line.pay, isSameCard))
+            original->pay += line.pay; // the amount of a refund is negative
     }
     return payments;
 }
@@ -118,7 +128,7 @@ CardPayment CardPayment::fromUnpostedFolioLine(const Account &line)
     payment.taCode = line.taCode;
     payment.st = PosSt();
     payment.st->amount = absoluteAmount(line.pay).toString();
-    payment.st->channel = paymentFormChannel;
+    payment.st->channel = channelOfThisProgram;
     payment.line = line;
     payment.room = line.rmno;
     return payment;
@@ -138,7 +148,7 @@ QString CardPayment::description() const
         textKey = "hold_of";
     else if (operation == CardTerminalOperation::ReleaseHold)
         textKey = "release_of";
-    else if (operation == CardTerminalOperation::Refund || operation == CardTerminalOperation::RefundChargedHold)
+    else if (operation == CardTerminalOperation::Refund || operation == CardTerminalOperation::RefundCapturedHold)
         textKey = "refund_of";
     return Language::text(textKey, st->amount);
 }
@@ -146,17 +156,19 @@ QString CardPayment::description() const
 CardPayment CardPayment::makeCapture(const Accredit &hold, Account line)
 {
     auto payment = fromUnpostedFolioLine(line);
-    payment.operation = CardTerminalOperation::ChargeHold;
+    payment.operation = CardTerminalOperation::CaptureHold;
     payment.hold = hold;
-    if (PosUtil::posCodeTransaction(hold.taCode))
-        payment.taCode = hold.taCode;
+    const bool wasReservedAtTerminal = PosUtil::posCodeTransaction(hold.taCode);
+    if (wasReservedAtTerminal)
+        payment.taCode = hold.taCode; // the same terminal captures the amount
+    // In the account, the payment always gets the code of the pre-authorisation.
     if (const auto code = LocalDBUtil::getCodeTransactionByCode(hold.taCode)) {
         payment.line->taCode = code->code;
         payment.line->arrangeCode = code->arrangeCode;
         payment.line->taDescript = code->descript;
         payment.line->taDescriptEn = code->descriptEn;
     }
-    setPreAuthorisationReference(*payment.st, hold);
+    setHoldReference(*payment.st, hold);
     return payment;
 }
 
@@ -180,17 +192,17 @@ bool CardPayment::isTerminalPayment(const Account &line)
 
 CardPayment CardPayment::makeRefundFromFolio(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
 {
-    auto refundablePayments = findRefundablePayments(folio, PosUtil::posType(line.taCode));
+    auto refundablePayments = terminalPaymentsLessRefunds(folio, PosUtil::posType(line.taCode));
     const auto refundAmount = -line.pay;
     const auto isChosen = [&](const Account &payment) { return chosen.contains(payment.id); };
-    const auto *original = findRefundablePayment(refundablePayments, refundAmount, isChosen);
+    const auto *original = choosePaymentToRefund(refundablePayments, refundAmount, isChosen);
     if (!original)
         return fromUnpostedFolioLine(line);
     auto refundLine = line;
     refundLine.pay = -std::min(original->pay, refundAmount);
     auto refund = fromUnpostedFolioLine(refundLine);
     const auto amountText = refund.st->amount;
-    refund.st = parseTerminalRemark(original->taRemark);
+    refund.st = parseTerminalRemark(original->taRemark); // the terminal finds the original payment by these data
     refund.st->amount = amountText;
     refund.st->accountId = original->id.toString();
     return refund;
@@ -201,7 +213,7 @@ CardPayment CardPayment::makeRefundOfUnposted(const CardPayment &original)
     auto line = *original.line;
     line.pay = -line.pay;
     auto payment = fromUnpostedFolioLine(line);
-    payment.isSale = true;
+    payment.isSale = true; // so that the refund isn't posted to an account either
     payment.st->referNo = original.st->referNo;
     payment.st->cardNo = original.st->cardNo;
     payment.st->dealDate = original.st->transDate;
@@ -212,31 +224,31 @@ CardPayment CardPayment::makeHoldRelease(const Accredit &hold)
 {
     auto payment = makeHold(hold);
     payment.operation = CardTerminalOperation::ReleaseHold;
-    setPreAuthorisationReference(*payment.st, hold);
+    setHoldReference(*payment.st, hold);
     return payment;
 }
 
 CardPayment CardPayment::makeReversalOfTransaction(const QVariant &transaction, Num closeId)
 {
     const auto fieldText = [&](const char *field) { return value(transaction, field).toString(); };
-    const bool isChargedHold = fieldText("type") == RequiredCardReversals::ChargedHold;
+    const bool isCapturedHold = fieldText("type") == RequiredCardReversals::CapturedHold;
     CardPayment payment;
-    payment.operation = isChargedHold ? CardTerminalOperation::RefundChargedHold : CardTerminalOperation::Refund;
+    payment.operation = isCapturedHold ? CardTerminalOperation::RefundCapturedHold : CardTerminalOperation::Refund;
     payment.taCode = fieldText("taCode");
     payment.undone = fieldText("id");
     payment.undoneFrom = closeId;
     payment.st = PosSt();
-    auto &st = *payment.st;
-    st.amount = st.money = fieldText("money");
-    st.referNo = fieldText("creditNo"); // in these rows, `creditNo` is the reference number
-    st.cardNo = fieldText("cardno");
-    st.validDate = fieldText("validDate");
-    st.name = fieldText("name");
-    st.idno = fieldText("idno");
-    st.authNo = fieldText("authNo");
-    st.channel = fieldText("channel");
-    st.cdate = fieldText("cdate");
-    st.dealDate = fieldText("dealDate");
+    auto &request = *payment.st;
+    request.amount = request.money = fieldText("money"); // the whole amount of the original payment
+    request.referNo = fieldText("creditNo");             // in these rows, `creditNo` is the reference number
+    request.cardNo = fieldText("cardno");
+    request.validDate = fieldText("validDate");
+    request.name = fieldText("name");
+    request.idno = fieldText("idno");
+    request.authNo = fieldText("authNo");
+    request.channel = fieldText("channel");
+    request.cdate = fieldText("cdate");
+    request.dealDate = fieldText("dealDate");
     return payment;
 }
 
@@ -245,14 +257,17 @@ bool CardPayment::isSameTransaction(const Account &a, const Account &b)
     const auto reference = parseTerminalRemark(a.taRemark).referNo;
     if (reference.isEmpty() || reference != parseTerminalRemark(b.taRemark).referNo)
         return false;
-    const bool isPaymentAndRefund = (a.pay < Money(0)) != (b.pay < Money(0));
-    const bool haveSameText = LineRemark::parse(a.taRemark).terminalText == LineRemark::parse(b.taRemark).terminalText;
-    return !isPaymentAndRefund || haveSameText;
+    const bool haveSameSign = (a.pay < Money(0)) == (b.pay < Money(0));
+    if (haveSameSign)
+        return true;
+    // A payment and its refund are two transactions, but can have the same reference number. Only if the whole text of
+    // the terminal is the same, the user has entered the payment again as a refund.
+    return LineRemark::parse(a.taRemark).terminalText == LineRemark::parse(b.taRemark).terminalText;
 }
 
 void CardPayment::applyTerminalResult(const PosSt &result)
 {
-    const auto channel = st->channel;
+    const auto channel = st->channel; // the terminal doesn't return it
     st = result;
     st->channel = channel;
     charged = true;
@@ -263,10 +278,10 @@ void CardPayment::applyTerminalResult(const PosSt &result)
     }
     if (!hold)
         return;
-    const bool isHoldCharged = line.has_value(), isNewHold = !line && hold->isNew();
-    if (isHoldCharged) {
+    const bool isCapture = line.has_value();
+    if (isCapture) {
         hold = hold->withCapturedAmount(processedAmount, result.referNo, result.transDate, result.transTime);
-    } else if (isNewHold) {
+    } else if (isNewHold()) {
         hold->amount = processedAmount;
         hold->cardNo = result.cardNo;
         hold->authNo = result.authNo;

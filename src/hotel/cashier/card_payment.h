@@ -5,7 +5,8 @@
 #include "hotel/folio/folio.h"
 
 // A payment, refund or pre-authorisation at a card terminal. It is stored on this workstation until the server has
-// recorded it. A pre-authorisation reserves an amount on the card, which can be charged ("captured") or released later.
+// recorded it. A pre-authorisation ("hold") reserves an amount on the card, which can be captured (charged to the card)
+// or released later.
 struct CardPayment : Record
 {
     Q_GADGET
@@ -19,7 +20,7 @@ struct CardPayment : Record
     FIELD(bool, holdTold)     // the server has recorded the new state of `hold`
     FIELD(QString, undone)    // id of the earlier card transaction that this one reverses
     FIELD(Num, undoneFrom)    // the settlement that the reversed transaction belongs to
-    FIELD(QString, room)      // room of the guest who pays, for notifications
+    FIELD(QString, room)      // names the payer in notifications: the room, or a name
     FIELD(QDateTime, sent)    // time at which it was sent to the terminal
     FIELD(QString, user)
     // The ids of the account lines that this payment is for, separated by ",".
@@ -30,8 +31,8 @@ struct CardPayment : Record
 
     // Creates a payment from a line of the guest's account (the "folio"). Creates a refund if the amount is negative.
     static CardPayment fromUnpostedFolioLine(const Account &line);
-    // Creates a payment that charges the line's amount to a card on which it was reserved before. If the amount was
-    // reserved without a terminal, the terminal for the line's payment code is used.
+    // Creates a payment that captures the line's amount, which was reserved on the card before. If it was reserved
+    // without a terminal, the terminal for the line's payment code is used.
     static CardPayment makeCapture(const Accredit &hold, Account line);
     static CardPayment makeHold(const Accredit &hold);
     // Creates a refund for the amount of `line`. The terminal has to know the original payment, so a matching one is
@@ -39,7 +40,7 @@ struct CardPayment : Record
     // amount is refunded, and the caller has to refund the rest separately.
     static CardPayment makeRefundFromFolio(const Account &line, const QList<Account> &folio,
                                            const QList<Num> &chosen = {});
-    // Creates a refund for a payment of a sale that was cancelled before it was posted.
+    // Creates a refund for a payment of an ArticleSale that was cancelled before it was posted.
     static CardPayment makeRefundOfUnposted(const CardPayment &original);
     static CardPayment makeHoldRelease(const Accredit &hold);
     // Creates the reversal of a card transaction. `transaction` is one of RequiredCardReversals::transactionsToReverse.
@@ -51,9 +52,10 @@ struct CardPayment : Record
 
     // Stores the terminal's result. Its amount replaces the requested one, because they may differ.
     void applyTerminalResult(const PosSt &result);
+    // Whether the pre-authorisation `hold` is created by this operation, and not captured or released.
+    bool isNewHold() const { return !line && hold && hold->isNew(); }
     // Whether two account lines belong to the same card transaction. Compares the terminal's reference numbers, because
-    // the user may have entered the other fields by hand. A refund can have the same number as its payment, so the
-    // signs of the amounts are compared, too.
+    // the user may have entered the other fields by hand.
     static bool isSameTransaction(const Account &a, const Account &b);
 
     // The time until which the guest may still enter the PIN at the terminal.

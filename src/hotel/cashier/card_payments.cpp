@@ -73,10 +73,8 @@ bool isSlipOfOtherAccount(const CardPayment &payment)
 // reserved amount was released, or because the payment was posted together with its sale.
 Money amountUserMightChargeAgain(const CardPayment &payment)
 {
-    if (!payment.line) {
-        const bool isNewHold = payment.hold && payment.hold->isNew();
-        return isNewHold ? payment.hold->amount : Money(0);
-    }
+    if (!payment.line)
+        return payment.isNewHold() ? payment.hold->amount : Money(0);
     const bool isPostedWithSale = payment.isSale && payment.line->closeId.orZero() > 0;
     return isPostedWithSale ? Money(0) : payment.line->pay;
 }
@@ -130,7 +128,8 @@ std::pair<Callback<Answer...>, Callback<Fault>> wrapCallbacksWithTimeout(const C
     };
     auto *login = UserManager::sessionContext();
     const auto callbacks = std::make_shared<ReplyCallbacks>(ReplyCallbacks{done, failed});
-    QTimer::singleShot(8 * connectionCheckDelay, login, [waiting = std::weak_ptr(callbacks)] {
+    const auto timeout = 8 * connectionCheckDelay; // about a minute
+    QTimer::singleShot(timeout, login, [waiting = std::weak_ptr(callbacks)] {
         Fault timeoutFault;
         timeoutFault.kind = Fault::TimedOut;
         timeoutFault.faultString = connectionFaultText("Client.Error.RequestTimeout");
@@ -173,14 +172,15 @@ QString CardPayments::takeDuplicatePaymentWarning(Num account, Money amount)
     for (const auto &number : SealedStore::versionNumbersByKey(unseenPaymentStorePath()).keys()) {
         const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unseenPaymentStorePath(), number));
         const auto paidAmount = amountUserMightChargeAgain(earlierPayment);
-        const bool isRefundNow = paidAmount == -amount;
-        if (earlierPayment.accnt() != account || (paidAmount != amount && !isRefundNow))
+        const bool isSameAmount = paidAmount == amount, isRefundNow = paidAmount == -amount;
+        if (earlierPayment.accnt() != account || !(isSameAmount || isRefundNow))
             continue;
-        markPaymentAsSeen(earlierPayment); // a user who refunds the payment knows it, so there is no question then
+        markPaymentAsSeen(earlierPayment);
+        if (!isSameAmount) // a user who refunds the payment knows it, so there is no question
+            continue;
         const auto paidAt = earlierPayment.line ? earlierPayment.line->genDate : earlierPayment.hold->createDatetime;
-        if (paidAmount == amount)
-            question = Language::text(earlierPayment.isSale ? "card_unsold_alike" : "card_paid_alike",
-                                      earlierPayment.description(), paidAt.toString(QStringLiteral("HH:mm")));
+        question = Language::text(earlierPayment.isSale ? "card_unsold_alike" : "card_paid_alike",
+                                  earlierPayment.description(), paidAt.toString(QStringLiteral("HH:mm")));
     }
     return question;
 }
@@ -196,13 +196,13 @@ void CardPayments::executeAndPostPayment(const CardPayment &payment, const Callb
     if (activeTerminal)
         return failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
     const Callback<> startPayment{this, [=, this] { beginPayment(payment, entry, {done, failed}); }};
-    const auto checkOtherPayments = [=, this] { ensureNoPendingPaymentWithoutCard(payment, startPayment, failed); };
+    const auto checkOtherPayments = [=, this] { ensureNoPendingNonCardPayment(payment, startPayment, failed); };
     ensureNoPendingPayments({payment.accnt()}, {this, checkOtherPayments}, failed);
 }
 
 // Checks for other payments to the account of the `next` card payment, such as a cash deposit whose reply got lost.
-void CardPayments::ensureNoPendingPaymentWithoutCard(const CardPayment &next, const Callback<> &proceed,
-                                                     const Callback<CardPaymentError> &failed)
+void CardPayments::ensureNoPendingNonCardPayment(const CardPayment &next, const Callback<> &proceed,
+                                                 const Callback<CardPaymentError> &failed)
 {
     const auto reportPending = [failed](const Fault &why) {
         failed({.text = faultText(why), .isPending = true, .otherPendingPaymentFault = why});
@@ -214,21 +214,22 @@ void CardPayments::ensureNoPendingPaymentWithoutCard(const CardPayment &next, co
         Deposits::ensureNoPendingPayment({next.accnt()}, proceed, {this, reportPending});
 }
 
-// Whether the payment will be posted together with its sale, or by another process.
-bool CardPayments::isPostedElsewhere(const CardPayment &pending) const
+// Whether the payment will be posted together with its sale, by this process or by another one.
+bool CardPayments::isPostedWithItsSale(const CardPayment &pending) const
 {
     if (interprocessLocksOfSalePayments.contains(pending.number()))
         return true;
-    // If a terminal is active, this process itself may have locked the payment.
-    return !activeTerminal && pending.isSale &&
-           (isPaymentBeingProcessed(pending) || ArticleSale::hasSaleAwaitingReply());
+    // If a terminal is active, this process itself may have locked the payment. Then the lock proves nothing.
+    if (activeTerminal || !pending.isSale)
+        return false;
+    return isPaymentBeingProcessed(pending) || ArticleSale::hasSaleAwaitingReply();
 }
 
 void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
                                            const Callback<CardPaymentError> &failed)
 {
     for (const auto &pending : pendingPayments()) {
-        if (!accounts.contains(pending.accnt()) || isPostedElsewhere(pending))
+        if (!accounts.contains(pending.accnt()) || isPostedWithItsSale(pending))
             continue;
         if (activeTerminal)
             return failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
@@ -256,13 +257,17 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
 void CardPayments::reportEarlierPayment(const CardPayment &earlier, const Callback<CardPaymentError> &failed)
 {
     failed({.text = Language::text("earlier_arrived", earlier.description()), .isPending = true});
-    const bool isUnpostedSalePayment = interprocessLocksOfSalePayments.remove(earlier.number());
     const PaymentCallbacks noCaller;
     constexpr bool isPosted = true;
-    if (isUnpostedSalePayment)
+    // A payment of a sale isn't posted yet, because its caller usually posts it with the sale. This caller has no sale,
+    // so the payment is posted on its own.
+    const bool isUnpostedSalePayment = interprocessLocksOfSalePayments.contains(earlier.number());
+    if (isUnpostedSalePayment) {
+        interprocessLocksOfSalePayments.remove(earlier.number());
         postPaymentLine(earlier, FirstAttempt, noCaller);
-    else
+    } else {
         notifyResolved(earlier, isPosted);
+    }
 }
 
 bool CardPayments::setOutcomeReportedByUser(const QString &paymentNumber, bool wasCharged)
@@ -275,20 +280,22 @@ bool CardPayments::setOutcomeReportedByUser(const QString &paymentNumber, bool w
         return false;
     auto payment = *found;
     if (wasCharged) {
-        payment.applyTerminalResult(PosSt(*payment.st)); // there is no reply, so the data of the request are used
+        const PosSt request = *payment.st;
+        payment.applyTerminalResult(request); // the terminal hasn't replied, so the data of the request are used
         storePendingPayment(payment);
         if (const auto lock = tryLockPayment(payment)) // a locked payment is posted when the terminal replies
             sendTerminalResultToServer(payment, Retry, {.interprocessPaymentLock = lock});
     } else {
         const PaymentCallbacks noCaller;
-        finishPayment(payment, noCaller, CardPaymentError{});
+        const CardPaymentError cardNotCharged; // needs no text, because nobody waits for it
+        finishPayment(payment, noCaller, cardNotCharged);
     }
     return true;
 }
 
-void CardPayments::prepareForNewArticleSale(const Callback<CardPayment> &late)
+void CardPayments::prepareForNewArticleSale(const Callback<CardPayment> &onLatePayment)
 {
-    onLateSalePayment = late;
+    onLateSalePayment = onLatePayment;
     currentSalePaymentNumbers.clear();
 }
 
@@ -327,17 +334,19 @@ void CardPayments::recordAlreadyChargedPayment(CardPayment payment, const CardPa
         signedPayment.st->signId = signId;
         sendTerminalResultToServer(signedPayment, Retry, caller);
     };
-    const auto sendWithStoredSlip = [=](IPosMisService::CardTerminalOutcome, const PosSt &result, const QString &) {
-        sendWithSlip(result.signId);
-    };
+    const QString noSlip;
+    if (entry.slipNumber.isEmpty())
+        return sendWithSlip(noSlip);
     PosSt slipRequest;
     slipRequest.creditNo = payment.number();
     slipRequest.referNo = entry.slipNumber;
-    const bool isStoringSlip =
-        !entry.slipNumber.isEmpty() &&
+    const auto sendWithStoredSlip = [=](IPosMisService::CardTerminalOutcome, const PosSt &result, const QString &) {
+        sendWithSlip(result.signId);
+    };
+    const bool hasTerminal =
         sendToTerminal(payment.taCode, CardTerminalOperation::StoreSignedSlip, slipRequest, sendWithStoredSlip);
-    if (!isStoringSlip)
-        sendWithSlip({});
+    if (!hasTerminal)
+        sendWithSlip(noSlip);
 }
 
 void CardPayments::resumePayment(const CardPayment &payment, const PaymentCallbacks &caller)
@@ -358,8 +367,9 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
     const QPointer<QObject> login(UserManager::sessionContext());
     const auto answered = [=, this, answer = std::move(answer)](IPosMisService::CardTerminalOutcome outcome,
                                                                 const PosSt &result, const QString &why) {
-        // This function is called by the terminal object, so the object can't be deleted immediately.
-        QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(activeTerminal))] {});
+        // This function is called by the terminal object, so the object can't be deleted immediately. Until the control
+        // returns to the event loop, it belongs to an empty function.
+        QTimer::singleShot(0, this, [terminal = std::shared_ptr<IPosMisService>(std::move(activeTerminal))] {});
         if (login) // after a logout, the terminal is queried again at the next login to the same hotel
             answer(outcome, result, why);
     };
@@ -391,9 +401,9 @@ void CardPayments::runTerminalOperation(CardPayment payment, Attempt attempt, co
 void CardPayments::handleTerminalOutcome(CardPayment payment, Attempt attempt, const PaymentCallbacks &caller,
                                          IPosMisService::CardTerminalOutcome outcome, const PosSt &result, QString why)
 {
-    const bool needsAmount = payment.line || (payment.hold && payment.hold->isNew());
-    const bool isAmountMissing = needsAmount && !(parseScaledDecimal(result.amount, 2) > 0);
-    if (outcome == IPosMisService::Done && isAmountMissing) {
+    const bool needsAmount = payment.line || payment.isNewHold();
+    const auto processedCents = parseScaledDecimal(result.amount, 2).value_or(0);
+    if (outcome == IPosMisService::Done && needsAmount && processedCents <= 0) {
         outcome = IPosMisService::Unknown;
         why = Language::text("card_answer_unclear");
     }
@@ -424,9 +434,10 @@ void CardPayments::reportUnknownOutcome(const CardPayment &payment, const QStrin
 {
     const auto text = Language::text("card_unknown", payment.description(), why);
     const auto reportKey = payment.number() + u' ' + UserManager::getUserCode();
-    const bool isUnreported = !caller.failed && !reportedFailures.contains(reportKey);
+    const bool isInBackground = !caller.failed; // otherwise, the caller shows the error
+    const bool isFirstReport = !reportedFailures.contains(reportKey);
     reportedFailures.insert(reportKey);
-    if (isUnreported)
+    if (isInBackground && isFirstReport)
         Q_EMIT paymentOutcomeUnknown(payment, text);
     reportErrorAndRetryLater({.text = text, .isPending = true, .unresolvedPaymentNumber = payment.number()}, caller);
 }
@@ -500,11 +511,15 @@ void CardPayments::sendHoldAndPostPaymentLine(const CardPayment &payment, Attemp
 // The card was already charged, so the payment has to be posted. Tries again until that succeeds.
 void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller)
 {
-    for (const auto &sent : PendingRequest::find(fault))
-        if (PendingRequest::isSafeToResend(fault))
+    // If the request can't have reached the server, the next attempt may send it again. Without the stored request,
+    // this happens without a question to the user.
+    if (PendingRequest::isSafeToResend(fault))
+        for (const auto &sent : PendingRequest::find(fault))
             sent.deleteFromStore();
     const auto reportKey = QStringList{payment.number(), UserManager::getUserCode(), faultText(fault)}.join(u' ');
-    if (!caller.failed && fault.kind == Fault::Business && !reportedFailures.contains(reportKey)) {
+    const bool isInBackground = !caller.failed; // otherwise, the caller shows the error
+    const bool isRefused = fault.kind == Fault::Business;
+    if (isInBackground && isRefused && !reportedFailures.contains(reportKey)) {
         reportedFailures.insert(reportKey);
         Q_EMIT postingRejected(payment, faultText(fault));
     }
@@ -529,7 +544,9 @@ void CardPayments::postPaymentLine(const CardPayment &payment, Attempt attempt, 
         return finishPayment(payment, caller);
     const auto postWithSale = callbackPostingWithSale(payment, caller);
     const IgnoreFailuresScope backgroundCallScope;
-    if (attempt == Retry && caller.done && isSlipOfOtherAccount(payment))
+    // The user may have entered the slip or the number of a payment for another account.
+    const bool mayBeEnteredByUser = attempt == Retry && caller.done;
+    if (mayBeEnteredByUser && isSlipOfOtherAccount(payment))
         return finishPayment(payment, caller, slipAlreadyUsedError());
     // ReceivableChanges itself checks whether an earlier attempt has succeeded.
     if (attempt == FirstAttempt || payment.line->isReceivableLine())
@@ -558,11 +575,14 @@ void CardPayments::postPaymentLineUnlessFound(const CardPayment &payment, const 
                                               const Callback<CardPayment> &postWithSale, const PaymentCallbacks &caller)
 {
     for (const auto &line : folio) {
-        const bool isSameLine = isSamePayment(line, *payment.line);
-        if (!isSameLine && !CardPayment::isSameTransaction(line, *payment.line))
+        const bool isFromEarlierAttempt = isSamePayment(line, *payment.line);
+        if (!isFromEarlierAttempt && !CardPayment::isSameTransaction(line, *payment.line))
             continue;
-        const bool isUsedElsewhere = postWithSale || line.closeId.orZero() > 0 || !isSameLine;
-        if (isUsedElsewhere && caller.done)
+        // The user may have entered a card transaction that was already posted as another payment. A payment that is
+        // settled, or that belongs to an account and not to this sale, can't be used again either.
+        const bool isSettled = line.closeId.orZero() > 0;
+        const bool isAlreadyUsed = !isFromEarlierAttempt || isSettled || postWithSale;
+        if (isAlreadyUsed && caller.done)
             return finishPayment(payment, caller, slipAlreadyUsedError());
         const auto finish = [=, this] { finishPostedPayment(payment, line.id, line.closeId, caller); };
         return Deposits::markPaymentRequestDone(line, {UserManager::sessionContext(), finish});
@@ -581,6 +601,7 @@ void CardPayments::sendPaymentLine(const CardPayment &payment, const Callback<Ca
     if (!postWithSale)
         return Deposits::postPaymentOrCharge(*payment.line, {login, finish}, createRetryHandler(payment, caller));
     interprocessLocksOfSalePayments.insert(payment.number(), caller.interprocessPaymentLock);
+    // After a logout, the sale can't be posted any more. Without the lock, the payment is then posted on its own.
     connect(login, &QObject::destroyed, this,
             [this, number = payment.number()] { interprocessLocksOfSalePayments.remove(number); });
     postWithSale(payment);
@@ -602,7 +623,8 @@ void CardPayments::finishPayment(const CardPayment &payment, const PaymentCallba
     const auto closeId = isBooked ? settlementOfPayment(payment) : Num();
     if (isBooked)
         storeSlipAndHoldIds(payment, closeId);
-    if (!caller.done && succeeded && amountUserMightChargeAgain(payment) != Money(0))
+    const bool isInBackground = !caller.done;
+    if (isInBackground && succeeded && amountUserMightChargeAgain(payment) != Money(0))
         SealedStore::save(unseenPaymentStorePath(), payment.number(), QVariant::fromValue(payment),
                           QDateTime::currentDateTime().addDays(1));
     SealedStore::remove(pendingPaymentStorePath(), payment.number());
@@ -654,14 +676,14 @@ void CardPayments::retryNextPendingPayment()
 void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)
 {
     for (const auto &key : SealedStore::versionNumbersByKey(slipWithoutSettlementStorePath()).keys()) {
-        auto slips = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
-        const bool isLinked = slips["closeId"].toDouble() > 0;
-        const bool isInSettlement = accounts.contains(Num(slips["accnt"].toDouble())) &&
-                                    (lines.isEmpty() || lines.contains(Num(slips["line"].toDouble())));
+        auto storedIds = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
+        const bool isLinked = storedIds["closeId"].toDouble() > 0;
+        const bool isInSettlement = accounts.contains(Num(storedIds["accnt"].toDouble())) &&
+                                    (lines.isEmpty() || lines.contains(Num(storedIds["line"].toDouble())));
         if (isLinked || !isInSettlement)
             continue;
-        slips["closeId"] = closeId.toDouble();
-        SealedStore::save(slipWithoutSettlementStorePath(), key, slips);
+        storedIds["closeId"] = closeId.toDouble();
+        SealedStore::save(slipWithoutSettlementStorePath(), key, storedIds);
     }
     sendSlipSettlementLinks();
 }
@@ -687,14 +709,14 @@ void CardPayments::sendSlipSettlementLinks()
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
     for (const auto &key : SealedStore::versionNumbersByKey(slipWithoutSettlementStorePath()).keys()) {
-        const auto slips = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
-        const Num closeId = slips["closeId"].toDouble();
+        const auto storedIds = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
+        const Num closeId = storedIds["closeId"].toDouble();
         if (closeId.orZero() <= 0)
             continue;
         const auto idsInField = [&](const char *field) {
-            return slips[field].toString().split(u',', Qt::SkipEmptyParts);
+            return storedIds[field].toString().split(u',', Qt::SkipEmptyParts);
         };
-        constexpr bool alwaysTrue = true;
+        constexpr bool alwaysTrue = true; // required by the server
         const Callback<Fault> failed{login, [this](const Fault &) { retryTimer.start(retryInterval); }};
         const Callback<> done{login, [key] { SealedStore::remove(slipWithoutSettlementStorePath(), key); }};
         const auto linkSignedSlips = [=, signs = idsInField("sign")] {
@@ -718,7 +740,9 @@ void CardPayments::attachSignedSlip(const Account &line, const QString &slip, co
                                   const QString &why) {
         if (outcome != IPosMisService::Done)
             return failed({why, result.returnCode});
-        FyFacadeService::updateMisposConfig({}, {result.signId}, line.id, line.closeId.orZero() > 0, done,
+        const QStringList noHolds;
+        const bool isSettled = line.closeId.orZero() > 0;
+        FyFacadeService::updateMisposConfig(noHolds, {result.signId}, line.id, isSettled, done,
                                             {this, [=](const Fault &fault) { failed({faultText(fault)}); }});
     };
     if (!sendToTerminal(line.taCode, CardTerminalOperation::StoreSignedSlip, slipRequest, answer))

@@ -11,10 +11,15 @@ struct CardPaymentError
 {
     static constexpr QLatin1String ProgramError{"XX"}; // `code` of an error that isn't from the terminal
     QString text;
-    QString code{};                    // the terminal's return code
-    bool isPending = false;            // the payment may still succeed, so the amount due has to be fetched again
-    QString unresolvedPaymentNumber{}; // number of the payment if it is unknown whether the card was charged
-    Fault otherPendingPaymentFault{};  // set if another payment, such as a deposit, may still reach the server
+    QString code{}; // the terminal's return code
+    // A payment has been posted meanwhile, or still may be. So the amount due has to be fetched again.
+    bool isPending = false;
+    // Set if it is unknown whether the terminal has charged the card. The user can look at its printed slips, and then
+    // report the outcome with this number: see CardPayments::setOutcomeReportedByUser().
+    QString unresolvedPaymentNumber{};
+    // Set if no card was charged, because the reply to an earlier payment without a card got lost, such as a cash
+    // deposit.
+    Fault otherPendingPaymentFault{};
 
     // Returns a title such as "无法交易-XX" or "Card payment failed XX".
     QString titleWithCode(const QString &title) const { return title + (title.endsWith(u'-') ? "" : " ") + code; }
@@ -55,8 +60,9 @@ public:
     // card was charged. Returns false if the outcome of the payment is already known.
     bool setOutcomeReportedByUser(const QString &paymentNumber, bool wasCharged);
     // Starts a new ArticleSale. A payment for it may still succeed after executeAndPostPayment() has reported an error.
-    // Such a payment is passed to `late`, which can post it with the sale. Without `late`, it is posted separately.
-    void prepareForNewArticleSale(const Callback<CardPayment> &late);
+    // Such a payment is passed to `onLatePayment`, which can post it with the sale. Without this callback, it is posted
+    // separately.
+    void prepareForNewArticleSale(const Callback<CardPayment> &onLatePayment);
     // Continues with payments that aren't posted yet. Called after each login, and then by a timer.
     void retryNextPendingPayment();
     int pendingCount() const;
@@ -93,6 +99,8 @@ Q_SIGNALS:
     void postingRejected(const CardPayment &payment, const QString &why);
 
 private:
+    // The callbacks of the form that has started the payment. They are empty if nobody waits for the result, because
+    // the payment is continued in the background.
     struct PaymentCallbacks
     {
         Callback<CardPayment> done;
@@ -100,11 +108,13 @@ private:
         // Prevents other processes from handling the payment at the same time.
         std::shared_ptr<SealedStore::ValueLock> interprocessPaymentLock{};
     };
+    // Retry: the terminal or the server may already have processed the payment, so they are asked first. This includes
+    // payments that the user has made at the terminal, without this program.
     enum Attempt { FirstAttempt, Retry };
     CardPayments();
-    void ensureNoPendingPaymentWithoutCard(const CardPayment &next, const Callback<> &proceed,
-                                           const Callback<CardPaymentError> &failed);
-    bool isPostedElsewhere(const CardPayment &pending) const;
+    void ensureNoPendingNonCardPayment(const CardPayment &next, const Callback<> &proceed,
+                                       const Callback<CardPaymentError> &failed);
+    bool isPostedWithItsSale(const CardPayment &pending) const;
     void reportEarlierPayment(const CardPayment &earlier, const Callback<CardPaymentError> &failed);
     void beginPayment(CardPayment payment, const CardPaymentEntryMethod &entry, PaymentCallbacks caller);
     void recordAlreadyChargedPayment(CardPayment payment, const CardPaymentEntryMethod &entry,

@@ -6,7 +6,7 @@
 
 RECORDS(SignRequisitions, FuiouCheckBill)
 
-static constexpr QLatin1String irreversiblePaymentChannel{"D"};
+static constexpr QLatin1String irreversiblePaymentChannel{"D"}; // a value of `channel`, see PosSt
 
 RequiredCardReversals RequiredCardReversals::fromTransactions(const QVariantList &transactions)
 {
@@ -18,7 +18,7 @@ RequiredCardReversals RequiredCardReversals::fromTransactions(const QVariantList
             reversal.transactionsToReverse += row;
             if (value(row, "channel").toString() == irreversiblePaymentChannel)
                 reversal.hasIrreversiblePayment = true;
-        } else if (type == ChargedHold) {
+        } else if (type == CapturedHold) {
             ++reversal.preAuthCount;
             reversal.transactionsToReverse += row;
         } else if (type == OtherPayment) {

@@ -10,7 +10,7 @@ struct SignRequisitions : OperationInfo
     Q_GADGET
     Q_PROPERTY(QString operator MEMBER terminalOperator)
     FIELDS(QString, , accntType, accnt, merchantName, merchantNo, terminalNo)
-    QString terminalOperator;
+    QString terminalOperator; // sent as "operator", which is a keyword in C++
     FIELDS(QString, , cardNo, transType, batchNo, voucherNo)
     FIELD(QDateTime, dealDatetime)
     FIELDS(QString, , refNo, authNo, amount, reference, request, response, isChecked, taCode)
@@ -26,8 +26,9 @@ struct FuiouCheckBill : OperationInfo
 // The card payments that have to be reversed because the settlement of an account is reversed.
 struct RequiredCardReversals
 {
-    // Values of `type` in the server's rows. OtherPayment: it can't be reversed at a terminal.
-    static constexpr QLatin1String Payment{"A"}, ChargedHold{"C"}, OtherPayment{"Z"};
+    // Values of `type` in the server's rows. CapturedHold: an amount that was reserved on the card, and then charged.
+    // OtherPayment: it can't be reversed at a terminal.
+    static constexpr QLatin1String Payment{"A"}, CapturedHold{"C"}, OtherPayment{"Z"};
 
     QVariantList transactionsToReverse; // to be reversed at the terminal, one after the other
     int paymentCount = 0, preAuthCount = 0;

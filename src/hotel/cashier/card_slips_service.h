@@ -6,6 +6,7 @@
 // were charged, and `signs` are the ids of signed slips.
 namespace FyFacadeService {
 inline constexpr auto destination = "fyFacadeService";
+// Links them with an account line. `closed`: the line is already settled.
 inline constexpr Remote<void(QStringList accredits, QStringList signs, Num line, bool closed)> updateMisposConfig{
     destination, "updateMisposConfig"};
 inline constexpr Remote<void(QStringList accredits, Num closeId, bool alwaysTrue)> updateAccreditCloseId{

@@ -26,7 +26,7 @@ public:
         : name(channelName)
         , channel(
               channelName, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
-              [this](const QString &error) { reportError(isRequestDelivered ? Unknown : Refused, error); })
+              [this](const QString &error) { reportConnectionError(error); })
     {
         timeoutTimer.setSingleShot(true);
         QObject::connect(&timeoutTimer, &QTimer::timeout, &timeoutTimer,
@@ -38,15 +38,14 @@ public:
     {
         outcomeHandler = answer;
         sentPaymentNumber = request.creditNo;
-        const QStringList fields{
-            operation,       sentPaymentNumber, request.amount,
-            request.cardNo,  request.name,      request.authNo,
-            request.referNo, request.validDate, request.oldDate.isEmpty() ? request.dealDate : request.oldDate};
+        const auto originalDate = request.oldDate.isEmpty() ? request.dealDate : request.oldDate;
+        const QStringList fields{operation,      sentPaymentNumber, request.amount,    request.cardNo, request.name,
+                                 request.authNo, request.referNo,   request.validDate, originalDate};
         isStatusQuery = operation == CardTerminalOperation::QueryOutcome;
         isRequestDelivered = isStatusQuery; // a status query is about a payment that the terminal has received before
         timeoutTimer.start(isStatusQuery ? outcomeQueryTimeout : cardTerminalOperationTimeout);
         if (!channel.send({name, fields}, [this] { isRequestDelivered = true; }))
-            reportError(isRequestDelivered ? Unknown : Refused, Language::text("kestrin_order_check"));
+            reportConnectionError(Language::text("kestrin_order_check"));
     }
     void queryOutcome(const PosSt &request, const CardTerminalOutcomeHandler &answer) override
     {
@@ -56,8 +55,8 @@ public:
 private:
     void handleReply(const DeviceReply &reply)
     {
-        const bool isReplyToEarlierOperation = reply.field(2) != sentPaymentNumber;
-        if (isReplyToEarlierOperation)
+        const auto repliedPaymentNumber = reply.field(2);
+        if (repliedPaymentNumber != sentPaymentNumber) // a late reply to an earlier operation
             return;
         PosSt result;
         if (!reply.isSuccess()) {
@@ -65,16 +64,23 @@ private:
             // If a status query fails, it is still unknown whether the card was charged, unless the terminal doesn't
             // know the payment.
             const bool isUnknown = isStatusQuery && result.returnCode != transactionNotFoundCode;
-            return reportOutcome(isUnknown ? Unknown : Refused, result, reply.field(4));
+            const auto errorText = reply.field(4);
+            return reportOutcome(isUnknown ? Unknown : Refused, result, errorText);
         }
         result.creditNo = sentPaymentNumber;
-        QString *const fields[] = {&result.amount,  &result.cardNo,    &result.validDate,
-                                   &result.name,    &result.transDate, &result.transTime,
-                                   &result.referNo, &result.authNo,    &result.signId};
-        for (int position = 3; auto *field : fields) // the fields after the payment's number
-            *field = reply.field(position++);
+        result.amount = reply.field(3);
+        result.cardNo = reply.field(4);
+        result.validDate = reply.field(5);
+        result.name = reply.field(6);
+        result.transDate = reply.field(7);
+        result.transTime = reply.field(8);
+        result.referNo = reply.field(9);
+        result.authNo = reply.field(10);
+        result.signId = reply.field(11);
         reportOutcome(Done, result);
     }
+    // If the terminal hasn't received the request, the card certainly wasn't charged.
+    void reportConnectionError(const QString &why) { reportError(isRequestDelivered ? Unknown : Refused, why); }
     void reportError(CardTerminalOutcome outcome, const QString &why) { reportOutcome(outcome, PosSt(), why); }
     void reportOutcome(CardTerminalOutcome outcome, const PosSt &result, const QString &why = {})
     {

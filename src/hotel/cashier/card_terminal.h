@@ -9,23 +9,24 @@ struct PosSt : Record
 {
     Q_GADGET
     FIELDS(QString, "", amount, cardNo, validDate, cvv2, name, idno, channel, authNo)
-    FIELD(QString, oldDate, "")  // date of the earlier hold that the operation charges or releases
-    FIELD(QString, referNo, "")  // the terminal's reference number of the transaction, which is printed on the slip
-    FIELD(QString, creditId, "") // id of the hold
-    FIELD(QString, accountId, "")
-    FIELD(QString, creditNo, "") // unique number of the operation; the terminal uses it, too
-    FIELD(QString, money, "")
-    FIELDS(QString, "", cdate, dealDate) // date of the earlier payment that is refunded: "0115" and "20240115"
+    FIELD(QString, oldDate, "")   // date of the earlier hold that the operation captures or releases
+    FIELD(QString, referNo, "")   // the terminal's reference number of the transaction, which is printed on the slip
+    FIELD(QString, creditId, "")  // id of the hold
+    FIELD(QString, accountId, "") // id of the account line whose payment is refunded
+    FIELD(QString, creditNo, "")  // unique number of the operation; the terminal uses it, too
+    // Amount and date of the earlier payment that is refunded: "80.00", "0115" and "20240115".
+    FIELDS(QString, "", money, cdate, dealDate)
     FIELDS(QString, "", transDate, transTime, returnCode)
     FIELD(QString, signId, "") // id of the slip that the guest has signed, if any
 };
 
-// What a card terminal can do. A hold is an amount that is reserved on a card (a pre-authorisation).
+// What a card terminal can do. A hold is an amount that is reserved on a card (a pre-authorisation). To capture it
+// means to charge it to the card.
 namespace CardTerminalOperation {
 inline constexpr QLatin1String Charge{"consumeLow"}, Refund{"consumeCancel"};
 inline constexpr QLatin1String Hold{"creditCardAuthorization"}, ReleaseHold{"creditCardAuthorizationCancel"};
-inline constexpr QLatin1String ChargeHold{"creditCardAuthorizationFinish"},
-    RefundChargedHold{"creditCardAuthorizationFinishCancel"};
+inline constexpr QLatin1String CaptureHold{"creditCardAuthorizationFinish"},
+    RefundCapturedHold{"creditCardAuthorizationFinishCancel"};
 inline constexpr QLatin1String StoreSignedSlip{"saveSignRequisitions"}; // for a payment that was entered by hand
 inline constexpr QLatin1String QueryOutcome{"retry"};                   // of an earlier operation
 } // namespace CardTerminalOperation

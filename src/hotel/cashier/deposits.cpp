@@ -23,7 +23,8 @@ namespace {
 void askServerToAssignVoucherNumber(const Account &line, const Callback<> &done = {})
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
-    if (!line.taNo.isEmpty() || !code || !Deposits::usesServerVoucherNumbers(*code))
+    const bool needsNumber = line.taNo.isEmpty() && code && Deposits::usesServerVoucherNumbers(*code);
+    if (!needsNumber)
         return done();
     auto *login = UserManager::sessionContext();
     AccountFacadeService::updateAccountTano(line.id, {login, [done](const Account &) { done(); }},
@@ -46,20 +47,21 @@ using FoundRecordIdCallback = Callback<std::optional<Num>>;
 // was split.
 QList<Account> findLinesOfPayment(const QList<Account> &folio, const Account &wanted, const PendingRequest &sent)
 {
-    const auto amountOf = [](const Account &line) { return line.pay + line.charge; };
+    const auto amountOf = [](const Account &line) { return line.pay + line.charge; }; // one of them is 0
     const auto amount = amountOf(wanted);
     QList<Account> partsOfSplitPayment;
     Money sum = 0;
     for (const auto &line : folio) {
         const bool isReversed = line.actFlag.startsWith(Account::Reversal);
         const bool hasSameTime = DateUtils::datetimeCompare(line.genDate, wanted.genDate) == 0;
-        if (isReversed || line.taCode != wanted.taCode || !hasSameTime ||
-            !sent.mayUserHaveCreatedRow(QVariant::fromValue(line)))
+        const bool isSameEntry = line.taCode == wanted.taCode && hasSameTime;
+        if (isReversed || !isSameEntry || !sent.mayUserHaveCreatedRow(QVariant::fromValue(line)))
             continue;
         if (amountOf(line) == amount)
             return {line};
+        const bool wasSplit = line.splitFlag == u"T";
         const bool hasSameSign = (amountOf(line) < Money(0)) == (amount < Money(0));
-        if (line.splitFlag == u"T" && hasSameSign) {
+        if (wasSplit && hasSameSign) {
             partsOfSplitPayment << line;
             sum += amountOf(line);
         }
@@ -101,7 +103,10 @@ void fetchPostedHoldId(const PendingRequest &sent, const FoundRecordIdCallback &
 {
     const auto passNewHold = [=](const QVariantList &holds) {
         const auto newHolds = sent.filterRowsCreatedSinceSending(holds);
-        found(newHolds.isEmpty() ? std::nullopt : std::optional<Num>(value(newHolds.first(), "id").toDouble()));
+        if (newHolds.isEmpty())
+            found(std::nullopt);
+        else
+            found(Num(value(newHolds.first(), "id").toDouble()));
     };
     fetchSimilarHolds(sent, {UserManager::sessionContext(), passNewHold}, failed);
 }
@@ -143,10 +148,12 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     request.amount = amount.toString();
     request.what = QVariantMap{{"isHold", isHold}, {"payment", QVariant::fromValue(record)}};
     request.onPhone = onPhone;
-    return {.request = request,
-            .send = send,
-            .findResultOnServer = fetchPostedPaymentId,
-            .fetchSimilarRecords = isHold ? FetchSimilarRecords(fetchSimilarHolds) : FetchSimilarRecords()};
+    SendOnce<Num> sendOnce{.request = request, .send = send, .findResultOnServer = fetchPostedPaymentId};
+    // A hold has no time of its own on the server. So SendOnce first stores the highest id of the similar holds, and
+    // fetchPostedHoldId() only looks for newer ones.
+    if (isHold)
+        sendOnce.fetchSimilarRecords = fetchSimilarHolds;
+    return sendOnce;
 }
 
 } // namespace
@@ -163,6 +170,7 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
         return false;
     auto pricePerNight = stay.masterBase.realRate.toDouble();
     for (const auto &block : stay.rsvSrcList) {
+        // `rmnum` only counts the rooms that have neither a guest nor a number yet.
         const int roomCount = std::max(1, block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block));
         pricePerNight = std::max(pricePerNight, block.realRate.toDouble() * roomCount);
     }
@@ -192,22 +200,23 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &paym
     line.pay = paymentKindOf(code) == PaymentKind::Refund ? Money(0) - payment.amount : payment.amount;
     line.genDate = payment.entryStartedAt;
     line.taNo = StringUtils::nullToEmpty(payment.taNo);
-    auto card = memberCard;
+    auto cardText = memberCard;
     // The label "card number" is always Chinese, because it is stored in the hotel's accounts.
     if (memberCard.isEmpty() && !payment.cardNo.isEmpty())
-        card = QStringLiteral("卡号:") + payment.cardNo;
-    line.taRemark = card.isEmpty() ? payment.remark : (card + u' ' + payment.remark).trimmed();
+        cardText = QStringLiteral("卡号:") + payment.cardNo;
+    line.taRemark = cardText.isEmpty() ? payment.remark : (cardText + u' ' + payment.remark).trimmed();
     line.acceptBank = StringUtils::nullToEmpty(payment.bank);
+    // The bank may pay later. Then it has a receivable account, whose number is `arno`.
     const auto bank = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
-    const bool doesBankPayLater = bank && !bank->arno.isEmpty() && bank->arno != u"0";
-    if (doesBankPayLater)
-        line.cardNo = Account::receivableNumberPrefix + bank->arno;
-    if (!payment.payingCompanyAccountNumber.isEmpty())
-        line.cardNo = Account::receivableNumberPrefix + payment.payingCompanyAccountNumber;
+    const bool hasBankAccount = bank && !bank->arno.isEmpty() && bank->arno != u"0";
     if (!memberCard.isEmpty()) {
         line.cardNo = memberCard;
         line.cardId = payment.memberCardId;
         line.acceptBank = "";
+    } else if (!payment.payingCompanyAccountNumber.isEmpty()) {
+        line.cardNo = Account::receivableNumberPrefix + payment.payingCompanyAccountNumber;
+    } else if (hasBankAccount) {
+        line.cardNo = Account::receivableNumberPrefix + bank->arno;
     }
     return line;
 }
@@ -239,9 +248,10 @@ static void sendPaymentOrCharge(Account line, const QString &phoneCode, const Ca
     const Callback<Num> saved{login, assignNumber};
     if (phoneCode.isEmpty())
         return AccountFacadeService::saveAccount(line, saved, failed);
+    const QString unused = "";
     AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
-                                        ScanPayUtils::providerForTransactionCode(line.taCode), "", "", "", "", "",
-                                        saved, failed);
+                                        ScanPayUtils::providerForTransactionCode(line.taCode), unused, unused, unused,
+                                        unused, unused, saved, failed);
 }
 
 void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
@@ -252,12 +262,12 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         sendPaymentOrCharge(line, phoneCode, requestDone, requestFailed);
     };
-    const bool isCharge = line.charge != Money(0);
+    const bool isCharge = line.charge != Money(0), isPaidByPhone = !phoneCode.isEmpty();
     const auto code = LanguageUtil::localizedName(line.taDescript, line.taDescriptEn);
     const auto text =
         isCharge ? PendingRequest::describeCharge(line.charge, code) : PendingRequest::describePayment(line.pay, code);
     auto sendPaymentOnce =
-        makePaymentRequest(text, line, line.pay + line.charge, line.genDate, sendRequest, !phoneCode.isEmpty());
+        makePaymentRequest(text, line, line.pay + line.charge, line.genDate, sendRequest, isPaidByPhone);
     sendPaymentOnce.request.isCharge = isCharge;
     if (!settled.isEmpty()) {
         // The key only contains the smallest id of the selected lines. When the user tries again, the selection may
@@ -268,17 +278,20 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
     sendPaymentOnce(posted, sendPaymentOnce.request.createNotSentNoteFaultHandler(failed));
 }
 
-static bool areAllLinesOfPaymentSelected(const QList<Num> &chosen, const QString &settled)
+// Whether the payment was made for certain account lines, and all of them are chosen.
+static bool isPaymentForChosenLines(const PendingRequest &payment, const QList<Num> &chosen)
 {
-    const auto lines = FolioOperationParameters::parseIds(settled);
-    return !lines.isEmpty() && std::ranges::all_of(lines, [&](Num line) { return chosen.contains(line); });
+    const auto paidLines = FolioOperationParameters::parseIds(payment.settled);
+    return !paidLines.isEmpty() && std::ranges::all_of(paidLines, [&](Num line) { return chosen.contains(line); });
 }
 
 QList<Num> Deposits::findLinesOfLostPayments(const QList<Num> &chosen, const QList<Account> &open)
 {
     QList<Num> recoveredLines;
     for (const auto &sent : PendingRequest::all()) {
-        if (!areAllLinesOfPaymentSelected(chosen, sent.settled) || sent.isKnownToBeComplete() || sent.isClaimed())
+        if (!isPaymentForChosenLines(sent, chosen) || sent.isKnownToBeComplete())
+            continue;
+        if (sent.isClaimed()) // it is being sent or checked at this moment
             continue;
         const auto lines = findLinesOfPayment(open, toRecord<Account>(value(sent.what, "payment")), sent);
         if (lines.isEmpty())
@@ -303,15 +316,18 @@ void Deposits::storeLateCardPaymentLocally(const QString &settled, const Account
     sent.user = user;
     sent.settled = settled;
     sent.what = QVariantMap{{"payment", QVariant::fromValue(line)}};
-    sent.archiveSettlementPayment();
+    sent.archiveSettlementPayment(); // does nothing if `settled` is empty
 }
 
 void Deposits::markPaymentRequestDone(const Account &line, const Callback<> &done)
 {
     const auto sent = PendingRequest::find(paymentRequestSubject(line.accnt));
-    const auto payment = toRecord<Account>(value(sent.value_or(PendingRequest()).what, "payment"));
-    if (sent && !sent->isDone && DateUtils::datetimeCompare(payment.genDate, line.genDate) == 0)
-        sent->markDone();
+    if (sent && !sent->isDone) {
+        const auto payment = toRecord<Account>(value(sent->what, "payment"));
+        const bool hasSameTime = DateUtils::datetimeCompare(payment.genDate, line.genDate) == 0;
+        if (hasSameTime)
+            sent->markDone();
+    }
     askServerToAssignVoucherNumber(line, done);
 }
 

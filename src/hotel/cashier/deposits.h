@@ -29,8 +29,8 @@ bool usesServerVoucherNumbers(const CodeTransaction &code);
 // Whether the amount is much too low or too high for a deposit at this room price. Then the user has probably entered a
 // number that belongs in another field.
 bool isUnusualAmount(const FMasterDto &stay, Money amount);
-// Whether the amount is at least ten times the amount due, probably because of a zero too many. Smaller differences are
-// normal, for example if the guest gets change.
+// Whether the amount is at least ten times the amount due, probably because the user has typed a zero too many. Smaller
+// differences are normal, for example if the guest gets change.
 bool isUnusualAmount(Money due, Money amount);
 
 Account toFolioLine(const FMasterDto &stay, const EnteredPayment &payment);

@@ -26,8 +26,8 @@ QString localizedTextForCode(const TextKeysByCode &textKeys, const QString &code
 
 HotelIds hotelIds(const QVariant &row) { return {fieldNumber(row, "hotelGroupId"), fieldNumber(row, "hotelId")}; }
 
-// Makes the server check a refund. The request needs the id of the account line with the original payment, so that is
-// fetched first.
+// Makes the server check a refund, and post it if it is missing. The request needs the id of the account line with the
+// original payment, so `findLines` fetches this line first.
 template <class Line, class Ids>
 void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &findLines,
                         const Remote<QVariantMap(HotelIds, Num)> &checkRefund, const Callback<QString> &answered,
@@ -38,7 +38,7 @@ void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QStri
         if (result.isEmpty())
             answered(Language::text("scan_log_no_answer"));
         else if (result["status"] == "SUCCESS")
-            answered({});
+            answered({}); // no error
         else
             answered(result["errorInfo"].toString());
     };
@@ -70,6 +70,7 @@ QString ScanLog::paymentChannelText(const QVariant &row)
 
 QString ScanLog::statusText(const QVariant &row)
 {
+    // The keys are the `status` alone, or followed by the `logType` if that has a text of its own.
     static const TextKeysByCode textKeys{
         {"SUCCESS", "scan_log_paid"},         {"SUCCESS REFUND", "scan_log_refunded"},
         {"SUCCESS FREEZE", "scan_log_held"},  {"SUCCESS UNFREEZE", "scan_log_released"},
@@ -123,10 +124,11 @@ void ScanLog::postMissingPhonePayment(const QVariant &row, const Callback<QStrin
     const auto kind = fieldText(row, "logType");
     const bool isGuestAccount = fieldText(row, "accntType") == AccntType::Folio;
     if (kind == unpostedPayment) {
-        // Makes the server post the payment.
-        const auto &post = isGuestAccount ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
-        const Callback<QVariant> posted{UserManager::sessionContext(), [answered](const QVariant &) { answered({}); }};
-        post(fieldNumber(row, "masterId"), posted, failed);
+        // When the server is asked for the last payment, it also posts it.
+        const auto &getLastScan = isGuestAccount ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
+        const auto account = fieldNumber(row, "masterId");
+        const QString noError;
+        getLastScan(account, {UserManager::sessionContext(), [=](const QVariant &) { answered(noError); }}, failed);
     } else if (kind == unpostedRefund) {
         if (isGuestAccount)
             requestRefundCheck(row, AccountFacadeService::findAccountByHotelOutId,

@@ -24,8 +24,8 @@ QString permissionToPostMissingPhonePayment(const QVariant &row);
 // Makes the server post the missing payment or refund. `answered` receives an error text. If the text is empty, fetch
 // the log again and call postingResultText().
 void postMissingPhonePayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
-// Returns a message about the result of postMissingPhonePayment(). `listed` is the log after the repair: if it still
-// contains the row, the payment wasn't posted.
+// Returns a message about the result of postMissingPhonePayment(). `listed` is the log that was fetched after it: if it
+// still contains the row, the payment wasn't posted.
 QString postingResultText(const QVariant &row, const QVariantList &listed);
 
 } // namespace ScanLog

@@ -256,7 +256,7 @@ void chargeMemberCard(Call &call, const QVariantMap &payment)
     bookCardEntry(call, accountWithHold,
                   {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
     if (amount > 0)
-        call.database.run("update accredit set tag = CHARGED, amount_use = amount "
+        call.database.run("update accredit set tag = CAPTURED, amount_use = amount "
                           "where id in (select id " +
                               holdSql + ')',
                           holdValues);

@@ -45,7 +45,7 @@ void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardP
                                 const Callback<> &cancelled)
 {
     const QStringList refundOperations{CardTerminalOperation::Refund, CardTerminalOperation::ReleaseHold,
-                                       CardTerminalOperation::RefundChargedHold};
+                                       CardTerminalOperation::RefundCapturedHold};
     const bool isRefund = refundOperations.contains(payment.operation);
     auto text = Language::text(isRefund ? "card_back" : "card_how");
     if (isRefund && !payment.st->cardNo.isEmpty())
