@@ -20,6 +20,7 @@
 
 namespace {
 
+// Paths in the local store. They must not change, because data is stored there.
 QString pendingPaymentStorePath() { return hotelStorePath("card payments"); }
 QString slipWithoutSettlementStorePath() { return hotelStorePath("card slips"); }
 QString slipAccountsStorePath() { return hotelStorePath("paid by card"); }
@@ -659,7 +660,8 @@ void CardPayments::retryNextPendingPayment()
     // Payments of a sale are posted together with it. If the sale was cancelled, they are posted separately.
     const bool isSalePending = ArticleSale::hasSaleAwaitingReply();
     openPayments.removeIf([&](const CardPayment &payment) {
-        return interprocessLocksOfSalePayments.contains(payment.number()) || (payment.isSale && isSalePending);
+        const bool isInShownSale = interprocessLocksOfSalePayments.contains(payment.number());
+        return isInShownSale || (payment.isSale && isSalePending);
     });
     if (openPayments.isEmpty()) {
         if (isSalePending)

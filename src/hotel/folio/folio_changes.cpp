@@ -181,10 +181,11 @@ void FolioChanges::sendLineChangeRequest(const QList<Account> &changed, const QS
 {
     PendingRequest pending;
     pending.subject = lineChangeSubjectPrefix + changed.first().accnt.toString();
-    for (const auto &line : changed)
-        pending.key += QStringList{line.id.toString(), line.charge.toString(),     line.pay.toString(),
-                                   line.actFlag,       line.transAccnt.toString(), ""}
-                           .join(u' ');
+    for (const auto &line : changed) {
+        const QStringList changedFields{line.id.toString(), line.charge.toString(), line.pay.toString(), line.actFlag,
+                                        line.transAccnt.toString()};
+        pending.key += changedFields.join(u' ') + u' ';
+    }
     pending.begun = startedAt;
     pending.text = Language::text("folio_change_of", text);
     pending.what = toVariantRows(changed);
