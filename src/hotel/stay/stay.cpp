@@ -41,8 +41,9 @@ FMasterDto FMasterDto::cloneEx() const
 void FMasterDto::prepareAsCheckInPeople()
 {
     const auto empty = QStringLiteral("");
+    const Num unset;
     clearToNull(masterDes);
-    masterBase.id = masterGuest.id = masterDes.id = masterDes.hotelGroupId = masterDes.hotelId = Num();
+    masterBase.id = masterGuest.id = masterDes.id = masterDes.hotelGroupId = masterDes.hotelId = unset;
     masterBase.masterId = 0;
     masterBase.rmno = masterBase.memberType = empty;
     masterBase.setMemberCard(empty);
@@ -53,7 +54,8 @@ void FMasterDto::prepareAsCheckInPeople()
 void FMasterDto::prepareAsMasterLive()
 {
     const auto empty = QStringLiteral("");
-    masterBase.id = masterGuest.id = masterDes.id = Num();
+    const Num unset;
+    masterBase.id = masterGuest.id = masterDes.id = unset;
     masterGuest.name = masterGuest.idNo = masterGuest.mobile = masterGuest.email = masterGuest.street = empty;
     masterGuest.country = QStringLiteral("CN");
     masterBase.setMemberCard(empty);

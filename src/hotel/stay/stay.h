@@ -16,22 +16,22 @@ struct FMasterDto : Record
     FIELD(MasterSub, masterSub)
     FIELD(MasterDes, masterDes)
     FIELD(Num, serialVersionUID, createUniqueSerial()) // identifies the stay as long as it has no id
-    FIELD(QString, ratecodeFlag)
-    FIELD(Num, liveDayNum, 1) // number of nights
-    FIELD(Num, liveHour)      // number of hours for a day use
-    FIELD(QString, discountNo, QStringLiteral(""))
-    FIELD(QString, msType) // "history" for a closed stay, which can only be viewed
-    FIELD(QString, fromCrs)
+    FIELD(QString, ratecodeFlag)                       // the code of a rate category, not its flag
+    FIELD(Num, liveDayNum, 1)                          // number of nights
+    FIELD(Num, liveHour)                               // number of hours for a day use
+    FIELD(QString, discountNo, QStringLiteral(""))     // number of a promotion
+    FIELD(QString, msType)                             // "history" for a closed stay, which can only be viewed
+    FIELD(QString, fromCrs)                            // not used by this program
     FIELD(QVariant, value) // input from another screen: selected rooms, a member or a refused deposit
     FIELD(QString, selectedStepName)
-    FIELD(bool, isTray) // whether the stay is in the list of open records, which restores its form
+    FIELD(bool, isTray) // whether the stay is in the list of open forms, from which the user can return to it
     FIELDS(QString, , rmtypeDes, idtypeDes, sexDes, ratecodeCateDes, ratecodeDes, companyDes, marketDes, srcDes,
            channelDes, salemanDes, cmsCodeDes, rsvTypeDes, cardName)
     FIELD(QString, locked) // "T" if the booking centre controls the reservation's dates, rooms and rates
     FIELD(QList<RsvSrc>, rsvSrcList)
-    FIELD(QList<FMasterDto>, masterLiveList) // the sharers, which are the other guests of the room
-    FIELD(QList<FMasterDto>, masterLinkList) // the rooms of a reservation, or the rooms linked with a stay
-    FIELD(QList<FMasterDto>, masterGroupList)
+    FIELD(QList<FMasterDto>, masterLiveList)  // the sharers, which are the other guests of the room
+    FIELD(QList<FMasterDto>, masterLinkList)  // the rooms of a reservation, or the rooms linked with a stay
+    FIELD(QList<FMasterDto>, masterGroupList) // not used by this program
     FIELD(QVariantMap, valueMap)       // further values for the server or a form, such as the ids of police records
     FIELD(QList<RsvRate>, stayRsvRate) // nights added by an extension
 
@@ -43,6 +43,7 @@ struct FMasterDto : Record
     bool isMainGuest() const { return !isNew() && masterBase.masterId == masterBase.id; }
     bool isSharer() const { return !isNew() && masterBase.masterId > 0 && !isMainGuest(); }
     bool isDayuse() const { return masterBase.isDayuse(); }
+    // For these kinds of orders, see MasterSub.
     bool isTaobaoface() const { return masterSub.isTaobaoface(); }
     bool isTaobaoface_GW() const { return masterSub.isTaobaoface_GW(); }
     bool isOnlineCredit() const { return masterSub.isTaoBaoFace(); }
@@ -55,7 +56,7 @@ struct FMasterDto : Record
     // Turns a copy of a stay into that of a sharer. Removes the ID number, the contact data, the card and the room
     // number. Keeps the name, dates, rates and codes.
     void prepareAsCheckInPeople();
-    // Turns a copy of a stay into that of a sharer in the same room, whose name is still to be entered.
+    // Like prepareAsCheckInPeople(), but also removes the name, and keeps the room number. Not used by this program.
     void prepareAsMasterLive();
 
     static double createUniqueSerial();

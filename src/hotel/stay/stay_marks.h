@@ -15,9 +15,11 @@ inline constexpr int MarksTextLength = 30;
 
 inline bool requiresDeposit(const QString &marks) { return marks.mid(DepositRequiredIndex, 1) == u"1"; }
 
+// Returns an empty text if the guest has no coupons, or if `marks` is incomplete.
 inline QString couponCountText(const QString &marks)
 {
-    const auto count = marks.size() == MarksTextLength ? marks.mid(CouponCountIndex, 1) : QString();
+    const bool isComplete = marks.size() == MarksTextLength;
+    const auto count = isComplete ? marks.mid(CouponCountIndex, 1) : QString();
     return count == u"0" ? QString() : count;
 }
 

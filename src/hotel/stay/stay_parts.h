@@ -2,6 +2,7 @@
 
 #include "base/entity.h"
 #include "base/record.h"
+#include "hotel/stay/stay_marks.h"
 
 // Status of a stay.
 namespace StaySta {
@@ -28,7 +29,9 @@ inline constexpr QLatin1String GROUP{"G"};
     FIELD(type, name, start)                                                                                           \
     Q_CLASSINFO(#name, caption)
 
-// The data of a stay, without its guest.
+// The data of a stay, without its guest. Some fields aren't used by this program, which only returns them to the server
+// as it has received them: blockId, resSta, resDep, expSta, tmSta, rmpostSta, isRmposted, tag0, postingFlag, scFlag,
+// lastNum, lastNumLink and rmoccId.
 struct MasterBase : OperationInfo
 {
     Q_GADGET
@@ -79,7 +82,7 @@ struct MasterBase : OperationInfo
     FIELD(QString, isSecretRate, "F")
     FIELD(QString, postingFlag, "0")
     FIELD(QString, scFlag, "")
-    FIELD(QString, extraFlag, QString(30, u'0')) // one character for each mark, see stay_marks.h
+    FIELD(QString, extraFlag, QString(StayMark::MarksTextLength, u'0')) // one character for each mark
     FIELD(int, extraBedNum)
     FIELD(Money, extraBedRate, 0)
     FIELD(int, cribNum)
@@ -145,6 +148,7 @@ struct MasterGuest : OperationInfo
     FIELDS(Num, , photoPic, photoSign)
     FIELD(QString, remark, "")
     FIELD(QString, timesIn, "0")
+    // Not used by this program: the company and the card of the stay are in MasterBase.
     FIELDS(QString, "0", companyId, agentId, sourceId)
     FIELD(QString, memberNo, "")
 };
@@ -157,7 +161,8 @@ struct MasterSub : OperationInfo
            srcHotelDesc, srcMemberNo, srcMemberLevel, srcMemberDesc, srcChannel1, srcChannel2, srcChannel3, srcChannel4,
            otaRemark, agencyOrderNo, appid, openid, unionid, payback, webFrom, webClass, productCode)
 
-    // Two kinds of marketplace orders that are paid after the departure. isTaoBaoFace() returns true for both.
+    // Two kinds of orders from an online marketplace, which are paid after the departure. isTaoBaoFace(), with a
+    // capital B, returns true for both.
     bool isTaobaoface() const { return webClass == u"TAOBAO_FACE"; }
     bool isTaobaoface_GW() const { return webClass == u"GW_FACE"; }
     bool isTaoBaoFace() const { return isTaobaoface() || isTaobaoface_GW(); }

@@ -4,7 +4,7 @@
 #include "base/record.h"
 #include "hotel/reservation/reservation.h"
 
-// Search criteria for lists of stays and reservations.
+// Search criteria for lists of stays and reservations. `gname` is the name of the guest.
 struct MasterQueryDto : Record
 {
     Q_GADGET
@@ -36,9 +36,9 @@ struct ResrvListDto : BaseDto
     Q_GADGET
     FIELDS(QString, , type, sta)
     FIELD(Num, rsvId)
-    FIELDS(QString, , masterRsvSrcId, rmtype)
+    FIELDS(QString, , masterRsvSrcId, rmtype) // `masterRsvSrcId` is the id of the block
     FIELD(Money, realRate)
-    FIELDS(QString, , rmnumDisplay, rmnum, rmno, name)
+    FIELDS(QString, , rmnumDisplay, rmnum, rmno, name) // `rmnum` is the number of rooms, and `rmno` the room number
     FIELDS(QDateTime, , arr, dep)
     FIELDS(int, , stayDays, breakfrast)
     FIELD(bool, isselect)
@@ -60,6 +60,7 @@ struct VipGuestInfoDto : Record
     FIELD(bool, isSelf)
 };
 
+// A code that an online travel agency uses, such as that of a payment method.
 struct CodeRuleDto : Record
 {
     Q_GADGET
@@ -67,6 +68,7 @@ struct CodeRuleDto : Record
     FIELDS(QString, , code, langCode, ota, type, name, descript)
 };
 
+// An online travel agency.
 struct MetaOtaDto : Record
 {
     Q_GADGET
@@ -74,6 +76,7 @@ struct MetaOtaDto : Record
     FIELDS(QString, , langCode, ota, name, descript)
 };
 
+// A type of reservations, from the hotel's codes.
 struct CodeRsvType : OperationInfo
 {
     Q_GADGET
@@ -86,6 +89,7 @@ struct CodeRsvType : OperationInfo
     FIELD(QString, isGroup, "F")
 };
 
+// A page of reservation blocks. Not used by this program.
 struct RsvSrcQueryDto : BaseEntity
 {
     Q_GADGET
@@ -95,6 +99,7 @@ struct RsvSrcQueryDto : BaseEntity
     FIELD(QList<RsvSrc>, rsvSrcDtoList)
 };
 
+// The dates of a guest's last stay. Not used by this program.
 struct LastLeaveDto : Record
 {
     Q_GADGET

@@ -80,7 +80,7 @@ inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num stay)> findByMas
     findAbstractByMasterId{destination, "findAbstractByMasterId"};
 inline constexpr Remote<std::optional<FMasterDto>(QVariant group, QVariant hotel, Num stay)> findHistoryByMasterId{
     destination, "findHistoryByMasterId"},
-    findByMasterIdNoCusor{destination, "findByMasterId", NoBusyMask};
+    findByMasterIdNoCusor{destination, "findByMasterId", NoBusyMask}; // doesn't show the busy cursor
 inline constexpr Remote<QVariant(QString)> findMasterLeaveTime{destination, "findMasterLeaveTime"};
 inline constexpr Remote<QVariantList(QString room)> findMasterBaseByrmno{destination, "findMasterBaseByrmno"};
 inline constexpr Remote<QVariant(QString room, HotelIds)> findRoomStaClassDtoByRoomNo{destination,
@@ -88,14 +88,14 @@ inline constexpr Remote<QVariant(QString room, HotelIds)> findRoomStaClassDtoByR
     findRmnoName{destination, "findRmnoName"};
 inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destination, "findInvoiceSumCharge"};
 
-// Lists. `page` counts from 1. If `size` is 0, all rows are on one page. `order` has the form
-// " 1=1 order by FIELD desc".
-inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int kind,
+// Lists. `list` is the result of StayLists::serverListNumber(). `page` counts from 1. If `size` is 0, all rows are on
+// one page. `order` has the form " 1=1 order by FIELD desc".
+inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int list,
                                   TextOrNull order)>
     listReserve1{destination, "listReserve1", NoBusyMask},
     listReserve1WithBusyCursor{destination, "listReserve1"}; // shows the busy cursor
 inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1",
-                                                            NoBusyMask | ReadOnly}; // returns stat1 to stat4
+                                                            NoBusyMask | ReadOnly}; // counts of the home screen's lists
 inline constexpr Remote<QVariant(HotelIds)> countArrAndDep{destination, "countArrAndDep"};
 inline constexpr Remote<QVariantList(HotelIds, QString key)> listMasterByKey{destination, "listMasterByKey"};
 inline constexpr Remote<QList<ResrvListDto>(HotelIds, Num reservation)> listSumeryResrvListDtoByAccnt{
