@@ -14,7 +14,8 @@ void StayPeriod::setNights(int nights, QTime usualTime)
 {
     if (usualTime.isValid() && this->nights() == 0)
         replacePlaceholderDepartureTime(usualTime);
-    dep = dateTimeAt(arr.date().addDays(nights), dep.isValid() ? dep.time() : QTime(12, 0));
+    const QTime noon(12, 0);
+    dep = dateTimeAt(arr.date().addDays(nights), dep.isValid() ? dep.time() : noon);
     ensureDepartureAfterArrival();
 }
 
@@ -46,24 +47,27 @@ void StayPeriod::moveToActualArrival(const QDateTime &now, bool isDayUse, bool i
         return; // keeps today's arrival: the guest may have come earlier, or the room may only be available later
     const int previousNights = nights();
     const double previousHours = exactHours();
+    const bool isFirstNightMissed = isPreviousDay && !isNightEnding;
+    const bool isDepartureOver = dep <= now;
     arr = now;
     if (isDayUse)
         setHours(previousHours);
-    else if ((isPreviousDay && !isNightEnding) || dep <= now)
+    else if (isFirstNightMissed || isDepartureOver)
         setNights(std::max(1, previousNights));
 }
 
 void SelectedStayLength::setArrivalAndKeepLength(StayPeriod &days, const QDateTime &arrival, const QDateTime &now,
                                                  QTime usualTime)
 {
-    const bool wasDepartureMoved = days.dep.date() == departureAfterArrivalChange;
-    if (wasDepartureMoved)
+    const bool wasPostponedBefore = days.dep.date() == postponedDeparture;
+    if (wasPostponedBefore)
         days.dep = dateTimeAt(departureSelectedByUser, days.dep.time());
     departureSelectedByUser = days.dep.date();
     days.setArrivalAndAdjustDeparture(arrival, now);
-    const bool isDepartureMoved = days.dep.date() != departureSelectedByUser;
-    departureAfterArrivalChange = isDepartureMoved ? days.dep.date() : QDate();
-    if (nights)
+    const bool isPostponedNow = days.dep.date() != departureSelectedByUser;
+    postponedDeparture = isPostponedNow ? days.dep.date() : QDate();
+    const bool hasUserEnteredNights = nights != 0;
+    if (hasUserEnteredNights)
         days.setNights(nights, usualTime);
 }
 
@@ -105,8 +109,8 @@ QString pastDepartureDateError(const QDateTime &departure, const QDateTime &load
 
 QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &loaded)
 {
-    const bool isTimeChanged = loaded.dep.isValid() && DateUtils::format(edited.dep, DateUtils::timeMask) !=
-                                                           DateUtils::format(loaded.dep, DateUtils::timeMask);
+    const auto hoursAndMinutes = [](const QDateTime &time) { return DateUtils::format(time, DateUtils::timeMask); };
+    const bool isTimeChanged = loaded.dep.isValid() && hoursAndMinutes(edited.dep) != hoursAndMinutes(loaded.dep);
     return isTimeChanged && edited.sta == StaySta::IN_HOUSE && edited.dep < DateUtils::serverTime()
                ? Language::text("departure_over", DateUtils::format(edited.dep, DateUtils::dateAndTimeMask))
                : QString();
@@ -114,11 +118,11 @@ QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &lo
 
 QString unchargedNightsNotice(const MasterBase &stay, const QDateTime &checkOut)
 {
-    const auto nights = DateUtils::dayDifference(checkOut, DateUtils::bizDate);
-    if (nights < 1 || stay.isDayuse() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
+    const auto nightsSinceCheckOut = DateUtils::dayDifference(checkOut, DateUtils::bizDate);
+    if (nightsSinceCheckOut < 1 || stay.isDayuse() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
         return {};
     auto days = DateUtils::formatDate(checkOut);
-    if (nights > 1)
+    if (nightsSinceCheckOut > 1)
         days += QStringLiteral(" – ") + DateUtils::formatDate(DateUtils::addDays(DateUtils::bizDate, -1));
     return Language::text("nights_to_check", days);
 }
@@ -131,23 +135,27 @@ QString longStayTooShortError(int nights)
 
 bool isInHourlyRentalWindows(const QString &windows, const QTime &time)
 {
-    bool isAllowedByLastWindow = true; // also true for a window that isn't a range; unreadable times are skipped
+    bool isAllowed = true;
     for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
         const auto times = window.split(u'-');
-        const auto windowStart = QTime::fromString(times.value(0).trimmed(), "H:m");
-        const auto windowEnd = QTime::fromString(times.value(1).trimmed(), "H:m");
-        if (times.size() != 2) {
-            isAllowedByLastWindow = true;
-        } else if (windowStart.isValid() && windowEnd.isValid()) {
-            isAllowedByLastWindow = time >= windowStart && time <= windowEnd;
-            if (isAllowedByLastWindow)
-                return true;
+        const bool isRange = times.size() == 2;
+        if (!isRange) {
+            isAllowed = true;
+            continue;
         }
+        const auto start = QTime::fromString(times[0].trimmed(), "H:m");
+        const auto end = QTime::fromString(times[1].trimmed(), "H:m");
+        if (!start.isValid() || !end.isValid())
+            continue;
+        if (time >= start && time <= end)
+            return true;
+        isAllowed = false;
     }
-    return isAllowedByLastWindow;
+    return isAllowed;
 }
 
 QTime parseMemberCheckOutTime(const QString &text)
 {
-    return text.size() >= 5 && text[2] == u':' ? QTime::fromString(text.first(5), "hh:mm") : QTime();
+    const bool mayBeginWithTime = text.size() >= 5 && text[2] == u':';
+    return mayBeginWithTime ? QTime::fromString(text.first(5), "hh:mm") : QTime();
 }

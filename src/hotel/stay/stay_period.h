@@ -8,6 +8,9 @@
 struct MasterBase;
 
 // Arrival and departure of a stay. If the user changes one value, these functions adjust the values that depend on it.
+//
+// A guest who arrives at 18:00 and leaves on the same day can't leave at the usual time, such as 12:00. The departure
+// is then set to 23:59, as a placeholder.
 struct StayPeriod
 {
     QDateTime arr, dep;
@@ -15,8 +18,8 @@ struct StayPeriod
 
     // Returns the number of nights between the two dates. The time of day doesn't matter.
     int nights() const;
-    // Moves the departure to this number of nights after the arrival, and keeps its time of day. If the stay had no
-    // night before, this time may be the placeholder 23:59, which is replaced by `usualTime`.
+    // Moves the departure to this number of nights after the arrival, and keeps its time of day. But if this time is
+    // the placeholder of a stay without a night, uses `usualTime`.
     void setNights(int nights, QTime usualTime = {});
     // If `arrival` is before today, uses `now` instead. If the departure isn't after the arrival, moves it to the next
     // day.
@@ -44,9 +47,9 @@ struct StayPeriod
 // The length of stay that the user has selected. If the arrival changes, the length stays the same.
 struct SelectedStayLength
 {
-    int nights = 0;                    // number entered by the user; 0 if the user has selected a departure instead
-    QDate departureSelectedByUser;     // departure that the user has selected, or that was loaded
-    QDate departureAfterArrivalChange; // departure if setArrivalAndKeepLength() has moved it, otherwise invalid
+    int nights = 0;                // number entered by the user; 0 if the user has selected a departure instead
+    QDate departureSelectedByUser; // departure that the user has selected, or that was loaded
+    QDate postponedDeparture;      // departure after a late arrival has moved it; invalid if it wasn't moved
 
     bool operator==(const SelectedStayLength &) const = default;
     // Calls StayPeriod::setArrivalAndAdjustDeparture(), which moves the departure if the arrival is too late for it. If
