@@ -130,9 +130,11 @@ bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &n
 void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, MergePreference preferred)
 {
     if (StayDesk::isGuestReplacedOnServer(stay, loaded, now)) {
-        // Hides one of the two changes from merge(), so that it takes the other guest as a whole.
         const bool keepsEditedGuest = preferred == MergePreference::Mine && StayDesk::isGuestEdited(stay, loaded);
-        GuestMatching::copyPersonalFields(keepsEditedGuest ? loaded : stay, now);
+        if (keepsEditedGuest)
+            GuestMatching::copyPersonalFields(loaded, now); // merge() then finds no change by the colleague
+        else
+            GuestMatching::copyPersonalFields(stay, now);
     }
     mergeMasterBase(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
     merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
@@ -182,18 +184,19 @@ QList<FMasterDto> mainGuestAndSharers(const FMasterDto &stay) { return QList<FMa
 // the stay has moved to other nights.
 StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBefore, const MasterBase &mainNow)
 {
-    const auto followMainGuest = [](const QDateTime &sharer, const QDateTime &mainBefore, const QDateTime &mainNow) {
-        if (sharer.date() != mainBefore.date())
-            return sharer;
-        const bool hasSameTime = sharer.time() == mainBefore.time();
-        return dateTimeAt(mainNow.date(), hasSameTime ? mainNow.time() : sharer.time());
+    const auto followMainGuest = [](const QDateTime &ownTime, const QDateTime &oldMainTime,
+                                    const QDateTime &newMainTime) {
+        if (ownTime.date() != oldMainTime.date())
+            return ownTime;
+        const bool hadSameTime = ownTime.time() == oldMainTime.time();
+        return dateTimeAt(newMainTime.date(), hadSameTime ? newMainTime.time() : ownTime.time());
     };
     const StayPeriod sharerDays{sharer.arr, sharer.dep}, mainDays{mainNow.arr, mainNow.dep};
     const bool becomesHours = mainNow.isDayuse() && !mainBefore.isDayuse();
     // The sharer's arrival only changes with the main guest's if both have the same status. Otherwise, they arrive
-    // separately. If the stay becomes a day use, a sharer in the house keeps the arrival, too, because this guest may
-    // already have slept here.
-    const bool arrivesWithMainGuest = sharer.sta == mainNow.sta && !(becomesHours && sharer.sta == StaySta::IN_HOUSE);
+    // separately. If the stay becomes a day use, a sharer in the house keeps the arrival, too.
+    const bool mayHaveSleptHere = becomesHours && sharer.sta == StaySta::IN_HOUSE;
+    const bool arrivesWithMainGuest = sharer.sta == mainNow.sta && !mayHaveSleptHere;
     StayPeriod days = sharerDays;
     if (arrivesWithMainGuest)
         days.arr = followMainGuest(sharer.arr, mainBefore.arr, mainNow.arr);
@@ -214,7 +217,8 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
                                                       dayAfterLastNight(mainNow) <= mainBefore.arr.date());
     const bool arrivesBeforeRoomIsAvailable =
         sharer.arr.date() >= mainBefore.arr.date() && days.arr.date() < mainNow.arr.date();
-    return arrivesWithMainGuest && (hasMovedToOtherNights || arrivesBeforeRoomIsAvailable) ? mainDays : days;
+    const bool needsDaysOfMainGuest = arrivesWithMainGuest && (hasMovedToOtherNights || arrivesBeforeRoomIsAvailable);
+    return needsDaysOfMainGuest ? mainDays : days;
 }
 
 // Whether both the user and a colleague have given the room to another guest, but not to the same one.
@@ -251,8 +255,8 @@ QString nameOfOtherGuestInRoom(const FMasterDto &edited, FMasterDto loaded, FMas
 // Gives the blocks of `now` the values from `loaded` in fields that both the user and a colleague have changed.
 void restoreBlockConflicts(FMasterDto &now, FMasterDto edited, FMasterDto loaded)
 {
-    // `rmnum` only counts rooms without a number. The total numbers of rooms are compared, because `rmnum` also changes
-    // if a colleague assigns rooms.
+    // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns rooms. To compare the total
+    // numbers of rooms, the assigned ones are added to it, and subtracted again at the end.
     for (auto *reservation : {&now, &edited, &loaded})
         for (auto &block : reservation->rsvSrcList)
             block.rmnum += countBlockRoomsWithGuestOrNumber(*reservation, block);
@@ -310,7 +314,9 @@ bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
 void StayDesk::fetchAndMergeStay(const FMasterDto &stay, const Callback<FMasterDto> &done,
                                  const Callback<Fault> &failed)
 {
-    fetchAndMergeStay(stay, stay, {done, [done](const FMasterDto &now, const FMasterDto &) { done(now); }}, failed);
+    const auto reportCurrentStay = [done](const FMasterDto &merged, const FMasterDto &) { done(merged); };
+    const auto &loaded = stay; // the stay has no edits
+    fetchAndMergeStay(stay, loaded, {done, reportCurrentStay}, failed);
 }
 
 void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded,
@@ -335,7 +341,7 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
 bool StayDesk::isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded)
 {
     return std::ranges::any_of(GuestMatching::personalFields(loaded.masterBase), [&](const QByteArray &field) {
-        const bool isShownInForms = GuestMatching::fieldCaptionKey(field);
+        const bool isShownInForms = GuestMatching::fieldCaptionKey(field) != nullptr;
         return isShownInForms && GuestMatching::guestFieldValue(edited, field).toString() !=
                                      GuestMatching::guestFieldValue(loaded, field).toString();
     });
@@ -456,16 +462,14 @@ FMasterDto StayDesk::createSharer(const FMasterDto &main)
     sharer.stayRsvRate.clear();
 
     auto &base = sharer.masterBase;
-    const MasterBase defaultBase;
     base.linkId = main.masterBase.id;
     base.pkgLinkId = 0;
     base.rmno = main.masterBase.rmno;
-    base.packages = defaultBase.packages;
     base.charge = base.pay = base.credit = base.limitAmt = 0;
-    base.creditMoney = defaultBase.creditMoney;
-    base.payCode = base.creditNo = base.creditMan = base.creditCompany = defaultBase.payCode;
-    base.remark = base.coMsg = defaultBase.remark;
-    base.extraFlag = defaultBase.extraFlag;
+    base.creditMoney = Num();
+    base.packages = base.payCode = base.creditNo = base.creditMan = base.creditCompany = QStringLiteral("");
+    base.remark = base.coMsg = QStringLiteral("");
+    base.extraFlag = MasterBase().extraFlag; // no marks
 
     // People who travel together usually have these fields in common.
     const auto &mainGuest = main.masterGuest;
@@ -571,8 +575,8 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
         return guest.masterGuest.name.isEmpty() && guest.masterGuest.idNo.isEmpty();
     };
     FollowUpTasks todo;
-    todo.hasCheckedIn =
-        (loaded.isNew() || isEmptyGuest(loaded)) && !isEmptyGuest(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
+    const bool hadNoGuest = loaded.isNew() || isEmptyGuest(loaded);
+    todo.hasCheckedIn = hadNoGuest && !isEmptyGuest(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
     todo.hasRoomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
     todo.needsDeposit = StayMark::requiresDeposit(saved.masterBase.extraFlag) &&
                         !StayMark::requiresDeposit(loaded.masterBase.extraFlag);

@@ -55,10 +55,12 @@ void checkInOrSaveMergedStay(const FMasterDto &stay, const FMasterDto &now, cons
                              const Callback<Fault> &failed);
 // Saves a merged stay that was changed from nights to hours, or back.
 void convertBetweenNightsAndHours(const FMasterDto &stay, const Callback<> &saved, const Callback<Fault> &failed);
-// Calls `mergeAndSave`, which merges a stay with the server's current one and saves it. If a colleague saves the same
-// stay in between, the server refuses the request, and `mergeAndSave` is called once more. If this fails, too, the user
-// gets an error text and has to save again.
-void retryAfterConflict(const Callback<Callback<Fault>> &mergeAndSave, const Callback<Fault> &failed);
+// Merges a stay with the server's current one and saves it. Gets the callback to call if this fails.
+using MergeAndSaveCallback = Callback<Callback<Fault>>;
+// Calls `mergeAndSave`. If a colleague saves the same stay between the merge and the save, the server refuses the
+// request, and `mergeAndSave` is called once more. If this fails, too, the user gets an error text and has to save
+// again.
+void retryAfterConflict(const MergeAndSaveCallback &mergeAndSave, const Callback<Fault> &failed);
 
 // Whether a check-in of the stay's new guests was sent before. The server may have processed it, even without a reply.
 bool wasCheckInSent(const FMasterDto &stay);

@@ -23,7 +23,8 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
 }
 
 // Copies the id, the creator and the times of the server's record into the edited one. A save then updates the existing
-// record instead of creating another.
+// record instead of creating another. The assignment only copies the fields of OperationInfo, not those of the derived
+// record.
 void copyServerMetadata(OperationInfo &edited, const OperationInfo &existing) { edited = existing; }
 void copyServerMetadata(FMasterDto &edited, const FMasterDto &existing)
 {
@@ -34,7 +35,7 @@ void copyServerMetadata(FMasterDto &edited, const FMasterDto &existing)
         base.sta = existingBase.sta;
         base.arr = existingBase.arr;
     }
-    if (base.isNew()) {
+    if (base.isNew()) { // the server has filled in these fields when it created the stay
         base.masterId = existingBase.masterId;
         base.rsvSrcId = existingBase.rsvSrcId;
         base.bizDate = existingBase.bizDate;
@@ -208,7 +209,8 @@ PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto b
     QStringList names;
     const auto restoreGuestData = [&](FMasterDto &guest) {
         const auto enteredName = guest.masterGuest.name;
-        if (const auto *known = guest.isNew() ? nullptr : StayDesk::findGuestInStay(before, guest.masterBase.id))
+        const auto *known = StayDesk::findGuestInStay(before, guest.masterBase.id);
+        if (known && !guest.isNew())
             guest.masterGuest = known->masterGuest;
         const bool isNewInRoom = guest.isNew() || guest.masterGuest.name.isEmpty();
         const bool isCheckedInNow = isCheckIn && guest.masterBase.sta == StaySta::RESERVED;
@@ -227,6 +229,29 @@ PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto b
 using SaveStayFunction =
     std::function<void(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)>;
 
+// Returns a reply handler for the first of two requests. It sends `followUp`, which calls `finished`. If `followUp` is
+// empty, returns `finished`.
+//
+// If the server certainly refuses `followUp`, calls `refused` instead of `failed`. `failed` belongs to the SendOnce of
+// the first request, which has succeeded: the guests are already saved. With this fault, SendOnce would forget the
+// request, and the next attempt would create the guests again.
+Callback<FMasterDto> makeReplyHandlerWithFollowUp(const SaveStayFunction &followUp,
+                                                  const Callback<FMasterDto> &finished, const Callback<Fault> &failed,
+                                                  const Callback<Fault> &refused)
+{
+    if (!followUp)
+        return finished;
+    auto *login = UserManager::sessionContext();
+    const auto handleFault = [=](const Fault &fault) {
+        if (PendingRequest::isCertainlyNotProcessed(fault))
+            refused(fault);
+        else
+            failed(fault);
+    };
+    const Callback<Fault> followUpFailed{login, handleFault};
+    return {login, [=](const FMasterDto &existing) { followUp(existing, finished, followUpFailed); }};
+}
+
 // Saves a stay with `change`, and makes sure that new sharers are created only once, even if a reply gets lost. If the
 // stay has no new sharers, simply calls `change`, because changes to existing guests may be repeated. `followUp` is an
 // optional second request, such as the check-in. It is sent after `change`. If an earlier attempt has already created
@@ -235,43 +260,29 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
                                    const SaveStayFunction &followUp, const Callback<FMasterDto> &saved,
                                    const Callback<Fault> &failed)
 {
-    auto *login = UserManager::sessionContext();
-    // Returns a callback that sends `followUp`, and then calls `finished`.
-    const auto withFollowUp = [=](const Callback<FMasterDto> &finished,
-                                  const Callback<Fault> &requestFailed) -> Callback<FMasterDto> {
-        if (!followUp)
-            return finished;
-        // If the server refuses only the second request, the guests are already saved. SendOnce must not get this
-        // fault. Otherwise, it would forget the first request, and the next attempt would create the guests again.
-        const auto reportFollowUpFault = [=](const Fault &fault) {
-            if (PendingRequest::isCertainlyNotProcessed(fault))
-                failed(fault);
-            else
-                requestFailed(fault);
-        };
-        const Callback<Fault> followUpFailed{login, reportFollowUpFault};
-        return {login, [=](const FMasterDto &existing) { followUp(existing, finished, followUpFailed); }};
-    };
     const auto send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
-        change(stay, withFollowUp(requestDone, requestFailed), requestFailed);
+        change(stay, makeReplyHandlerWithFollowUp(followUp, requestDone, requestFailed, failed), requestFailed);
     };
     if (unsavedSharers(stay).isEmpty())
         return send(saved, failed);
-    const auto find = [=](const PendingRequest &sent, const FoundStayCallback &found,
-                          const Callback<Fault> &searchFailed) {
+    auto *login = UserManager::sessionContext();
+    const auto findAndFollowUp = [=](const PendingRequest &sent, const FoundStayCallback &found,
+                                     const Callback<Fault> &searchFailed) {
         const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
-        const auto finish = [=](const std::optional<FMasterDto> &existing) {
+        const auto sendFollowUpIfFound = [=](const std::optional<FMasterDto> &existing) {
             if (existing)
-                withFollowUp(reportFound, searchFailed)(*existing);
+                makeReplyHandlerWithFollowUp(followUp, reportFound, searchFailed, failed)(*existing);
             else
                 found({});
         };
-        StayDesk::fetchStayAfterLostReply(sent, {login, finish}, searchFailed);
+        StayDesk::fetchStayAfterLostReply(sent, {login, sendFollowUpIfFound}, searchFailed);
     };
-    SendOnce<FMasterDto>{.request = makePendingNewSharersRequest(stay, before, bool(followUp)),
-                         .send = send,
-                         .findResultOnServer = find,
-                         .updateRecordOfEarlierAttempt = std::bind_front(updateCheckedInStay, stay)}(saved, failed);
+    const bool isCheckIn = bool(followUp);
+    const SendOnce<FMasterDto> saveOnce{.request = makePendingNewSharersRequest(stay, before, isCheckIn),
+                                        .send = send,
+                                        .findResultOnServer = findAndFollowUp,
+                                        .updateRecordOfEarlierAttempt = std::bind_front(updateCheckedInStay, stay)};
+    saveOnce(saved, failed);
 }
 
 // Returns the subject that identifies the request to create `stay`. After a lost reply, the user may have closed the
@@ -332,6 +343,7 @@ FMasterDto assignServerReservationIds(const FMasterDto &existing, FMasterDto sta
     copyServerMetadata(stay, existing);
     stay.masterBase.rsvId = existing.masterBase.rsvId;
     stay.masterBase.rsvNo = existing.masterBase.rsvNo;
+    // The blocks are matched by their order.
     for (qsizetype i = 0; i < std::min(stay.rsvSrcList.size(), existing.rsvSrcList.size()); ++i) {
         copyServerMetadata(stay.rsvSrcList[i], existing.rsvSrcList[i]);
         stay.rsvSrcList[i].accnt = existing.rsvSrcList[i].accnt;
@@ -424,6 +436,7 @@ void fetchReservationIfBlocksCreated(const PendingRequest &sent, const FoundStay
 const SendOnce<FMasterDto> newReservationFinder{.fetchSimilarRecords = fetchReservationsByName,
                                                 .matchRowWithRequest = fetchReservationMatchingRequest};
 
+// Registers these handlers, see LostRequestHandler.
 const LostRequestHandler lostReservationRequestHandlers[]{
     {newReservationSubjectPrefix, LostRequestHandler::NoAccount, newReservationFinder},
     {blocksSubjectPrefix, LostRequestHandler::NoAccount,
@@ -468,21 +481,22 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
         return send(saved, failed);
     const auto subject = blocksSubjectPrefix + stay.masterBase.id.toString();
     auto request = makePendingStayRequest(subject, stay, stay.roomAndGuestName());
-    request.key += ' ' + stay.serialVersionUID.toString();
+    request.key += ' ' + stay.serialVersionUID.toString(); // identifies the form in which the blocks were entered
     const auto updateCreatedBlocks = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
                                          const Callback<Fault> &updateFailed) {
         auto stayWithBlockIds = stay;
         if (const auto earlier = PendingRequest::find(subject)) {
             const auto created = findCreatedBlocks(toRecord<FMasterDto>(earlier->what), existing);
             stayWithBlockIds = assignCreatedBlockIds(stay, created.value_or(QList<RsvSrc>()));
-            earlier->deleteFromStore();
+            earlier->deleteFromStore(); // complete: updateReservation() can send the next request
         }
         updateReservation(stayWithBlockIds, updated, updateFailed);
     };
-    SendOnce<FMasterDto>{.request = request,
-                         .send = send,
-                         .findResultOnServer = fetchReservationIfBlocksCreated,
-                         .updateRecordOfEarlierAttempt = updateCreatedBlocks}(saved, failed);
+    const SendOnce<FMasterDto> saveOnce{.request = request,
+                                        .send = send,
+                                        .findResultOnServer = fetchReservationIfBlocksCreated,
+                                        .updateRecordOfEarlierAttempt = updateCreatedBlocks};
+    saveOnce(saved, failed);
 }
 
 // Reserves the rooms that were selected on the room board, except for those whose block the user has deleted.
@@ -509,11 +523,13 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
     const auto subject = pendingOrNewRequestSubject(newReservationSubjectPrefix, stay, isSameReservation);
-    SendOnce<FMasterDto>{.request = makePendingStayRequest(subject, stay, stay.roomAndGuestName()),
-                         .send = std::bind_front(createReservation, stay),
-                         .updateRecordOfEarlierAttempt = std::bind_front(saveEditsToCreatedReservation, stay),
-                         .fetchSimilarRecords = fetchReservationsByName,
-                         .matchRowWithRequest = fetchReservationMatchingRequest}(saved, failed);
+    const SendOnce<FMasterDto> createOnce{.request = makePendingStayRequest(subject, stay, stay.roomAndGuestName()),
+                                          .send = std::bind_front(createReservation, stay),
+                                          .updateRecordOfEarlierAttempt =
+                                              std::bind_front(saveEditsToCreatedReservation, stay),
+                                          .fetchSimilarRecords = fetchReservationsByName,
+                                          .matchRowWithRequest = fetchReservationMatchingRequest};
+    createOnce(saved, failed);
 }
 
 } // namespace
@@ -557,7 +573,7 @@ void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, ReturnedStay 
             auto stay = request.stay;
             const auto room = std::ranges::find(rooms, stay.masterBase.rmno, &ResrvListDto::rmno);
             if (room == rooms.end()) {
-                reply({});
+                reply(std::nullopt); // calls `failed`
             } else if (returned == ReturnedStay::FromServer) {
                 StayDesk::load(room->id, reply, request.failed);
             } else {
@@ -579,22 +595,27 @@ void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, ReturnedStay 
 void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, ReturnedStay returned, const Callback<FMasterDto> &saved,
                   const Callback<Fault> &failed)
 {
-    // Each SendOnce first adds its stay to this list. After the list was sent, it is null, and a SendOnce that tries
-    // again sends its stay alone.
-    const auto collected = std::make_shared<std::optional<QList<QuickCheckInRequest>>>(std::in_place);
+    // Each SendOnce adds its stay to this list. If a SendOnce tries again after the list was sent, it sends its stay
+    // alone.
+    struct CollectedRequests
+    {
+        QList<QuickCheckInRequest> requests;
+        bool isComplete = false;
+    };
+    const auto collected = std::make_shared<CollectedRequests>();
     for (auto checkInRequest : walkIns) {
         checkInRequest.send = [=, stay = toRecord<FMasterDto>(checkInRequest.request.what)](
                                   const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
             const QuickCheckInRequest request{stay, requestDone, requestFailed};
-            if (*collected)
-                (*collected)->append(request);
-            else
+            if (collected->isComplete)
                 sendQuickCheckIns({request}, returned);
+            else
+                collected->requests.append(request);
         };
         checkInRequest(saved, failed);
     }
-    const auto requests = collected->value();
-    collected->reset();
+    collected->isComplete = true;
+    const auto requests = std::exchange(collected->requests, {});
     if (!requests.isEmpty())
         sendQuickCheckIns(requests, returned);
 }
@@ -628,14 +649,14 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
         // If the reply gets lost and the user checks in the room again, the form creates a new stay with another serial
         // number. So the request is identified by the room number instead.
         checkInRequest.request.subject = SubjectPrefix::CheckInRequests + stay.masterBase.rmno;
-        checkInRequest.updateRecordOfEarlierAttempt =
-            [stay, updateStay = checkInRequest.updateRecordOfEarlierAttempt](
-                const FMasterDto &existing, const Callback<FMasterDto> &updated, const Callback<Fault> &updateFailed) {
-                if (isSamePerson(existing, stay))
-                    updateStay(existing, updated, updateFailed);
-                else
-                    updated(existing);
-            };
+        const auto updateIfSameGuest = [stay](const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                              const Callback<Fault> &updateFailed) {
+            if (isSamePerson(existing, stay))
+                updateCheckedInStay(stay, existing, updated, updateFailed);
+            else
+                updated(existing);
+        };
+        checkInRequest.updateRecordOfEarlierAttempt = updateIfSameGuest;
         walkIns << checkInRequest;
     }
     ::quickCheckIn(walkIns, ReturnedStay::AsSent, saved, failed);
@@ -665,6 +686,7 @@ void StayDesk::checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &
         };
         fetchStayAfterLostReply(sent, {login, saveGuestIfFound}, searchFailed);
     };
+    // `findResultOnServer` has already saved the guest's data.
     checkInRequest.updateRecordOfEarlierAttempt = [](const FMasterDto &existing, const Callback<FMasterDto> &updated,
                                                      const Callback<Fault> &) { updated(existing); };
     checkInRequest(saved, failed);
@@ -710,7 +732,8 @@ void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,
                                          const Callback<Fault> &failed)
 {
     const auto sent = edited.isNew() ? PendingRequest::find(checkInRequestSubject(edited)) : std::nullopt;
-    if (!sent || !sent->isDone || !sent->wasFoundOnServer())
+    const bool isCheckedInWithoutReply = sent && sent->isDone && sent->wasFoundOnServer();
+    if (!isCheckedInWithoutReply)
         return found({}, edited);
     const auto booker = findBookerNameInPendingCheckIn(toRecord<FMasterDto>(sent->what));
     const auto returnEdits = [=](const std::optional<FMasterDto> &existing) {
@@ -738,11 +761,11 @@ void StayDesk::fetchSavedVersion(const FMasterDto &edited, const Callback<std::o
 static FMasterDto copyRoomAndDatesToNewSharers(FMasterDto stay)
 {
     const bool joinsGuestInHouse = !stay.isNew() && stay.masterBase.sta == StaySta::IN_HOUSE;
-    StayPeriod days{currentArrivalTime(), stay.masterBase.dep};
+    StayPeriod remainingDays{currentArrivalTime(), stay.masterBase.dep};
     for (const auto &other : std::as_const(stay.masterLiveList))
         if (!other.isNew() && other.masterBase.sta == StaySta::IN_HOUSE)
-            days.dep = std::max(days.dep, other.masterBase.dep);
-    days.dep = std::max(days.dep, days.arr);
+            remainingDays.dep = std::max(remainingDays.dep, other.masterBase.dep);
+    remainingDays.dep = std::max(remainingDays.dep, remainingDays.arr);
     for (auto &sharer : stay.masterLiveList) {
         if (!sharer.isNew())
             continue;
@@ -750,14 +773,14 @@ static FMasterDto copyRoomAndDatesToNewSharers(FMasterDto stay)
         sharer.masterBase = StayDesk::createSharer(stay).masterBase;
         sharer.masterBase.copyGuestFieldsFrom(enteredBase);
         if (joinsGuestInHouse) {
-            sharer.masterBase.arr = days.arr;
-            sharer.masterBase.dep = days.dep;
+            sharer.masterBase.arr = remainingDays.arr;
+            sharer.masterBase.dep = remainingDays.dep;
         }
     }
     return stay;
 }
 
-void StayDesk::retryAfterConflict(const Callback<Callback<Fault>> &mergeAndSave, const Callback<Fault> &failed)
+void StayDesk::retryAfterConflict(const MergeAndSaveCallback &mergeAndSave, const Callback<Fault> &failed)
 {
     if (!failed)
         return mergeAndSave(failed); // the program's general error message reports the fault
@@ -773,7 +796,9 @@ void StayDesk::retryAfterConflict(const Callback<Callback<Fault>> &mergeAndSave,
 void StayDesk::checkInOrSaveStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
                                  const Callback<Fault> &failed)
 {
-    if (edited.isNew() || loaded.isNew() || edited.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
+    const bool hasSavedVersion = !edited.isNew() && !loaded.isNew();
+    const bool isHouseAccount = edited.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT;
+    if (!hasSavedVersion || isHouseAccount) // saved without a merge
         return checkInOrSaveMergedStay(edited, loaded, saved, failed);
     auto *login = UserManager::sessionContext();
     const auto mergeAndSave = [=](const Callback<Fault> &saveFailed) {
@@ -792,6 +817,7 @@ void StayDesk::checkInOrSaveMergedStay(const FMasterDto &edited, const FMasterDt
     const auto &base = stay.masterBase;
     const bool isHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT;
     const bool isReservation = stay.isNew() ? base.sta == StaySta::RESERVED : stay.isWholeReservation();
+    const SaveStayFunction noFollowUp;
     if (isHouseAccount && stay.isNew())
         makeHouseAccountRequest(stay)(saved, failed);
     else if (isHouseAccount)
@@ -801,7 +827,7 @@ void StayDesk::checkInOrSaveMergedStay(const FMasterDto &edited, const FMasterDt
     else if (stay.isNew())
         makeCheckInRequest(stay)(saved, failed);
     else
-        saveWithoutDuplicatingSharers(stay, now, update, {}, saved, failed);
+        saveWithoutDuplicatingSharers(stay, now, update, noFollowUp, saved, failed);
 }
 
 void StayDesk::convertBetweenNightsAndHours(const FMasterDto &stay, const Callback<> &saved,
@@ -826,6 +852,31 @@ static FMasterDto changeStatusToCheckedIn(FMasterDto stay)
     return stay;
 }
 
+// Fetches the stay after its check-in. If this fails, passes the stay as it should be to `saved`.
+static void fetchCheckedInStay(const FMasterDto &beforeCheckIn, const Callback<FMasterDto> &saved)
+{
+    auto *login = UserManager::sessionContext();
+    const auto expected = changeStatusToCheckedIn(beforeCheckIn);
+    const auto reportStay = [=](const std::optional<FMasterDto> &current) { saved(current.value_or(expected)); };
+    const auto reportExpected = [=](const Fault &) { saved(expected); };
+    StayDesk::load(beforeCheckIn.masterBase.id, {login, reportStay}, {login, reportExpected});
+}
+
+// If the reply to a check-in gets lost, the guests are most likely in the house, and must be reported to the police. To
+// find out, loads the stay.
+static void checkStatusAfterLostReply(Num stayId, const Fault &fault, const Callback<FMasterDto> &saved,
+                                      const Callback<Fault> &failed)
+{
+    auto *login = UserManager::sessionContext();
+    const auto reportIfInHouse = [=](const std::optional<FMasterDto> &current) {
+        if (current && current->masterBase.sta == StaySta::IN_HOUSE)
+            saved(*current);
+        else
+            failed(fault);
+    };
+    StayDesk::load(stayId, {login, reportIfInHouse}, {login, [=](const Fault &) { failed(fault); }});
+}
+
 // Checks in the guests of a reserved room, who were just saved.
 static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMasterDto> &saved,
                                 const Callback<Fault> &failed)
@@ -834,27 +885,15 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
         return saved(existing);
     auto *login = UserManager::sessionContext();
     const auto id = existing.masterBase.id;
-    const auto loadCheckedInStay = [=,
-                                    expected = changeStatusToCheckedIn(existing)](const std::optional<FMasterDto> &) {
-        const auto reportStay = [=](const std::optional<FMasterDto> &current) { saved(current.value_or(expected)); };
-        const auto reportExpected = [=](const Fault &) { saved(expected); };
-        StayDesk::load(id, {login, reportStay}, {login, reportExpected});
-    };
-    // If the reply gets lost, the guests are most likely in the house, and must be reported to the police. To find out,
-    // the stay is loaded.
-    const auto checkStatus = [=](const Fault &fault) {
+    const auto handleReply = [=](const std::optional<FMasterDto> &) { fetchCheckedInStay(existing, saved); };
+    const auto handleFault = [=](const Fault &fault) {
         if (PendingRequest::isCertainlyNotProcessed(fault))
-            return failed(fault);
-        const auto reportIfInHouse = [=](const std::optional<FMasterDto> &current) {
-            if (current && current->masterBase.sta == StaySta::IN_HOUSE)
-                saved(*current);
-            else
-                failed(fault);
-        };
-        StayDesk::load(id, {login, reportIfInHouse}, {login, [=](const Fault &) { failed(fault); }});
+            failed(fault);
+        else
+            checkStatusAfterLostReply(id, fault, saved, failed);
     };
     const Num noReservation; // the id of the stay is enough
-    FMasterFacadeService::checkIn(noReservation, {id.toString()}, {login, loadCheckedInStay}, {login, checkStatus});
+    FMasterFacadeService::checkIn(noReservation, {id.toString()}, {login, handleReply}, {login, handleFault});
 }
 
 void StayDesk::saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
