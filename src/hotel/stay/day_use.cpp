@@ -60,7 +60,7 @@ void DayUseShow::updateEndingDayUses(const QVariantList &dayUses)
         filterEndingDayUses(dayUses, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
     QSet<qint64> stayIds;
     for (const auto &row : std::as_const(endingDayUseRows))
-        stayIds << value(row, "masterId").toLongLong();
+        stayIds << value(row, "masterId").toLongLong(); // the same for all guests of a room
     Q_EMIT endingDayUsesChanged();
     const bool hasNewStay = !notifiedStayIds.contains(stayIds);
     if (!hasNewStay)

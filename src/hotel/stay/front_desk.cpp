@@ -12,6 +12,7 @@ namespace {
 
 QDate readDateFromRow(const QVariant &row, const char *field) { return value(row, field).toDateTime().date(); }
 
+// The row of a reservation only counts the rooms without a number. The others have rows of their own.
 int roomCount(const QVariant &row) { return value(row, "rmnum").toInt(); }
 
 } // namespace
@@ -179,7 +180,7 @@ QVariantList mergeRowsOfRoomSharers(const QVariantList &guests)
         const auto rmno = fieldText(guest, "rmno");
         const bool hasRowForMainGuest =
             std::any_of(rows.begin(), rows.end(), [&](const QVariant &row) { return haveSameMainGuest(row, guest); });
-        if (hasRowForMainGuest && !rmno.isEmpty())
+        if (hasRowForMainGuest && !rmno.isEmpty()) // guests without a room number keep rows of their own
             continue;
         QStringList names{fieldText(guest, "name")};
         for (const auto &other : guests) {

@@ -38,9 +38,10 @@ QList<BatchModifyDto> BatchModifyDto::createRowsForLinkedStays(const FMasterDto 
             rows.append(createBatchFormRowForStay(other));
             continue;
         }
+        const auto &sharer = other;
         for (auto &row : rows)
-            if (row.accnt == base.masterId)
-                row.name += u'/' + other.masterGuest.name;
+            if (row.accnt == sharer.masterBase.masterId)
+                row.name += u'/' + sharer.masterGuest.name;
     }
     return rows;
 }

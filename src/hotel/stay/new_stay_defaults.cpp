@@ -73,8 +73,8 @@ QTime previousNightCutoffTime()
 
 bool isArrivalForPreviousNight(const QDateTime &arrival)
 {
-    return isBeforePreviousNightCutoff(arrival) && DateUtils::bizDate.value().isValid() &&
-           DateUtils::dateCompare(DateUtils::bizDate, arrival) <= 0;
+    const bool hasNextDayBegun = DateUtils::dateCompare(DateUtils::bizDate, arrival) > 0;
+    return isBeforePreviousNightCutoff(arrival) && DateUtils::bizDate.value().isValid() && !hasNextDayBegun;
 }
 
 void setDefaultData(FMasterDto &stay)
@@ -101,7 +101,7 @@ void setDefaultData(FMasterDto &stay)
         setRateCategoryByFlag(stay, RateFlag::LONG_STAY);
         fillStayFromHotelOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
         if (const auto code = optionValue("walkin", StaticConst::DEFAULT_RATECODE_L); !code.isEmpty())
-            base.ratecode = code;
+            base.ratecode = code; // replaces the general default from above
     } else {
         fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
                                   {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
@@ -124,8 +124,9 @@ void setDefaultData(FMasterDto &stay)
     base.arr = currentArrivalTime();
     const auto departureTime = defaultDepartureTime();
     int nights = isLongStay ? defaultLongStayNights : 1;
+    // Without a usual time of departure, a stay of 0 nights would end at its arrival.
     if (departureTime.isValid() && isArrivalForPreviousNight(DateUtils::serverTime()))
-        nights = 0; // the guest leaves today
+        nights = 0;
     setNightsAndDeparture(stay, nights, departureTime);
 }
 
@@ -180,6 +181,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     base.rmnum = 1;
     guest.nation = guest.country = QStringLiteral("CN");
     guest.profileType = QStringLiteral("GUEST");
+    // Only the time of day is used.
     const auto placeholderDate = QDate::fromString(StaticConst::DEFAULT_DATE_STRING, Qt::ISODate);
     base.cutoffDate = QDateTime(placeholderDate, readTimeOption("reserve", StaticConst::DEFAULT_KEEP_TIME, {20, 0}));
 

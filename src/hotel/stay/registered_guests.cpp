@@ -30,8 +30,9 @@ void applyPoliceRecord(FMasterDto &stay, const PoliceGuestLog &guest)
 {
     auto row = toMap(QVariant::fromValue(guest));
     row["idType"] = guest.idCode;
-    row["id"] = 0.; // the record's own id isn't that of a guest profile
-    GuestMatching::applyFoundGuestData(stay, stay, GuestDataSource::ScannedOrSelectedRow, row);
+    row["id"] = 0.;                 // the record's own id isn't that of a guest profile
+    const auto &stayAtQuery = stay; // not edited since
+    GuestMatching::applyFoundGuestData(stay, stayAtQuery, GuestDataSource::ScannedOrSelectedRow, row);
     stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
     stay.masterBase.isSend = "T";
 }
@@ -77,6 +78,7 @@ void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
 {
     const bool hasSameDocument = hasSameIdNo(stay, edited);
     const auto &person = stay.masterGuest;
+    // If the language isn't that of the country, a user has selected it.
     const bool isLanguageSelected = !stay.isNew() && !person.language.isEmpty() &&
                                     person.language != LocalDBUtil::getLanguageByCountry(person.nation);
     for (const auto &name : policeRegistrationFields) {
@@ -150,7 +152,9 @@ RegisteredGuests::PoliceRecords RegisteredGuests::findCompanionsToCheckIn(const 
 
 bool RegisteredGuests::joinsOccupiedRoom(const PoliceGuestLog &guest)
 {
-    return guest.hasLive == u"T" && !guest.hasMasterId.isEmpty() && !hasCheckedIn(guest);
+    const auto &idOfStayInRoom = guest.hasMasterId;
+    const bool isRoomOccupied = guest.hasLive == u"T" && !idOfStayInRoom.isEmpty();
+    return isRoomOccupied && !hasCheckedIn(guest);
 }
 
 const char *RegisteredGuests::checkInError(const std::optional<PoliceGuestLog> &guest, bool isReserved)
@@ -227,7 +231,7 @@ const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, con
         stayGuest = &others.last();
     }
     copyFormDataToStay(*stayGuest, edited);
-    MasterUtil::prepareData(*stayGuest);
+    MasterUtil::prepareData(*stayGuest); // fills in missing data
     stayGuest->valueMap.insert(policeRecordIds({guest}));
     return *stayGuest;
 }
@@ -241,7 +245,7 @@ ResrvListDto RegisteredGuests::createRoomAssignmentForCheckIn(const QVariant &re
     room.type = "detail";
     room.sta = StaySta::RESERVED;
     room.isselect = true;
-    room.id = hasNumber ? fieldId("id") : Num(0);
+    room.id = hasNumber ? fieldId("id") : Num(0); // a room without a number has no stay yet
     room.rsvId = fieldId("rsvId");
     room.masterRsvSrcId = fieldId("rsvSrcId").toString();
     room.rmtype = guest.rmtype;
@@ -268,18 +272,18 @@ FMasterDto RegisteredGuests::replaceBookerData(FMasterDto stay, const FMasterDto
     base.arr = edited.masterBase.arr; // the departure stays as reserved, even if the guest's card allows another time
     if (!edited.masterBase.remark.isEmpty())
         base.remark = edited.masterBase.remark;
-    MasterUtil::prepareData(stay);
+    MasterUtil::prepareData(stay); // fills in missing data
     return stay;
 }
 
 FMasterDto RegisteredGuests::restoreBookedProfile(FMasterDto stay, const MasterGuest &booked)
 {
     auto &guest = stay.masterGuest;
-    const bool hasNoProfile = !(guest.profileId > 0);
+    const bool hasProfile = guest.profileId > 0;
     const bool hasSamePassportData = !MasterUtil::hasNationalId(guest) && guest.idCode == booked.idCode &&
                                      !booked.nation.isEmpty() && guest.nation == booked.nation &&
                                      booked.birth.isValid() && guest.birth.date() == booked.birth.date();
-    if (hasNoProfile && hasSamePassportData && GuestMatching::isSameNameInOrder(guest.name, booked.name))
+    if (!hasProfile && hasSamePassportData && GuestMatching::isSameNameInOrder(guest.name, booked.name))
         guest.profileId = booked.profileId;
     return stay;
 }

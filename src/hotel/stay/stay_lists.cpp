@@ -24,7 +24,8 @@ std::optional<FrontDesk::DailyList> homeScreenListForSelectedList(List list)
 
 std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria, const QDate &businessDate)
 {
-    if (criteria.isEmpty() && list != DepartedWithOpenAccount && list != Reservations)
+    const bool hasOwnCriteria = list == DepartedWithOpenAccount || list == Reservations;
+    if (criteria.isEmpty() && !hasOwnCriteria)
         return {};
     auto query = toRecord<MasterQueryDto>(criteria);
     if (list == DepartedWithOpenAccount)
@@ -32,8 +33,9 @@ std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria,
     if (list == Reservations)
         query.sta = StaySta::RESERVED;
     if (list == Reservations && criteria.isEmpty()) {
+        constexpr int daysOfYear = 365;
         query.arr = businessDate.startOfDay();
-        query.arrEnd = businessDate.addDays(365).startOfDay();
+        query.arrEnd = businessDate.addDays(daysOfYear).startOfDay();
     }
     return query;
 }

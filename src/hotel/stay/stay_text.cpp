@@ -147,9 +147,9 @@ TonightRate getRealRateByMarketActivity(const QVariantList &rows)
 bool isFMasterDtoPriceRight(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const bool isFreeOrGroupRate = base.ratecodeCategory == u"O" || base.ratecodeCategory == u"G";
+    const bool isFree = base.ratecodeCategory == u"O", isGroupRate = base.ratecodeCategory == u"G";
     const bool hasRoom = base.rsvClass != StayClass::HOUSE_ACCOUNT && isNotEmpty(base.rmtype);
-    return base.realRate != Money(0) || isFreeOrGroupRate || !hasRoom;
+    return base.realRate != Money(0) || isFree || isGroupRate || !hasRoom;
 }
 
 } // namespace MivoUtil
