@@ -36,9 +36,11 @@ const GuestTypeDefinition &GuestTypeDefinition::forStay(const FMasterDto &stay)
         return forType(Company);
     if (base.sourceId.orZero() > 0)
         return forType(Agent);
-    // The user has already selected the type, but not yet entered the member or company.
+    if (!stay.isNew())
+        return forType(Individual);
+    // The user may have selected the type, but not yet entered the member or company.
     for (const auto guestType : {Member, Company, Agent})
-        if (stay.isNew() && rate.categoryFlag == forType(guestType).defaultRateCategoryFlag.front())
+        if (rate.categoryFlag == forType(guestType).defaultRateCategoryFlag.front())
             return forType(guestType);
     return forType(Individual);
 }

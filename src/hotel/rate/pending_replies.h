@@ -20,7 +20,8 @@ public:
             if (hasHandlerReset)
                 return;
             --count;
-            if (count != 0)
+            const bool wasLastReply = count == 0;
+            if (!wasLastReply)
                 return;
             const auto save = std::exchange(afterLast, {});
             save();

@@ -88,27 +88,36 @@ void fetchPricesOfAddedNights(const FMasterDto &stay, QDate firstNight, QDate de
                                                                       departure.startOfDay(), paidRmtype(stay), answer);
 }
 
-// Returns the rate categories whose codes the user can select.
-static QStringList offeredRateCategories(const PricedStay &stay)
+// Returns the flags of the rate categories whose codes the user can select.
+static QStringList offeredRateCategoryFlags(const PricedStay &stay)
 {
     using namespace RateFlag;
-    const auto criterion = stay.rateSelectionCriterion();
     const auto *guestType = stay.guestType();
-    QStringList categories;
-    if (criterion == PricedStay::SelectRateCategory)
-        categories.append(stay.pricedFields().ratecodeCategory);
-    if (criterion == PricedStay::SelectRateCategory && !stay.isBlock())
-        return categories;
-
-    QStringList flags{QString(QLatin1Char(stay.rateKind().categoryFlag))};
-    if (criterion == PricedStay::SelectRatecode)
-        flags = {RACK, COMPANY, BOOKING_CENTRE, MEMBER, PROMOTION, LONG_STAY, FREE};
+    QStringList flags;
     if (guestType && !stay.isLongStayOrDayUse())
         flags = {guestType->offeredRateCategoryFlags.begin(), guestType->offeredRateCategoryFlags.end()};
+    else if (stay.rateSelectionCriterion() == PricedStay::SelectRatecode)
+        flags = {RACK, COMPANY, BOOKING_CENTRE, MEMBER, PROMOTION, LONG_STAY, FREE};
+    else
+        flags = {QString(QLatin1Char(stay.rateKind().categoryFlag))};
     // An individual guest can also reserve a long stay.
     if (stay.isBlock() && guestType && guestType->type == GuestTypeDefinition::Individual)
         flags << LONG_STAY;
+    return flags;
+}
+
+// Returns the rate categories whose codes the user can select.
+static QStringList offeredRateCategories(const PricedStay &stay)
+{
+    QStringList categories;
+    if (stay.rateSelectionCriterion() == PricedStay::SelectRateCategory) {
+        categories.append(stay.pricedFields().ratecodeCategory);
+        if (!stay.isBlock())
+            return categories;
+    }
+    const auto flags = offeredRateCategoryFlags(stay);
     for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)) {
+        // An unknown flag counts as RateFlag::RACK.
         const QLatin1Char flag(RateKind::forCategoryFlag(category.flag).categoryFlag);
         if (flags.contains(QString(flag)) && !categories.contains(category.code))
             categories.append(category.code);

@@ -73,7 +73,7 @@ bool PricedStay::hasAssignedRooms(const RsvSrc &block) const
 
 bool PricedStay::isSavedStayWithGuestType() const { return usesGuestType() && !isBlock() && !stay().isNew(); }
 
-bool PricedStay::setsReservationCodes() const { return !usesGuestType() || currentBlockIndex <= 0; }
+bool PricedStay::setsReservationCodes() const { return !usesGuestType() || !isBlock() || currentBlockIndex == 0; }
 
 bool PricedStay::appliesAllBenefits() const { return stay().isNew() || (usesGuestType() && isBlock()); }
 

@@ -49,12 +49,14 @@ constexpr StayClassDefaults stayClassDefaults[] = {
      MivoUtil::defaultLongStayNights},
     {StayClass::GROUP, RateFlag::GROUP, "", "", QLatin1String(""), 1}};
 
-// Returns the code of the rate category for a class of stays; empty if the hotel has none. The hotel's option takes
-// precedence, but for a day use only if there is no category for day uses. Blocks don't use the option.
+// Returns the code of the rate category for a class of stays; empty if the hotel has none. The code can come from an
+// option of the hotel. Otherwise, it is the first category with the flag for this class. For a day use, the category
+// with the flag takes precedence. Blocks don't use the option.
 QString findDefaultRateCategory(const StayClassDefaults &defaults, bool isBlock)
 {
     const bool byHour = defaults.rsvClass == StayClass::DAY_USE;
-    auto category = isBlock || byHour ? QString() : optionValue("walkin", defaults.rateCategoryOption);
+    const bool prefersOption = !isBlock && !byHour;
+    auto category = prefersOption ? optionValue("walkin", defaults.rateCategoryOption) : QString();
     if (category.isEmpty())
         if (const auto defaultCategory = MivoUtil::getRatecodeCatagoryByFlag(defaults.rateFlag))
             category = defaultCategory->code;
@@ -63,9 +65,10 @@ QString findDefaultRateCategory(const StayClassDefaults &defaults, bool isBlock)
     return category;
 }
 
+constexpr bool ignoresEmptyValues = true;
+
 // Fields, and the selections that may fill them in automatically, such as the company. In `dep` and `cutoffDate`, only
 // the time of day is filled in.
-constexpr bool ignoresEmptyValues = true;
 const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "category"}, ignoresEmptyValues},
                                             {"src", {"ratecode", "company"}, ignoresEmptyValues},
                                             {"channel", {"category"}},
@@ -152,9 +155,11 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
         selectedGuestType = &GuestTypeDefinition::forStay(stay());
     lastRateKind = &rateKind();
     // All blocks of a reservation have the same company and card, so both are kept when another block is shown.
-    if (!isBlock() || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
+    const bool isSameCompany = value(selectedCompany, "id").toDouble() == payingCompanyId(stay(), payerRateKind());
+    if (!isBlock() || !isSameCompany)
         selectedCompany = {};
-    if (!isBlock() || card.number != stay().masterBase.memberNo)
+    const bool isSameCard = card.number == stay().masterBase.memberNo;
+    if (!isBlock() || !isSameCard)
         card = {};
     const bool isSameRecord = autoFillTargetRecordId == stay().serialVersionUID;
     autoFillTargetRecordId = stay().serialVersionUID;
@@ -168,7 +173,8 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     }
     replacedTerms = {};
     ratecodeCache = {};
-    overnightDepartureTime = isSoldByHour() ? QTime(12, 0) : pricedFields().dep.time();
+    const QTime noon(12, 0);
+    overnightDepartureTime = isSoldByHour() ? noon : pricedFields().dep.time();
     resetPrice();
 }
 
@@ -222,8 +228,9 @@ void Pricing::handleEditedRateFields()
     else if (hasRatecodeChanged)
         fetchSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
     // In forms with a guest type, the user needn't select a rate code for a day use.
+    const bool lacksHourlyRatecode = lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty();
     const bool hasHourlyProductChanged = !previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype;
-    if (usesGuestType() && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() && hasHourlyProductChanged)
+    if (usesGuestType() && lacksHourlyRatecode && hasHourlyProductChanged)
         selectFirstMatchingHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
     fetchAndApplyPrice();
     Q_EMIT rateFieldsRecalculated();
@@ -241,7 +248,8 @@ void Pricing::resetForNewRateKind()
     currentFields.ratecode.clear();
     for (const auto *by : {"company", "ratecode"})
         autoFill.revertFieldsFilledBy(by);
-    autoFill.apply("card", {{"packages", {}}});
+    const QVariant noPackages;
+    autoFill.apply("card", {{"packages", noPackages}});
     selectedCompany = {};
     base.companyId = base.agentId = base.sourceId = 0;
     base.memberType = base.promotion = "";
@@ -249,7 +257,7 @@ void Pricing::resetForNewRateKind()
     clearCardUnlessMemberPays(rate);
     if (!isSavedStayWithGuestType())
         applyRateKindDefaults(rate);
-    currentFields.realRate = lastAcceptedPrice;
+    currentFields.realRate = lastAcceptedPrice; // removes a price that the user has entered for the previous rate
     // If one block becomes free of charge, the whole reservation does. If the user then selects another kind of rate,
     // the blocks get their previous prices again.
     if (rate.priceUnit == RateKind::Free)
@@ -312,6 +320,19 @@ void Pricing::restoreRateTerms(const RateTerms &before)
     hasPriceQueryFailed = false;
 }
 
+// While users change the class with the arrow keys, they pass other classes. So each class begins with the values that
+// the stay had in its saved class.
+void Pricing::restoreFieldsOfSavedStayClass()
+{
+    if (!replacedTerms.ofSavedStayClass)
+        replacedTerms.ofSavedStayClass = currentRateTerms();
+    auto &base = stay().masterBase;
+    const auto &savedBase = replacedTerms.ofSavedStayClass->base;
+    base.arr = savedBase.arr;
+    base.dep = savedBase.dep;
+    copyRateTerms(base, savedBase);
+}
+
 void Pricing::applySelectedStayClass(const QString &rsvClass)
 {
     const auto classDefaults =
@@ -323,19 +344,14 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     // reserved rates stay.
     if (isBlock() && !stay().isNew() && !isGroup)
         base.rsvClass = StayClass::ORDINARY;
+    const bool isKnownClass = classDefaults != std::end(stayClassDefaults);
     const bool canChangeClass = stay().isNew() || isGroup || isSavedStayWithGuestType();
-    if (classDefaults == std::end(stayClassDefaults) || !canChangeClass)
+    if (!isKnownClass || !canChangeClass)
         return;
-    // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
-    // original values are restored.
     if (isSavedStayWithGuestType()) {
-        if (!replacedTerms.ofSavedStayClass)
-            replacedTerms.ofSavedStayClass = currentRateTerms();
-        const auto &savedBase = replacedTerms.ofSavedStayClass->base;
-        base.arr = savedBase.arr;
-        base.dep = savedBase.dep;
-        copyRateTerms(base, savedBase);
-        if (rsvClass == stayClassInForm(base)) {
+        restoreFieldsOfSavedStayClass();
+        const bool isBackToSavedClass = rsvClass == stayClassInForm(base);
+        if (isBackToSavedClass) {
             const auto savedTerms = *replacedTerms.ofSavedStayClass;
             replacedTerms.ofSavedStayClass.reset();
             restoreRateTerms(savedTerms);
@@ -356,10 +372,11 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         selectedGuestType =
             &GuestTypeDefinition::forType(isGroup ? GuestTypeDefinition::Group : GuestTypeDefinition::Individual);
     resetForNewRateKind();
+    const bool isSavedStayChangedToNights = isSavedStayWithGuestType() && rsvClass == StayClass::ORDINARY;
     if (isBlock() && isGroup)
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
-    else if (!isBlock() && (!isSavedStayWithGuestType() || rsvClass != StayClass::ORDINARY))
+    else if (!isBlock() && !isSavedStayChangedToNights)
         assignNonEmptyValue(currentFields.ratecode,
                             optionValue(classDefaults->ratecodeOptionCatalog, classDefaults->ratecodeOption));
     if (usesGuestType() && !isBlock() && stay().isNew())
@@ -385,7 +402,8 @@ void Pricing::setDatesForStayClass(bool byHour, int nights)
     const auto currentFields = pricedFields();
     auto days = currentFields.stayPeriod();
     const bool needsNewDates = byHour || stay().isDayuse() || days.nights() < 1;
-    if (!stay().isNew() && !(isSavedStayWithGuestType() && needsNewDates))
+    const bool canChangeDates = stay().isNew() || (isSavedStayWithGuestType() && needsNewDates);
+    if (!canChangeDates)
         return;
     const auto now = DateUtils::serverTime();
     const bool hasArrivedEarlier = days.arr.date() < DateUtils::bizDate.value().date();
@@ -408,15 +426,15 @@ void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)
     selectedGuestType = &GuestTypeDefinition::forType(type);
     const auto currentFields = pricedFields();
     // A saved reservation keeps its rate code until the user selects another one.
-    const auto currentRatecode =
-        isLongStayOrDayUse() || (isBlock() && !stay().isNew()) ? currentFields.ratecode : QString();
-    if (currentRatecode.isEmpty())
+    const bool isSavedReservation = isBlock() && !stay().isNew();
+    const auto keptRatecode = isLongStayOrDayUse() || isSavedReservation ? currentFields.ratecode : QString();
+    if (keptRatecode.isEmpty())
         if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(selectedGuestType->defaultRateCategoryFlag))
             currentFields.ratecodeCategory = category->code;
     stay().masterBase.cmscode = "";
     resetForNewRateKind();
-    currentFields.ratecode = currentRatecode;
-    if (type == GuestTypeDefinition::Member && currentRatecode.isEmpty() && !stay().masterBase.memberNo.isEmpty())
+    currentFields.ratecode = keptRatecode;
+    if (type == GuestTypeDefinition::Member && keptRatecode.isEmpty() && !stay().masterBase.memberNo.isEmpty())
         return applyKnownCardToNewRate();
     handleEditedRateFields();
 }
@@ -428,8 +446,8 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     selectedCompany = profile;
     const auto typeText = fieldText("sys_cat");
     const char profileType = typeText.isEmpty() ? 0 : typeText[0].toLatin1();
-    const bool dependsOnRate = usesGuestType() || !profileType;
-    setCompany(stay(), dependsOnRate ? payerRateKind().profileType : profileType, value(profile, "id").toDouble());
+    const bool isTypeGivenByRate = usesGuestType() || !profileType;
+    setCompany(stay(), isTypeGivenByRate ? payerRateKind().profileType : profileType, value(profile, "id").toDouble());
     autoFill.revertFieldsFilledBy("company");
     if (!profile.isValid()) {
         base.cmscode.clear();

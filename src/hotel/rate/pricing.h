@@ -152,7 +152,7 @@ private:
         QList<RatecodeRequest> waitingRequests; // for the reply from the server
     };
 
-    // Returns the failure callback for a request whose reply is in `pendingReplies`.
+    // Returns the failure callback for a request whose reply is in `pendingReplies`. `then` is called after a failure.
     Callback<Fault> createFailureHandler(std::function<void()> then = {});
     PendingReplies pendingReplies;
 
@@ -173,14 +173,15 @@ private:
     void selectFirstMatchingHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     RateTerms currentRateTerms() const;
     void restoreRateTerms(const RateTerms &before);
+    void restoreFieldsOfSavedStayClass();
 
     FMasterDto loadedStay;                  // the stay that resetForLoadedStay() has received
     const RateKind *lastRateKind = nullptr; // kind of rate whose defaults were applied last
     int rateKindVersion = 0;                // incremented when the rate kind changes, to ignore earlier replies
     std::shared_ptr<RatecodeCache> ratecodeCache;
     AutoFill autoFill;
-    Num autoFillTargetRecordId; // serialVersionUID of the record for autoFill
-    QTime overnightDepartureTime;
+    Num autoFillTargetRecordId;   // serialVersionUID of the record for autoFill
+    QTime overnightDepartureTime; // used again if the user changes a day use to nights
     // Terms that a choice has replaced. They are restored if the user takes the choice back.
     struct
     {
@@ -227,7 +228,7 @@ private:
 
     PriceQuery lastPriceQuery; // query for the current price
     QList<CachedOffer> offerCache;
-    Money lastAcceptedPrice;                      // last price that was allowed
+    Money lastAcceptedPrice;                      // last price that the server has offered or allowed
     std::optional<Money> savedPriceWithoutReason; // price that was saved without a reason, which is then not required
     bool keepsAgreedPrice = false;                // the price is kept, even if the server offers another one
     bool hasPriceQueryFailed = false;

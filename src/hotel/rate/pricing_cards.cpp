@@ -94,7 +94,7 @@ void Pricing::applyCardData(const MemberWithCardDto &member, const CardRequest &
             benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
         }
         if (request.keepsRatecode || formRateSelectionCriterion == SelectRatecode)
-            benefits.areRatecodesKnown = false;
+            benefits.areRatecodesKnown = false; // applyCardBenefits() then keeps the current rate code
         applyCardBenefits(benefits);
         Q_EMIT cardBenefitsApplied(benefits);
     };
@@ -125,7 +125,8 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
         for (auto &other : stay().rsvSrcList) {
             // The packages of a rate code are only filled in when the block is shown. Blocks that weren't shown yet
             // have none, and get them here.
-            if (other.packages == previousPackages || (other.packages.isEmpty() && !benefits.packages.isEmpty()))
+            const bool lacksPackages = other.packages.isEmpty() && !benefits.packages.isEmpty();
+            if (other.packages == previousPackages || lacksPackages)
                 other.packages = pricedFields().packages;
             if (other.rsvDepDate.time() == previousDepartureTime)
                 other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), pricedFields().dep.time());
@@ -205,7 +206,8 @@ void Pricing::fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QS
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
     const auto termsWithoutMember = currentRateTerms();
-    const bool hasPrice = rateKind().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
+    const bool hasPriceToCompare =
+        rateKind().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString isCardHolder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
@@ -238,7 +240,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     pricedFields().ratecodeCategory = category->code;
     resetForNewRateKind();
     lastPriceQuery = {}; // another card may have the same rate code, whose defaults are needed again
-    if (hasPrice && !atAnyPrice)
+    if (hasPriceToCompare && !atAnyPrice)
         replacedTerms.beforeMember = {termsWithoutMember, member, isSelf, rateKindVersion};
     applySelectedCard(member.cardNo, isSelf);
 }

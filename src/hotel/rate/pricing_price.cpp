@@ -120,7 +120,8 @@ void Pricing::applyPriceOffer(const PriceOffer &offer)
     const int hours = days.hoursRoundedUp();
     const int minimumHours = int(std::ceil(offer.includedHours));
     const bool isEnteredByUser = hours != defaultHourCount;
-    if (hours == minimumHours || (isEnteredByUser && hours > offer.includedHours))
+    const bool isLongerThanOffer = isEnteredByUser && hours > offer.includedHours;
+    if (hours == minimumHours || isLongerThanOffer)
         return;
     defaultHourCount = minimumHours;
     days.setHours(offer.includedHours);
@@ -141,9 +142,9 @@ QString Pricing::dayUseOpeningHoursError(const StayPeriod &days) const
 QString Pricing::dayUseDurationError(const StayPeriod &days) const
 {
     const bool isLimited = isSoldByHour() && isNew() && hourlyOffer.maxHours > 0;
-    return isLimited && days.arr.secsTo(days.dep) / 60 > hourlyOffer.maxHours * 60
-               ? Language::text("hours_at_most", hourlyOffer.maxHours)
-               : QString();
+    const auto minutes = days.arr.secsTo(days.dep) / 60;
+    return isLimited && minutes > hourlyOffer.maxHours * 60 ? Language::text("hours_at_most", hourlyOffer.maxHours)
+                                                            : QString();
 }
 
 void Pricing::clearUnneededPriceReason()
@@ -156,7 +157,8 @@ void Pricing::clearUnneededPriceReason()
 void Pricing::applyPrice(Money price)
 {
     const auto currentFields = pricedFields();
-    if (currentFields.realRate == lastAcceptedPrice && !keepsAgreedPrice)
+    const bool isEnteredByUser = currentFields.realRate != lastAcceptedPrice;
+    if (!isEnteredByUser && !keepsAgreedPrice)
         currentFields.realRate = price;
     currentFields.rackRate = currentFields.negoRate = price;
     if (!keepsAgreedPrice)

@@ -4,7 +4,8 @@
 #include "base/record.h"
 #include "local/codes/code_tables.h"
 
-// Search criteria for available room types, rate codes or hourly rates.
+// Search criteria for available room types, rate codes or hourly rates. `corCode` is the id of a company, and
+// `centerCode` that of a booking centre. `isWalkIn`, `showPrice`, `fillType` and `isAdd` are the same in all requests.
 struct RateQueryDto : Record
 {
     Q_GADGET
@@ -24,6 +25,7 @@ struct RateQueryDto : Record
     FIELD(QString, rsvClass)
 };
 
+// A rate code, which is a price list. Its prices are CodeRatecodeDetail.
 struct CodeRatecode : OperationInfo
 {
     Q_GADGET
@@ -54,8 +56,8 @@ struct CodeRatecodeDetail : OperationInfo
     FIELD(QString, code, "")
     FIELD(QDateTime, date)
     FIELD(QString, rmtype, "")
-    FIELD(Money, rate1, 0)
-    FIELDS(Money, , rate2, rate3, rate4)
+    FIELD(Money, rate1, 0)               // the price
+    FIELDS(Money, , rate2, rate3, rate4) // not used by this program
     FIELD(Money, extraRate, 0)
     FIELDS(QString, "", market, src, packages)
     FIELD(QString, isGroup, "F")
@@ -69,6 +71,7 @@ struct Sdetail : Record
     FIELDS(QString, , rate1, extraRate, packages, week, multi, addition)
 };
 
+// A request to change the prices of a rate code for a period.
 struct CodeRatecodeDetailDtoS : Record
 {
     Q_GADGET
@@ -83,7 +86,8 @@ struct CodeRatecodeDetailDtoS : Record
     FIELD(QList<Sdetail>, sDetails)
 };
 
-// An hourly rate. RoomTypeHourDto is the same for one room type.
+// An hourly rate. `baseRate` is the price for the first `baseHour` hours, and `unitRate` that of each further unit.
+// RoomTypeHourDto is the same for one room type.
 struct RateCodeHourDto : Record
 {
     Q_GADGET

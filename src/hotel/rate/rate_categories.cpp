@@ -14,7 +14,7 @@ std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag)
     for (const auto &category : rateCategories())
         if (category.flag == flag)
             return category;
-    if (flag != RateFlag::DAY_USE)
+    if (flag != RateFlag::DAY_USE) // an option can name another category for day uses
         EventLocator::dispatchEvent(EventTypes::CLIENT_ERROR_BIZ_MSG, Language::infoAlert(),
                                     Language::text("ratecode_category_missing", flag), "");
     return {};
@@ -27,15 +27,16 @@ std::optional<CodeBase> getRatecodeCatagoryByCode(const QString &code)
 
 QList<CodeBase> getRateCodeCategroy(bool individual, bool longStay)
 {
-    auto offered = rateCategories();
-    offered.removeIf([=](const CodeBase &category) {
+    const auto isOffered = [=](const CodeBase &category) {
         const auto &flag = category.flag;
         if (!individual)
-            return flag != RateFlag::GROUP;
+            return flag == RateFlag::GROUP;
         if (longStay)
-            return flag != RateFlag::LONG_STAY;
-        return flag == RateFlag::GROUP || flag == RateFlag::LONG_STAY || flag == RateFlag::DAY_USE;
-    });
+            return flag == RateFlag::LONG_STAY;
+        return flag != RateFlag::GROUP && flag != RateFlag::LONG_STAY && flag != RateFlag::DAY_USE;
+    };
+    QList<CodeBase> offered;
+    std::ranges::copy_if(rateCategories(), std::back_inserter(offered), isOffered);
     return offered;
 }
 

@@ -12,7 +12,7 @@ namespace MivoUtil {
 std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag);
 std::optional<CodeBase> getRatecodeCatagoryByCode(const QString &code);
 
-// Returns the rate categories that are available for a new stay. `individual` is false for groups.
+// Returns the rate categories that are available for a new stay: for a group, for a long stay or for other guests.
 QList<CodeBase> getRateCodeCategroy(bool individual = true, bool longStay = false);
 
 // Returns the rows whose rate code belongs to the category. If `category` is empty, or the rows have no field for it,
@@ -20,9 +20,9 @@ QList<CodeBase> getRateCodeCategroy(bool individual = true, bool longStay = fals
 template <class Rows>
 Rows filterRateCode(const QString &category, const Rows &rows)
 {
-    Rows found;
     if (category.isEmpty())
         return rows;
+    Rows found;
     for (const auto &row : rows) {
         const auto categoryOfRow = value(row, "category");
         if (!categoryOfRow.isValid())

@@ -6,16 +6,17 @@
 
 const RateKind &RateKind::forCategoryFlag(const QString &flag)
 {
+    constexpr auto letter = [](QLatin1String rateFlag) { return rateFlag.front().toLatin1(); };
     static constexpr RateKind kinds[] = {
-        {'1', 'r'},                                                                         // RateFlag::RACK
-        {'2', 'g', Company, "form_group_colon", ProfileType::TRAVEL_AGENT, PerNight, "CS"}, // GROUP
-        {'3', 'c', Company, "cmp_colon", ProfileType::COMPANY, PerNight, "A"},              // COMPANY
-        {'4', 'a', Company, "agent_colon", ProfileType::BOOKING_CENTRE, PerNight, "A"},     // BOOKING_CENTRE
-        {'5', 'm', Member, "vip_no_colon"},                                                 // MEMBER
-        {'6', 'p', Promotion, "salespro_code_colon"},                                       // PROMOTION
-        {'7', 'l'},                                                                         // LONG_STAY
-        {.categoryFlag = '8', .optionNameSuffix = 'o', .priceUnit = Free},                  // FREE
-        {.categoryFlag = '9', .optionNameSuffix = 't', .priceUnit = PerHour},               // DAY_USE
+        {letter(RateFlag::RACK), 'r'},
+        {letter(RateFlag::GROUP), 'g', Company, "form_group_colon", ProfileType::TRAVEL_AGENT, PerNight, "CS"},
+        {letter(RateFlag::COMPANY), 'c', Company, "cmp_colon", ProfileType::COMPANY, PerNight, "A"},
+        {letter(RateFlag::BOOKING_CENTRE), 'a', Company, "agent_colon", ProfileType::BOOKING_CENTRE, PerNight, "A"},
+        {letter(RateFlag::MEMBER), 'm', Member, "vip_no_colon"},
+        {letter(RateFlag::PROMOTION), 'p', Promotion, "salespro_code_colon"},
+        {letter(RateFlag::LONG_STAY), 'l'},
+        {.categoryFlag = letter(RateFlag::FREE), .optionNameSuffix = 'o', .priceUnit = Free},
+        {.categoryFlag = letter(RateFlag::DAY_USE), .optionNameSuffix = 't', .priceUnit = PerHour},
     };
     const auto &rackRate = kinds[0];
     const auto *found = std::find_if(std::begin(kinds), std::end(kinds),

@@ -34,7 +34,7 @@ inline constexpr Remote<QList<CodeRatecodeDetail>(QString codes, QDateTime begin
                                                   Num, Num)>
     findByCodeAndDateAndRmtypes{destination, "findByCodeAndDateAndRmtypes"}; // usually called with 1, {}, {} at the end
 inline constexpr Remote<QVariant(RateQueryDto, Num, Num)> rateQueryp{destination, "rateQueryp", ReadOnly};
-inline constexpr Remote<QVariantList(HotelIds, bool kind, QDateTime begin, QDateTime end)> listPriceChart{
+inline constexpr Remote<QVariantList(HotelIds, bool byRoomType, QDateTime begin, QDateTime end)> listPriceChart{
     destination, "listPriceChart"};
 
 // Requests for price adjustments, which another user has to approve.

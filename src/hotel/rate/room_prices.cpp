@@ -6,7 +6,8 @@
 
 QString RpListVo::price() const
 {
-    const auto price = value(data, value(data, "isDayuse").toString() == u"T" ? "dayuseRate" : "rate1");
+    const bool isDayUse = value(data, "isDayuse").toString() == u"T";
+    const auto price = value(data, isDayUse ? "dayuseRate" : "rate1");
     return price.isNull() ? QString() : Num(price.toDouble()).toString();
 }
 

@@ -17,7 +17,7 @@ QString paidRmtype(const FMasterDto &stay)
     return isUpgraded ? base.upRmtype : base.rmtype;
 }
 
-RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer &partner)
+RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer &customer)
 {
     const auto &base = stay.masterBase;
     RateQueryDto query;
@@ -31,16 +31,17 @@ RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer 
         const auto nextNight = std::max(firstNight({base.arr, base.dep}), businessDate.date());
         const int remainingNights = DateUtils::dayDifference(businessDate, base.dep);
         query.arr = dateTimeAt(nextNight, DateUtils::serverTime().time());
-        query.dateDayCount = remainingNights < 0 ? 1 : remainingNights;
+        const bool isOverdue = remainingNights < 0;
+        query.dateDayCount = isOverdue ? 1 : remainingNights;
     }
     query.rmtypes = paidRmtype(stay);
-    query.isGroupCompany = partner.isGroupCompany;
-    if (partner.rateCategoryFlag == RateFlag::MEMBER)
-        query.cardNo = partner.cardNo;
-    else if (partner.rateCategoryFlag == RateFlag::COMPANY)
-        query.corCode = partner.companyId.toString();
-    else if (partner.rateCategoryFlag == RateFlag::BOOKING_CENTRE)
-        query.centerCode = partner.companyId.toString();
+    query.isGroupCompany = customer.isGroupCompany;
+    if (customer.rateCategoryFlag == RateFlag::MEMBER)
+        query.cardNo = customer.cardNo;
+    else if (customer.rateCategoryFlag == RateFlag::COMPANY)
+        query.corCode = customer.companyId.toString();
+    else if (customer.rateCategoryFlag == RateFlag::BOOKING_CENTRE)
+        query.centerCode = customer.companyId.toString();
     return query;
 }
 
@@ -84,7 +85,7 @@ std::optional<CodeRatecodeDetail> mostExpensiveNightToApprove(Money newRate, Mon
 
 QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, const QDate &today)
 {
-    auto nextNight = std::max(today, days.arr.date());
+    auto nextNight = std::max(today, days.arr.date()); // the next night that should have a row
     for (const auto &night : nights) {
         const auto day = value(night, "rsvDate").toDateTime().date();
         if (day >= today && Money(value(night, "realRate").toDouble()) == Money(0))

@@ -22,7 +22,7 @@ struct RateCustomer
 
 // Returns the criteria to search the rate codes that are available for a stay. For a reservation, all nights are
 // searched. If the guest is already in the house, only the nights from today on are searched.
-RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer &partner);
+RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer &customer);
 RateQueryDto makeHourRatecodeQuery(const FMasterDto &stay);
 
 // Returns the nights that are added by a later departure. Each night has the price of its day in `prices`, or `rate` if
