@@ -37,7 +37,8 @@ void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
 bool Pricing::restoreRateIfMemberPaysMore(Money price)
 {
     const auto formerTerms = std::exchange(replacedTerms.beforeMember, {});
-    if (!formerTerms || formerTerms->rateKindVersion != rateKindVersion)
+    const bool isMemberRatePending = formerTerms && formerTerms->rateKindVersion == rateKindVersion;
+    if (!isMemberRatePending)
         return false;
     const bool isMemberPriceBetter = price.hasValue() && price <= formerTerms->terms.base.realRate;
     if (isMemberPriceBetter)

@@ -88,7 +88,8 @@ QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, con
     auto nextNight = std::max(today, days.arr.date()); // the next night that should have a row
     for (const auto &night : nights) {
         const auto day = value(night, "rsvDate").toDateTime().date();
-        if (day >= today && Money(value(night, "realRate").toDouble()) == Money(0))
+        const bool hasNoPrice = Money(value(night, "realRate").toDouble()) == Money(0);
+        if (day >= today && hasNoPrice)
             return day;
         nextNight = std::max(nextNight, day.addDays(1));
     }

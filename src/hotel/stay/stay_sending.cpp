@@ -61,9 +61,11 @@ FMasterDto assignServerGuestIds(const FMasterDto &existing, FMasterDto stay)
     }
     const auto matchNewSharers = [&](bool (*isMatch)(const FMasterDto &known, const FMasterDto &sharer)) {
         for (auto &sharer : stay.masterLiveList) {
+            if (!sharer.isNew())
+                continue;
             const auto match = std::find_if(unmatched.begin(), unmatched.end(),
                                             [&](const FMasterDto &known) { return isMatch(known, sharer); });
-            if (!sharer.isNew() || match == unmatched.end())
+            if (match == unmatched.end())
                 continue;
             copyServerMetadata(sharer, *match);
             unmatched.erase(match);
@@ -455,9 +457,11 @@ FMasterDto assignCreatedBlockIds(FMasterDto reservation, QList<RsvSrc> created)
     });
     const auto matchNewBlocks = [&](bool (*isMatch)(const RsvSrc &known, const RsvSrc &block)) {
         for (auto &block : reservation.rsvSrcList) {
+            if (!block.isNew())
+                continue;
             const auto match = std::find_if(created.begin(), created.end(),
                                             [&](const RsvSrc &known) { return isMatch(known, block); });
-            if (!block.isNew() || match == created.end())
+            if (match == created.end())
                 continue;
             copyServerMetadata(block, *match);
             block.accnt = match->accnt;

@@ -120,6 +120,7 @@ static std::optional<Money> applyMarketActivity(Money rate, const QString &type,
     const bool isDeduction = type == DIS_RMFEE_AD;
     if (!isDeduction && type != DIS_RMFEE_AP)
         return {};
+    // The rule of a deduction can be "50,8", of which only the first number counts.
     const auto change = parseAmount(isDeduction ? rule.section(u',', 0, 0) : rule);
     if (!rate.hasValue() || !change.hasValue())
         return Money();
