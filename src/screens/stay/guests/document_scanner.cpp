@@ -6,7 +6,7 @@
 #include "hotel/stay/stay.h"
 #include "local/options.h"
 
-// All notices about scanned persons have this name, so that a new one replaces the previous one.
+// All notices about scanned persons have this id, so that a new one replaces the previous one.
 static const QString guestReplacementQuestionNoticeId = QStringLiteral("document");
 
 static constexpr QLatin1String readDocumentCommand{"E"}; // see IntSocketUtil::scanIdCard()
@@ -22,11 +22,11 @@ void askToReplaceGuest(const QString &newName, const QString &currentName, const
                           NoticeBar::WaitingGuest);
 }
 
-void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &isDifferent,
-                                  const Callback<> &isSame)
+void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &ifDifferent,
+                                  const Callback<> &ifSame)
 {
     NoticeBar::showNotice(guestReplacementQuestionNoticeId, Language::text("guest_is_another", name, previousName),
-                          {{"yesLabel", isDifferent}, {"noLabel", isSame}}, NoticeBar::WaitingGuest);
+                          {{"yesLabel", ifDifferent}, {"noLabel", ifSame}}, NoticeBar::WaitingGuest);
 }
 
 void removeGuestReplacementQuestion() { NoticeBar::removeNotice(guestReplacementQuestionNoticeId); }
@@ -174,7 +174,7 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
         return;
     const auto guests = MasterUtil::restrutScanData(reply);
     for (const auto &guest : guests)
-        if (!scannedGuestsByIdNo->contains(guest.idNo))
+        if (!scannedGuestsByIdNo->contains(guest.idNo)) // keeps the photo from an earlier scan
             scannedGuestsByIdNo->insert(guest.idNo, guest);
     Q_EMIT documentsFound(guests);
     if (isUserScan && !guests.isEmpty())

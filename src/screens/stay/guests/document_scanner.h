@@ -20,8 +20,8 @@ void askToReplaceGuest(const QString &newName, const QString &currentName, const
                        const char *question = "document_in_place");
 // Shows a notice that asks whether a new name means a different guest, or is only a correction. Call if the user has
 // typed it over the name of a known guest, whose data was therefore removed.
-void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &isDifferent,
-                                  const Callback<> &isSame);
+void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &ifDifferent,
+                                  const Callback<> &ifSame);
 void removeGuestReplacementQuestion();
 // Removes the notice, and returns a function that shows it again, or null if there was none. Call before a dialog asks
 // the same question.

@@ -83,7 +83,7 @@ GuestForm::GuestForm(SuggestDataInput *name)
     for (auto *fields : {mainFields, otherFields})
         connect(fields, &FieldTable::edited, this, &GuestForm::edited);
     connect(moreBtn, &QPushButton::clicked, this, [this] {
-        setOtherFieldsShown(!mainInfo->isHidden());
+        setOtherFieldsShown(otherInfo->isHidden());
         findFirstFocusableWidget(this)->setFocus(Qt::TabFocusReason);
     });
     setOtherFieldsShown(false);

@@ -131,8 +131,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
         return;
     idNosUsedInOtherRooms.remove(idNo);
     const LookupScope backgroundCallScope(this);
-    // The request holds the outer pointer, so the timer can release the token in it before the reply arrives. A slow
-    // server must not delay a save any longer.
+    // Released by the reply, or by the timer if the reply is late: a slow server must not delay a save any longer.
     const auto delayToken = std::make_shared<std::shared_ptr<void>>(createSaveDelayToken());
     QTimer::singleShot(std::chrono::seconds(3), this, createEarlyRelease(delayToken));
     const auto handleStays = [this, guest, onlyInHouse](const QVariantList &stays) {
@@ -153,8 +152,8 @@ void IdentityCheck::handleStaysWithSameIdNo(const FMasterDto &guest, QVariantLis
         const bool hasOtherIdNoNow = roomGuest && roomGuest->masterGuest.idNo != idNo;
         return hasOtherIdNoNow || (onlyInHouse && !isStayInHouse(row));
     });
-    // Looks for the guest again, because the reply may be late: the guest may have got a new id by the check-in, or
-    // another ID number.
+    // Looks for the guest again by the serial number of the record, because the reply may be late: the guest may have
+    // got a new id by the check-in, or another ID number.
     const auto isSameGuest = [&](const FMasterDto &other) {
         return other.serialVersionUID == guest.serialVersionUID && other.masterGuest.idNo == idNo;
     };
@@ -166,7 +165,7 @@ void IdentityCheck::handleStaysWithSameIdNo(const FMasterDto &guest, QVariantLis
         idNosUsedInOtherRooms.insert(idNo);
     // Uses the current data, because the guest's type of document may have changed since the request.
     const bool isRejected = violatesUniqueIdNoRule(*currentGuest);
-    if (isRejected)
+    if (isRejected) // reports the data of the request, so that the form can compare it with the current data
         Q_EMIT idNoRejected(guest, Language::text(idNoRejectionTextKey(guest)));
     // Uses a notice, because the user is already typing in the next fields.
     const auto *title = "note_produce_rema"; // "Other stays with this ID no."
@@ -183,6 +182,7 @@ std::shared_ptr<void> IdentityCheck::createSaveDelayToken()
         if (self)
             QMetaObject::invokeMethod(self, &IdentityCheck::resumeSaveIfChecksDone, Qt::QueuedConnection);
     };
+    // The token doesn't own this object. It only calls handleTokenReleased() when its last copy is destroyed.
     const std::shared_ptr<void> token(this, handleTokenReleased);
     saveDelayToken = token;
     return token;
@@ -223,14 +223,16 @@ bool IdentityCheck::isIdNoInOtherRoom(const FMasterDto &guest) const
 
 bool IdentityCheck::violatesUniqueIdNoRule(const FMasterDto &guest) const
 {
-    return isIdNoInOtherRoom(guest) && (!allowsDuplicateNonNationalIds || MasterUtil::hasNationalId(guest.masterGuest));
+    // hasNationalId() is always false if the hotel has set no type for national IDs. All duplicates are allowed then.
+    const bool mustBeUnique = !allowsDuplicateNonNationalIds || MasterUtil::hasNationalId(guest.masterGuest);
+    return mustBeUnique && isIdNoInOtherRoom(guest);
 }
 
 const char *IdentityCheck::idNoRejectionTextKey(const FMasterDto &guest, const char *defaultText) const
 {
     const auto hasSameIdNo = [&](const FMasterDto &other) { return other.masterGuest.idNo == guest.masterGuest.idNo; };
-    const auto guestsWithSameIdNo = hasSameIdNo(*stay) + std::ranges::count_if(stay->masterLiveList, hasSameIdNo);
-    const bool hasSharerSameIdNo = guestsWithSameIdNo > 1;
+    const auto guests = QList<FMasterDto>{*stay} + stay->masterLiveList;
+    const bool hasSharerSameIdNo = std::ranges::count_if(guests, hasSameIdNo) > 1;
     return hasSharerSameIdNo ? "number_of_sharer" : defaultText; // "Another guest in this room has this ID number"
 }
 

@@ -13,13 +13,17 @@
 // Operations of the card reader, see IntSocketUtil::memCard().
 static constexpr QLatin1String writeMemberCard{"3"}, readMemberCard{"4"};
 
+// The reply is "SUCCESS", the operation and the data of the card. After an error, it contains a message instead of the
+// operation.
+static bool containsReadOperation(const DeviceReply &reply) { return reply.field(2) == readMemberCard; }
+
 MemberCardReaderButton::MemberCardReaderButton()
     : DeviceStatusButton("member", "readCard")
 {
     connect(this, &QPushButton::clicked, this, [this] {
         latestMemberQuery.discardPending();
         send(IntSocketUtil::memCard(readMemberCard));
-        // The reader may not reply at all.
+        // The reader may not reply at all. After a reply or another click, this timer has no effect.
         QTimer::singleShot(std::chrono::seconds(4), this, latestMemberQuery([this] { saveDelayToken.reset(); }));
     });
 }
@@ -36,21 +40,20 @@ void MemberCardReaderButton::connectReader(QObject *owner)
         .command = IntSocketUtil::memCard(readMemberCard),
         .replyHandler =
             [this](const DeviceReply &reply) {
-                setConnectionError(reply.field(2) == readMemberCard ? QString() : reply.field(2));
+                const auto error = containsReadOperation(reply) ? QString() : reply.field(2);
+                setConnectionError(error);
             },
         .connectionFailureHandler = [this](const QString &error) { setConnectionError(error); }};
     availabilityCheck.send(owner);
 }
 
-// The reply is "SUCCESS", `readMemberCard` and the data of the card. After an error, it contains a message instead of
-// the operation.
 void MemberCardReaderButton::handleReply(const DeviceReply &reply)
 {
     // Ignores replies to write commands, which another window has sent.
     if (reply.field(2) == writeMemberCard)
         return;
     const auto delayToken = std::exchange(saveDelayToken, {});
-    const bool isRead = reply.field(2) == readMemberCard;
+    const bool isRead = containsReadOperation(reply);
     const auto message = reply.field(isRead ? 3 : 2);
     if (!isRead && message == StaticConst::SERVER_NOT_START)
         return setConnectionError(message);

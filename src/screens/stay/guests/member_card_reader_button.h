@@ -12,7 +12,8 @@ public:
     // Checks whether the reader is connected. Ignores a card that is already on it.
     void connectReader(QObject *owner);
 
-    // Delays a save until the card's holder is known. Released after a few seconds if the reader doesn't reply.
+    // The form sets this token after a click, to delay a save until the card's holder is known. Released after a few
+    // seconds if the reader doesn't reply.
     std::shared_ptr<void> saveDelayToken;
 
 Q_SIGNALS:

@@ -21,6 +21,7 @@
 
 QString RoomGuests::guestKey(const FMasterDto &guest)
 {
+    // The letter distinguishes the serial number of a new guest from an id.
     return guest.isNew() ? 'n' + guest.serialVersionUID.toString() : guest.masterBase.id.toString();
 }
 
@@ -47,7 +48,8 @@ void RoomGuests::handleRecordReplaced()
 {
     setLanguageOfNewGuest();
     initializeGuestStates();
-    // A new stay may already contain an ID number. It is checked as if the user had entered it.
+    // A new stay may already contain an ID number. It is checked as if the user had entered it, unless the record comes
+    // from the tray or from a member's card.
     const auto &main = at(0);
     const bool needsIdNoCheck = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
     if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
@@ -55,7 +57,7 @@ void RoomGuests::handleRecordReplaced()
             identityCheck->validateNationalIdOnServer(main);
         identityCheck->lookUpGuestByIdNo(main, IdentityCheck::KnownHolderData::OnlyIdNo);
     }
-    const auto key = guestKey(main);
+    const auto key = shownStayKey();
     const bool isOtherStay = key != stayKeyOfProfiles;
     if (isOtherStay) {
         stayKeyOfProfiles = key;
@@ -145,14 +147,14 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
     };
     // The type of document may have changed since the check started, and the number may be valid for the new
     // type.
-    const auto hasOtherDocumentType = [=, this](const FMasterDto &snapshot) {
+    const auto isAllowedForNewDocumentType = [=, this](const FMasterDto &snapshot) {
         const auto &currentGuest = at(shownIndex());
         return currentGuest.masterGuest.idCode != snapshot.masterGuest.idCode &&
                !identityCheck->violatesUniqueIdNoRule(currentGuest);
     };
     // Shows a hint, because a dialog would receive the keys that are meant for the next field.
     connect(identityCheck, &IdentityCheck::idNoRejected, idNo, [=](const FMasterDto &snapshot, const QString &reason) {
-        if (isShown(snapshot) && !hasOtherDocumentType(snapshot))
+        if (isShown(snapshot) && !isAllowedForNewDocumentType(snapshot))
             showFieldHint(idNo, reason);
     });
     connect(identityCheck, &IdentityCheck::idNoBecameUnique, idNo, [=, this](const QString &number) {
@@ -160,7 +162,7 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
             showFieldHint(idNo, {});
     });
     connect(identityCheck, &IdentityCheck::guestDataFetched, idNo, [=](const FMasterDto &snapshot) {
-        if (isShown(snapshot) && hasOtherDocumentType(snapshot))
+        if (isShown(snapshot) && isAllowedForNewDocumentType(snapshot))
             showFieldHint(idNo, {});
     });
     if (options.showsReturningGuestHint)
@@ -177,6 +179,7 @@ int RoomGuests::indexOf(const FMasterDto &snapshot)
 {
     options.writeInputToGuestsCallback();
     for (int i = 0; i < count(); ++i) {
+        // A new guest may have got an id since.
         const bool hasSameId = snapshot.isNew() || at(i).masterBase.id == snapshot.masterBase.id;
         if (hasSameId && at(i).serialVersionUID == snapshot.serialVersionUID)
             return i;
@@ -221,10 +224,10 @@ void RoomGuests::initializeFactLog(int guest, const GuestFactLog &previousFacts)
     const auto &person = current.masterGuest;
     // A new record may already describe a guest, for example a member. If it contains nothing but an ID number,
     // it counts as an empty form, because the number is looked up next.
-    const bool isKnownGuest = guest > 0 || !current.masterBase.memberNo.isEmpty();
+    const bool isIdNoLookedUpNext = guest == 0 && current.masterBase.memberNo.isEmpty();
     const bool hasProfile = person.profileId.orZero() > 0;
     const bool isEmptyForm =
-        current.isNew() && !stay->isTray && !hasProfile && (person.idNo.isEmpty() || !isKnownGuest);
+        current.isNew() && !stay->isTray && !hasProfile && (person.idNo.isEmpty() || isIdNoLookedUpNext);
     const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guest);
     auto &facts = stateOf(current).factLog;
     facts = GuestFactLog(loadedGuest);
@@ -254,24 +257,30 @@ void RoomGuests::logFactsAndUpdateGuest(int guest, const std::function<void(Gues
     facts.addEditedFields(at(guest), isNewMainGuest ? stay.loadedRecord() : guestAsLoaded(guest));
     const auto previousIdentity = facts.currentIdentity();
     addToLog(facts);
-    // The booker may arrive as a co-guest, because another person has become the main guest.
-    const auto bookingGuest = guestAsLoaded(0);
-    const bool isBookerReplaced = bookingGuest.masterBase.sta == StaySta::RESERVED &&
-                                  !GuestMatching::isPartialNameOf(bookingGuest.masterGuest, at(0).masterGuest);
-    const bool isNewSharer = guest > 0 && at(guest).isNew();
-    if (isNewSharer && isBookerReplaced)
-        facts.restoreBookerContactData(bookingGuest.masterGuest);
+    restoreContactDataIfBookerArrivesAsSharer(guest);
     setLanguageFromCountry(guest, formerCountry);
     const auto newIdentity = facts.currentIdentity();
     GuestFactLog::copyIdentityChangesToStay(at(guest), previousIdentity, newIdentity);
     auto &base = at(guest).masterBase;
     const auto cardNo = newIdentity.value("masterBase.memberNo").toString();
-    if (cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo)
+    const bool isOtherCard = cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo;
+    if (isOtherCard)
         updateCardAfterGuestReplacement(guest, cardNo);
     const bool isOtherPerson = !newIdentity.hasFactsFromStayOrBooking();
     if (base.isSend == u'T' && isOtherPerson) // only the previous guest was reported to the police
         base.isSend = 'F';
     removeStaleGuestReplacementQuestion();
+}
+
+// The booker may arrive as a co-guest, because another person has become the main guest.
+void RoomGuests::restoreContactDataIfBookerArrivesAsSharer(int guest)
+{
+    const auto bookingGuest = guestAsLoaded(0);
+    const bool isBookerReplaced = bookingGuest.masterBase.sta == StaySta::RESERVED &&
+                                  !GuestMatching::isPartialNameOf(bookingGuest.masterGuest, at(0).masterGuest);
+    const bool isNewSharer = guest > 0 && at(guest).isNew();
+    if (isNewSharer && isBookerReplaced)
+        stateOf(at(guest)).factLog.restoreBookerContactData(bookingGuest.masterGuest);
 }
 
 // A new guest gets the language of their country, unless the user has chosen another one.
@@ -280,15 +289,16 @@ void RoomGuests::setLanguageFromCountry(int guest, const QString &formerCountry)
     auto &facts = stateOf(at(guest)).factLog;
     const auto current = facts.currentIdentity();
     const bool isNamed = !current.value("name").toString().isEmpty() || !current.value("idNo").toString().isEmpty();
-    const bool isNewcomer =
-        at(guest).isNew() || isUnnamed(guestAsLoaded(guest).masterGuest) || !current.hasFactsFromStayOrBooking();
+    const bool wasUnnamed = isUnnamed(guestAsLoaded(guest).masterGuest);
+    const bool isOtherPerson = !current.hasFactsFromStayOrBooking();
+    const bool isNewGuest = at(guest).isNew() || wasUnnamed || isOtherPerson;
     const auto language = current.value("language").toString();
     const bool isSelectedByUser = !language.isEmpty() && current.sourceOf("language") != FactSource::FormDefault &&
                                   language != LocalDBUtil::getLanguageByCountry(formerCountry);
     const bool isCountryKnown = current.sourceOf("nation") == FactSource::ScannedOrSelected ||
                                 current.value("nation").toString() != formerCountry;
     const bool isLanguageMissing = language.isEmpty() && isCountryKnown;
-    const bool followsCountry = isLanguageMissing || (isNewcomer && !isSelectedByUser);
+    const bool followsCountry = isLanguageMissing || (isNewGuest && !isSelectedByUser);
     if (!isNamed || !followsCountry)
         return;
     const auto countryLanguage = LocalDBUtil::getLanguageByCountry(current.value("nation").toString());
@@ -389,8 +399,8 @@ void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
     auto removedGuest = at(guest), loadedStay = stay.loadedRecord();
     const auto *loadedGuest =
         removedGuest.isNew() ? nullptr : StayDesk::findGuestInStay(loadedStay, removedGuest.masterBase.id);
-    // The main guest was saved without an ID number, and all co-guests are new. The user then only wants to remove a
-    // wrong document from the main guest. The stay isn't deleted on the server.
+    // If the main guest was saved without an ID number and all co-guests are new, the user only wants to remove a wrong
+    // document from the main guest. The stay on the server isn't deleted then.
     const auto &sharers = stay->masterLiveList;
     const bool hasOnlyNewSharers = !sharers.isEmpty() && std::ranges::all_of(sharers, &FMasterDto::isNew);
     const bool removesOnlyDocument =
@@ -411,34 +421,36 @@ void RoomGuests::removeGuestFromForm(int guest)
     const auto removedGuest = at(guest);
     scanner->removeDocument(removedGuest.masterGuest.idNo);
     discardIdNoNotices(removedGuest.masterGuest.idNo);
-    bool isCardOfOtherPerson = false;
-    if (guest == 0) {
-        // The first co-guest becomes the main guest.
-        const auto newMainGuest = stay->masterLiveList.first();
-        const auto id = stay->masterGuest.id;
-        stay->masterGuest = newMainGuest.masterGuest;
-        stay->masterGuest.id = id;
-        stay->masterBase.copyGuestFieldsFrom(newMainGuest.masterBase);
-        stateOf(*stay) = stateOf(newMainGuest);
-        isCardOfOtherPerson =
-            stateOf(newMainGuest).factLog.currentIdentity().sourceOf("masterBase.memberNo") == FactSource::FormDefault;
-    }
-    const int removedSharer = guest == 0 ? 0 : guest - 1; // the new main guest is no longer a co-guest
+    const bool isMainGuest = guest == 0;
+    if (isMainGuest)
+        replaceMainGuestByFirstSharer();
+    const auto cardSource = stateOf(*stay).factLog.currentIdentity().sourceOf("masterBase.memberNo");
+    const int removedSharer = isMainGuest ? 0 : guest - 1; // the new main guest is no longer a co-guest
     stay->masterLiveList.removeAt(removedSharer);
     const int previousGuest = qMax(0, guest - 1);
     Q_EMIT countChanged(previousGuest);
     stay.notifyRecordChanged();
     // Updates the rate if the new main guest has another member card.
     const auto cardNo = stay->masterBase.memberNo;
-    const bool isMainGuestCardChanged = guest == 0 && cardNo != removedGuest.masterBase.memberNo;
+    const bool isMainGuestCardChanged = isMainGuest && cardNo != removedGuest.masterBase.memberNo;
     if (!isMainGuestCardChanged)
         return;
     if (cardNo.isEmpty())
-        removeMemberCard(0);
-    else
-        assignMemberCard(*stay,
-                         isCardOfOtherPerson ? ListMemberQueryWnd::guestIsNotHolder : ListMemberQueryWnd::guestIsHolder,
-                         cardNo);
+        return removeMemberCard(0);
+    const bool isCardOfOtherPerson = cardSource == FactSource::FormDefault;
+    assignMemberCard(
+        *stay, isCardOfOtherPerson ? ListMemberQueryWnd::guestIsNotHolder : ListMemberQueryWnd::guestIsHolder, cardNo);
+}
+
+// The main guest's record gets the data of the first co-guest, but keeps its ids.
+void RoomGuests::replaceMainGuestByFirstSharer()
+{
+    const auto newMainGuest = stay->masterLiveList.first();
+    const auto id = stay->masterGuest.id;
+    stay->masterGuest = newMainGuest.masterGuest;
+    stay->masterGuest.id = id;
+    stay->masterBase.copyGuestFieldsFrom(newMainGuest.masterBase);
+    stateOf(*stay) = stateOf(newMainGuest);
 }
 
 void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay)
@@ -479,7 +491,7 @@ void RoomGuests::replaceGuest(int guest, const QVariant &row)
         discardIdNoNotices(enteredIdNo);
     auto newFacts = GuestFacts::fromSourceData(GuestDataSource::ScannedOrSelectedRow, row);
     if (hasSwappedIdNo(guest, value(row, "name").toString(), idNo))
-        newFacts.userIdentityDecision = IdentityMatch::Same;
+        newFacts.userIdentityDecision = IdentityMatch::Same; // the document only corrects the guest's number
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
     UnregisteredGuests::removeNoticeOfGuestWithoutStay(idNo);
     Q_EMIT guestChanged(guest);
@@ -527,8 +539,8 @@ void RoomGuests::handleIdNoEdited(int guest)
     if (isIdNoChanged) {
         discardIdNoNotices(previousIdNo);
         const auto name = person.name;
-        logFactsAndUpdateGuest(guest,
-                               [&](GuestFactLog &facts) { facts.setTypedIdNo(person, !options.showsOneLinePerGuest); });
+        const bool isFullForm = !options.showsOneLinePerGuest;
+        logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setTypedIdNo(person, isFullForm); });
         // If the user enters the ID number of a former guest, the program restores the data of this guest. A notice
         // tells the user if the restored name differs from the entered one.
         const bool isFormerGuestRestored =
@@ -536,7 +548,7 @@ void RoomGuests::handleIdNoEdited(int guest)
             stateOf(at(guest)).factLog.currentIdentity().sourceOf("idNo") != FactSource::UserInput;
         if (isFormerGuestRestored)
             showNameAndIdNoMismatchNotice(person, name);
-        person.division = QString(); // depends on the number
+        person.division = QString(); // the region, which was read from the document with the previous number
         Q_EMIT guestChanged(guest);
         stay.notifyRecordChanged();
     }
@@ -606,26 +618,9 @@ MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guest)
         stateOf(snapshot).isConfirmedNewPerson = false; // the next save doesn't require the number again
         return {"idNo", "dax_ID_No_not_null"};
     }
-    // The sex and the country are required, unless the same guest was already saved without them. If the form has no
-    // fields for them, the server's defaults apply.
-    auto loadedStay = stay.loadedRecord();
-    const auto *loadedGuest = StayDesk::findGuestInStay(loadedStay, snapshot.masterBase.id);
-    // A guest who has booked by phone may only have given a name.
-    const bool requiresOnlyName =
-        snapshot.masterBase.sta == StaySta::RESERVED && !options.checksInOnSave && snapshot.masterGuest.idNo.isEmpty();
-    const auto isMissing = [&](QString MasterGuest::*field) {
-        return (snapshot.masterGuest.*field).isEmpty() && !requiresOnlyName &&
-               (!loadedGuest || !(loadedGuest->masterGuest.*field).isEmpty() ||
-                loadedGuest->masterGuest.idNo != snapshot.masterGuest.idNo);
-    };
-    const bool canSelectSex = !options.showsOneLinePerGuest && !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty();
-    if (canSelectSex && isMissing(&MasterGuest::sex))
-        return {"sex", "sex_missing"};
-    const bool canSelectCountry = !options.showsOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest);
-    // Only a national ID number contains the birthday. It also implies the country.
-    const bool isCountryKnownFromIdNo = MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid();
-    if (canSelectCountry && !isCountryKnownFromIdNo && isMissing(&MasterGuest::nation))
-        return {"nation", "choise_true_nation"};
+    const auto missingFieldError = findMissingSexOrCountryError(snapshot);
+    if (missingFieldError.field)
+        return missingFieldError;
     if (identityCheck->violatesUniqueIdNoRule(snapshot)) {
         // Checks again for the next attempt, because the other guest may have left.
         identityCheck->checkDuplicateIdNo(snapshot);
@@ -633,6 +628,32 @@ MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guest)
     }
     if (identityCheck->isIdNoInvalid(snapshot))
         return {"idNo", "card_no_exception"};
+    return {};
+}
+
+// The sex and the country are required, unless the same guest was already saved without them. If the form has no fields
+// for them, the server's defaults apply.
+MasterUtil::GuestFieldError RoomGuests::findMissingSexOrCountryError(const FMasterDto &guest)
+{
+    const auto &person = guest.masterGuest;
+    auto loadedStay = stay.loadedRecord();
+    const auto *loadedGuest = StayDesk::findGuestInStay(loadedStay, guest.masterBase.id);
+    const bool isLoadedPerson = loadedGuest && loadedGuest->masterGuest.idNo == person.idNo;
+    // A guest who has booked by phone may only have given a name.
+    const bool requiresOnlyName =
+        guest.masterBase.sta == StaySta::RESERVED && !options.checksInOnSave && person.idNo.isEmpty();
+    const auto isMissing = [&](QString MasterGuest::*field) {
+        const bool wasSavedWithoutIt = isLoadedPerson && (loadedGuest->masterGuest.*field).isEmpty();
+        return (person.*field).isEmpty() && !requiresOnlyName && !wasSavedWithoutIt;
+    };
+    const bool canSelectSex = !options.showsOneLinePerGuest && !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty();
+    if (canSelectSex && isMissing(&MasterGuest::sex))
+        return {"sex", "sex_missing"};
+    const bool canSelectCountry = !options.showsOneLinePerGuest || hasNonNationalDocument(person);
+    // Only a national ID number contains the birthday. It also implies the country.
+    const bool isCountryKnownFromIdNo = MasterUtil::birthDateFromIdNo(person).isValid();
+    if (canSelectCountry && !isCountryKnownFromIdNo && isMissing(&MasterGuest::nation))
+        return {"nation", "choise_true_nation"};
     return {};
 }
 
@@ -660,7 +681,7 @@ void RoomGuests::handleSaved(const FMasterDto &answer)
     for (const auto &guest : QList<FMasterDto>{answer} + answer.masterLiveList) {
         scanner->removeDocument(guest.masterGuest.idNo);
         discardIdNoCheckResults(guest.masterGuest.idNo);
-        markDocumentDecided(guest.masterGuest.idNo);
+        forgetPendingDocument(guest.masterGuest.idNo);
         scannedIdNos.remove(guest.masterGuest.idNo);
         NoticeBar::removeNotice("holder" + guest.masterGuest.idNo);
     }
@@ -669,9 +690,10 @@ void RoomGuests::handleSaved(const FMasterDto &answer)
     const bool isNewStaySaved = at(0).isNew() && at(0).masterGuest.name == answer.masterGuest.name;
     if (isNewStaySaved)
         for (const auto &pending : std::as_const(pendingDocuments))
-            if (pending->stayKey == guestKey(at(0)))
+            if (pending->stayKey == shownStayKey())
                 pending->stayKey = guestKey(answer);
+    // If each scan adds a guest, documents that were scanned during the save belong to the next room.
     const auto nextStep =
-        options.addsGuestPerScan ? &RoomGuests::processPendingDocuments : &RoomGuests::askAboutUndecidedDocument;
+        options.addsGuestPerScan ? &RoomGuests::queuePendingDocuments : &RoomGuests::askAboutUndecidedDocument;
     QTimer::singleShot(0, this, nextStep); // waits until the saved stay is shown
 }

@@ -56,9 +56,9 @@ public:
         std::function<void()> writeInputToGuestsCallback{}; // writes the user's input into the guests
         std::function<int()> getEditedGuestIndex{};         // index of the guest that the user is editing
         // For forms with several rooms: finds the room that a scanned document's guest belongs to. Returns a
-        // function that switches to this room, or null if it is already shown. `stay` is the key of the stay
-        // that was shown when the document was scanned, or empty if that is the current one.
-        std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)>
+        // function that switches to this room, or null if it is already shown. `stayKey` identifies the stay that
+        // was shown when the document was scanned. It is empty if this stay is still shown.
+        std::function<std::function<void()>(const ScannedGuest &document, const QString &stayKey)>
             createSwitchToRoomOfScannedGuest{};
         // Whether a save is running. A document that is scanned meanwhile belongs to the next room.
         std::function<bool()> isSaveRunning{};
@@ -99,7 +99,7 @@ public:
     // Connects the scanner until `owner` is destroyed. A document that the user has requested is processed at once. Any
     // other document is processed after the keys that the user has pressed before it was scanned.
     void connectScannerDevice(QObject *owner);
-    void assignDocument(const ScannedGuest &document) { assignDocument(document, {}, Visible); }
+    void assignDocument(const ScannedGuest &document) { assignDocument(document, {}, FormVisible); }
 
     // Adds a co-guest. If the user hasn't decided about a scanned document yet, its holder is added. Otherwise,
     // the new guest gets the data that people who travel together usually share. If the room is full, shows a
@@ -116,8 +116,7 @@ public:
     // Handles input in the fields for the ID number and the card, and shows their errors. `shownIndex` returns the
     // index of the guest in these fields. A card number is only stored once the server has found its member.
     void connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput *card, const std::function<int()> &shownIndex);
-    // Assigns a card that the user has searched for. `action` is the answer of ListMemberQueryWnd: "self" if the guest
-    // is the card's holder, or "notSelf".
+    // Assigns a card that the user has searched for. `action` is ListMemberQueryWnd::guestIsHolder or guestIsNotHolder.
     void assignMemberCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard);
 
@@ -145,6 +144,7 @@ private:
     QWidget *form() const { return static_cast<QWidget *>(parent()); }
     // Returns a key that identifies the guest. It changes when a new guest is saved.
     static QString guestKey(const FMasterDto &guest);
+    QString shownStayKey() { return guestKey(at(0)); }
     // Like indexOf(), but -1 if the guest's ID number has changed.
     int indexIfIdNoUnchanged(const FMasterDto &snapshot);
     // A field may still report input after its guest was removed, so check the index first.
@@ -163,11 +163,12 @@ private:
     void setLanguageOfNewGuest();
     void initializeGuestStates();
     void initializeFactLog(int guest, const GuestFactLog &previousFacts);
-    // All new information about a guest passes through this function. `addToLog` adds the information to the guest's
-    // log. The record is then updated with the data that follows from the whole log.
+    // All new information about a guest passes through this function. `addToLog` adds it to the guest's log, which also
+    // contains the source of each value. The record is then updated with the data that follows from the whole log.
     void logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog);
     // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user.
     void applyServerOrMemberCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
+    void restoreContactDataIfBookerArrivesAsSharer(int guest);
     void setLanguageFromCountry(int guest, const QString &formerCountry);
     void copyHiddenFieldsFromMainGuest();
 
@@ -176,6 +177,7 @@ private:
     void removeGuestImmediately(const FMasterDto &snapshot);
     // Removes a guest whom the server doesn't know yet, or only the document of the main guest.
     void removeGuestFromForm(int guest);
+    void replaceMainGuestByFirstSharer();
     void handleGuestRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay);
 
     // ID numbers
@@ -189,6 +191,7 @@ private:
     // with each other's numbers by mistake: hasSwappedIdNo() detects that.
     QString findFormerIdNoHolderName(int guest, const QString &idNo);
     bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
+    MasterUtil::GuestFieldError findMissingSexOrCountryError(const FMasterDto &guest);
     // Whether the guest has a document other than the national ID, which would imply the country.
     static bool hasNonNationalDocument(const MasterGuest &person);
     void discardIdNoCheckResults(const QString &idNo);
@@ -209,9 +212,9 @@ private:
     void fetchProfileAndApplyPreferences(int guest);
     void applyPreferences(const QString &idNo);
     void applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &guest)> &change);
-    // Removes preferences that the user has edited from the loaded version of the stay. Call before a save. Preferences
-    // from a guest's profile are also written to the loaded version, so that they don't count as edits. But the
-    // server's stay doesn't contain them, so the merge would report a conflict if the user has edited them.
+    // Call before a save. Preferences from a guest's profile were written to the edited and to the loaded version of
+    // the stay, so that they don't count as edits. The server's stay doesn't contain them. If the user has edited them,
+    // this function removes them from the loaded version. Otherwise, the merge would report a conflict.
     void removePreferencesFromMergeBase();
 
     // Member cards: see room_guests_cards.cpp.
@@ -222,7 +225,7 @@ private:
     void offerMemberCards(const FMasterDto &snapshot);
     void applyMemberWithIdNo(const FMasterDto &snapshot, const VipGuestInfoDto &member);
     void applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isGuestCardHolder,
-                                const QString &number = {}, std::optional<IdentityMatch> userDecision = {});
+                                const QString &idNo = {}, std::optional<IdentityMatch> userDecision = {});
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
                           std::optional<IdentityMatch> userDecision);
     // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
@@ -236,9 +239,9 @@ private:
 
     struct ScanRequest
     {
-        std::optional<FMasterDto> guest;      // the guest whose document was requested
-        std::shared_ptr<void> saveDelayToken; // delays a save until the document is scanned
-        UserActionId userAction = UserActionId::current();
+        std::optional<FMasterDto> guest;                   // the guest whose document was requested
+        std::shared_ptr<void> saveDelayToken;              // delays a save until the document is scanned
+        UserActionId userAction = UserActionId::current(); // shows whether the user has done something else since
     };
     // A scanned document that isn't assigned to a guest yet.
     struct PendingDocument
@@ -251,9 +254,9 @@ private:
         bool needsReplacementConfirmation = false; // the document replaces a guest only if the user agrees
         bool areGuestsInHouse = false;             // the guests of the stay were already checked in
     };
-    // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a guest's
-    // name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
-    enum FormStateDuringScan { Hidden, Visible, NameBeingTyped, ReplacementConfirmationRequired };
+    // The situation in which a document is assigned. UserTypingName: the form is visible, and the user is typing a
+    // guest's name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
+    enum ScanSituation { FormHidden, FormVisible, UserTypingName, ReplacementConfirmationRequired };
 
     void connectScannerSignals();
     void handleScanRequested();
@@ -262,7 +265,7 @@ private:
     // Processes the document after the key presses that came before it. If a dialog is open, the document waits
     // until it is closed.
     void queueDocument(const std::shared_ptr<PendingDocument> &pending);
-    void processPendingDocuments();
+    void queuePendingDocuments();
     void processDocument(const std::shared_ptr<PendingDocument> &pending);
     // Calls `then` with a copy of the document that also contains the name in Latin letters, because the guest
     // may have been entered or booked under that name.
@@ -273,16 +276,18 @@ private:
     void assignWithLatinName(const ScannedGuest &document,
                              const std::function<void(const ScannedGuest &document)> &assign);
     void assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
-                        FormStateDuringScan formState);
+                        ScanSituation situation);
     // Like the option with this name. Returns null if the form has only one room.
-    std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document, const QString &stay = {}) const
+    std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document,
+                                                           const QString &stayKey = {}) const
     {
-        return options.createSwitchToRoomOfScannedGuest ? options.createSwitchToRoomOfScannedGuest(document, stay)
+        return options.createSwitchToRoomOfScannedGuest ? options.createSwitchToRoomOfScannedGuest(document, stayKey)
                                                         : nullptr;
     }
-    DocumentOwner findDocumentOwner(const QVariantMap &document, FormStateDuringScan formState = Hidden,
+    DocumentOwner findDocumentOwner(const QVariantMap &document, ScanSituation situation = FormHidden,
                                     const std::shared_ptr<ScanRequest> &scan = {});
     DocumentOwnerCandidate collectDataForDocumentMatch(int guest);
+    int indexOfFirstUnnamedGuest(); // count() if all guests have names
     void replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document);
     bool addScannedSharer(const QVariantMap &document);
 
@@ -298,14 +303,14 @@ private:
     void removeStaleGuestReplacementQuestion();
     // The steps of runSaveChecks(): asks about one document after the other, and then about renamed guests.
     void askAboutNextDocumentBeforeSave(const Callback<> &allowed);
-    void askAboutDocumentBeforeSave(const ScannedGuest &document, FormStateDuringScan formState,
-                                    const Callback<> &allowed);
+    void askAboutDocumentBeforeSave(const ScannedGuest &document, ScanSituation situation, const Callback<> &allowed);
     // Remembers that the user hasn't decided about this scanned person yet. If there is still no answer, the next
     // save asks.
     void requireDocumentDecisionBeforeSave(const ScannedGuest &sharer);
-    // Forgets the scanned document with this ID number, because the user has decided about its holder.
-    void markDocumentDecided(const QString &idNo);
-    bool isScanAwaitingDecision(const std::shared_ptr<PendingDocument> &pending);
+    // Forgets the scanned document with this ID number, for example because the user has decided about its holder.
+    void forgetPendingDocument(const QString &idNo);
+    // Whether the document was scanned for the shown stay, but its holder isn't one of the guests yet.
+    bool isHolderMissingInShownStay(const std::shared_ptr<PendingDocument> &pending);
     std::shared_ptr<PendingDocument> firstUndecidedDocument();
     void askAboutUndecidedDocument();
     // Keeps the questions about scanned documents as notices after the user has left the stay.

@@ -11,7 +11,7 @@ void RoomGuests::handleMemberCardEdited(int guest, const QString &cardNo, bool i
         return;
     options.writeInputToGuestsCallback();
     auto &base = at(guest).masterBase;
-    if (cardNo == base.memberNo && !isTyped)
+    if (cardNo == base.memberNo && !isTyped) // a number that was typed again is checked again
         return;
     if (!cardNo.isEmpty())
         return openMemberSearch(at(guest), cardNo);
@@ -90,27 +90,26 @@ void RoomGuests::assignMemberCard(const FMasterDto &guest, const QString &action
                                           {this, releaseAfter(identityCheck->createSaveDelayToken(), applyMember)});
 }
 
-// Only the main guest's card can change the rate, not that of a co-guest.
 void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member,
-                                        bool isGuestCardHolder, const QString &number,
+                                        bool isGuestCardHolder, const QString &idNo,
                                         std::optional<IdentityMatch> userDecision)
 {
     const StayFieldLocks locks(*stay);
     const int guest = indexOf(snapshot);
     if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
         return;
-    auto holder = GuestFacts::fromSourceData(GuestDataSource::Member, QVariant::fromValue(member), number);
+    auto holder = GuestFacts::fromSourceData(GuestDataSource::Member, QVariant::fromValue(member), idNo);
     holder.userIdentityDecision = userDecision;
     const auto continueAfterAnswer = [=, this](IdentityMatch decision) {
-        applyMemberDataToGuest(snapshot, member, isGuestCardHolder, number, decision);
+        applyMemberDataToGuest(snapshot, member, isGuestCardHolder, idNo, decision);
     };
     if (isGuestCardHolder && askIfGuestIsMemberCardHolder(guest, holder, continueAfterAnswer))
         return;
-    if (!isGuestCardHolder)
+    if (!isGuestCardHolder) // the guest gets only the card, and no data of its holder
         holder = {FactSource::FormDefault, {{"masterBase.memberNo", member.cardNo}}};
     at(guest).masterDes.cardLevelDes = member.cardLevelDes.toString();
     applyServerOrMemberCardFacts(guest, holder, member.innerCardNo.toDouble());
-    if (guest == 0)
+    if (guest == 0) // a co-guest's card doesn't change the rate
         Q_EMIT stay.memberCardAssigned(member, isGuestCardHolder);
 }
 

@@ -50,13 +50,13 @@ void RoomGuests::connectScannerSignals()
 void RoomGuests::showNoticesAboutUndecidedDocuments()
 {
     // Begins with the last document, so that the notice about the first one is on top.
-    for (auto pending = pendingDocuments.crbegin(); pending != pendingDocuments.crend(); ++pending) {
-        auto &pendingDocument = **pending;
-        if (pendingDocument.stayKey.isEmpty())
-            pendingDocument.stayKey = guestKey(at(0));
-        if (isScanAwaitingDecision(*pending)) {
-            pendingDocument.isAwaitingUserAnswer = true; // not processed again, because a notice asks the user
-            UnregisteredGuests::showGuestWithoutStayNotice(pendingDocument.document);
+    for (qsizetype i = pendingDocuments.size() - 1; i >= 0; --i) {
+        const auto pending = pendingDocuments.at(i);
+        if (pending->stayKey.isEmpty())
+            pending->stayKey = shownStayKey();
+        if (isHolderMissingInShownStay(pending)) {
+            pending->isAwaitingUserAnswer = true; // not processed again, because a notice asks the user
+            UnregisteredGuests::showGuestWithoutStayNotice(pending->document);
         }
     }
 }
@@ -65,6 +65,8 @@ void RoomGuests::handleScanRequested()
 {
     options.writeInputToGuestsCallback();
     const auto scan = std::make_shared<ScanRequest>();
+    // If input is paused, keys that were pressed before the click may still be queued. The document is then processed
+    // after them, like one that the user hasn't requested.
     if (!TypeAhead::isInputPaused()) {
         scan->guest = at(options.getEditedGuestIndex());
         scan->saveDelayToken = identityCheck->createSaveDelayToken();
@@ -82,18 +84,18 @@ void RoomGuests::handleDocumentScanned(const ScannedGuest &document)
     const auto scan = scanRequests.isEmpty() ? nullptr : scanRequests.takeFirst();
     if (!document.idNo.isEmpty()) {
         scannedIdNos << document.idNo;
-        markDocumentDecided(document.idNo); // removes an earlier scan of the same document
+        forgetPendingDocument(document.idNo); // removes an earlier scan of the same document
     }
     const bool isDialogOpen = Popup::isCoveredByModalPopup(form());
     const bool isRequestedForGuest = scan && scan->guest;
     if (isRequestedForGuest && !isDialogOpen) {
-        const auto assign = [=, this](const ScannedGuest &document) { assignDocument(document, scan, Visible); };
+        const auto assign = [=, this](const ScannedGuest &document) { assignDocument(document, scan, FormVisible); };
         return assignWithLatinName(document, assign);
     }
     const auto pending = std::make_shared<PendingDocument>(PendingDocument{document, scan});
     pendingDocuments << pending;
     if (isDialogOpen) // belongs to the room that the dialog is about
-        pending->stayKey = guestKey(at(0));
+        pending->stayKey = shownStayKey();
     queueDocument(pending);
 }
 
@@ -102,13 +104,13 @@ void RoomGuests::handlePopupsChanged()
     if (Popup::isCoveredByModalPopup(form()))
         for (const auto &pending : std::as_const(pendingDocuments))
             if (pending->stayKey.isEmpty()) {
-                pending->stayKey = guestKey(at(0));
+                pending->stayKey = shownStayKey();
                 pending->isForNextRoom = options.isSaveRunning && options.isSaveRunning();
             }
-    QTimer::singleShot(0, this, &RoomGuests::processPendingDocuments); // after the dialog's answer was handled
+    QTimer::singleShot(0, this, &RoomGuests::queuePendingDocuments); // after the dialog's answer was handled
 }
 
-void RoomGuests::processPendingDocuments()
+void RoomGuests::queuePendingDocuments()
 {
     for (const auto &pending : QList(pendingDocuments))
         if (!pending->isAwaitingUserAnswer)
@@ -140,12 +142,13 @@ void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 
 void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending)
 {
-    const bool isStayShown = pending->stayKey.isEmpty() || pending->stayKey == guestKey(at(0));
-    // The next room is shown as soon as another stay is.
-    const bool belongsToShownRoom = pending->isForNextRoom ? !isStayShown : isStayShown;
-    const bool waitsForNextRoom = isStayShown && pending->isForNextRoom && form()->isVisible();
-    const bool waitsForItsStay = !isStayShown && !pending->isForNextRoom && !options.createSwitchToRoomOfScannedGuest;
-    if (waitsForNextRoom || waitsForItsStay)
+    const bool isSameStayShown = pending->stayKey.isEmpty() || pending->stayKey == shownStayKey();
+    // As soon as the form shows another stay, that is the next room.
+    const bool belongsToShownRoom = pending->isForNextRoom ? !isSameStayShown : isSameStayShown;
+    // Waits until the room is shown, unless the form is hidden or can switch to the room itself.
+    const bool canWaitForRoom =
+        pending->isForNextRoom ? form()->isVisible() : !options.createSwitchToRoomOfScannedGuest;
+    if (!belongsToShownRoom && canWaitForRoom)
         return;
     const bool isSavedLater = at(0).isNew() || (StayDesk::isNewOrReserved(at(0)) && !leavesFormAfterSave());
     if (!form()->isVisible() && !isSavedLater) { // a guest who is added to the hidden form wouldn't be saved
@@ -153,18 +156,18 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
         return askAboutUndecidedDocument();
     }
     pendingDocuments.removeOne(pending);
-    const auto room = belongsToShownRoom ? guestKey(at(0)) : pending->stayKey;
+    const auto room = belongsToShownRoom ? shownStayKey() : pending->stayKey;
     const bool isUserTyping = TypeAhead::isUserTypingIn(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
-    auto formState = isUserTyping ? NameBeingTyped : Visible;
+    auto situation = isUserTyping ? UserTypingName : FormVisible;
     if (!form()->isVisible())
-        formState = Hidden;
+        situation = FormHidden;
     assignWithLatinName(pending->document, [=, this](const ScannedGuest &document) {
-        const bool isRoomShown = room == guestKey(at(0));
+        const bool isRoomShown = room == shownStayKey();
         const auto switchRoom = isRoomShown ? nullptr : createSwitchToRoomOfScannedGuest(document, room);
         if (switchRoom)
             switchRoom();
         else
-            assignDocument(document, pending->request, formState);
+            assignDocument(document, pending->request, situation);
     });
 }
 
@@ -231,18 +234,18 @@ void RoomGuests::connectScannerDevice(QObject *owner)
 }
 
 void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
-                                FormStateDuringScan formState)
+                                ScanSituation situation)
 {
     options.writeInputToGuestsCallback();
     if (const auto switchRoom = createSwitchToRoomOfScannedGuest(document))
         return switchRoom();
     const auto row = GuestMatching::scannedGuestToRow(document);
-    const auto [action, guest] = findDocumentOwner(row, formState, scan);
+    const auto [action, guest] = findDocumentOwner(row, situation, scan);
     if (guest < 0 || StayFieldLocks(*stay).areAllFieldsLocked)
         return;
     const auto reportScannedGuest = [this, scan, idNo = document.idNo] {
-        const bool hasUserRequestedScan = scan && scan->guest && scan->userAction.isLatest();
-        const bool isAwaited = options.addsGuestPerScan || hasUserRequestedScan;
+        const bool isUserStillWaiting = scan && scan->guest && scan->userAction.isLatest();
+        const bool isAwaited = options.addsGuestPerScan || isUserStillWaiting;
         const int guest = indexOfIdNo(idNo);
         if (guest >= 0 && isAwaited)
             Q_EMIT requestedDocumentAssigned(guest);
@@ -253,7 +256,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
     } else if (action == DocumentOwner::AddGuest && options.addsGuestPerScan) {
         addScannedSharer(row);
         reportScannedGuest();
-    } else if (!scan && !options.addsGuestPerScan) {
+    } else if (!scan && !options.addsGuestPerScan) { // the user hasn't requested the scan, and may be typing
         showNoticeAboutDocumentHolder(at(guest), document);
     } else { // a dialog, because a save would leave out the scanned person otherwise
         openReplaceOrAddDialog(guest, document, action, reportScannedGuest);
@@ -265,7 +268,7 @@ void RoomGuests::openReplaceOrAddDialog(int guest, const ScannedGuest &document,
 {
     const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
         const auto row = GuestMatching::scannedGuestToRow(document);
-        markDocumentDecided(document.idNo); // even if the scanner has reported the document twice
+        forgetPendingDocument(document.idNo); // even if the scanner has reported the document twice
         if (pressed == TheAlert::YES)
             replaceGuestByDocumentHolder(snapshot, row);
         else if (pressed == TheAlert::NO)
@@ -293,12 +296,8 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
     if (indexOfIdNo(idNo) < 0) {
         // If the user has entered the person's name meanwhile, the document belongs to this guest. Otherwise, the
         // person takes the place of a guest without a name, or is added as a new guest.
-        auto [action, guest] = findDocumentOwner(document, ReplacementConfirmationRequired);
-        if (action != DocumentOwner::AssignToGuest) {
-            guest = 0;
-            while (guest < count() && !isUnnamed(at(guest).masterGuest))
-                ++guest;
-        }
+        const auto owner = findDocumentOwner(document, ReplacementConfirmationRequired);
+        const int guest = owner.action == DocumentOwner::AssignToGuest ? owner.guestIndex : indexOfFirstUnnamedGuest();
         const bool isNewGuest = guest == count();
         if (isNewGuest) {
             handleNameEdited(options.getEditedGuestIndex()); // processes the name that the user is typing
@@ -308,45 +307,53 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
         }
         replaceGuest(guest, document);
     }
-    markDocumentDecided(idNo);
+    forgetPendingDocument(idNo);
     return true;
+}
+
+int RoomGuests::indexOfFirstUnnamedGuest()
+{
+    int guest = 0;
+    while (guest < count() && !isUnnamed(at(guest).masterGuest))
+        ++guest;
+    return guest;
 }
 
 bool RoomGuests::addGuest()
 {
     // Adds the person that the latest notice is about.
     const auto last = std::find_if(pendingDocuments.crbegin(), pendingDocuments.crend(),
-                                   [this](const auto &pending) { return isScanAwaitingDecision(pending); });
+                                   [this](const auto &pending) { return isHolderMissingInShownStay(pending); });
     if (last == pendingDocuments.crend())
         return appendSharer();
     const auto &pending = *last;
     return addScannedSharer(GuestMatching::scannedGuestToRow(pending->document));
 }
 
-bool RoomGuests::isScanAwaitingDecision(const std::shared_ptr<PendingDocument> &pending)
+bool RoomGuests::isHolderMissingInShownStay(const std::shared_ptr<PendingDocument> &pending)
 {
-    return pending->stayKey == guestKey(at(0)) && !pending->isForNextRoom && indexOfIdNo(pending->document.idNo) < 0;
+    return pending->stayKey == shownStayKey() && !pending->isForNextRoom && indexOfIdNo(pending->document.idNo) < 0;
 }
 
 std::shared_ptr<RoomGuests::PendingDocument> RoomGuests::firstUndecidedDocument()
 {
-    const auto first =
-        std::ranges::find_if(pendingDocuments, [this](const auto &pending) { return isScanAwaitingDecision(pending); });
+    const auto first = std::ranges::find_if(
+        pendingDocuments, [this](const auto &pending) { return isHolderMissingInShownStay(pending); });
     return first == pendingDocuments.end() ? nullptr : *first;
 }
 
 void RoomGuests::requireDocumentDecisionBeforeSave(const ScannedGuest &sharer)
 {
-    markDocumentDecided(sharer.idNo);
+    forgetPendingDocument(sharer.idNo);
     pendingDocuments << std::make_shared<PendingDocument>(
         PendingDocument{.document = sharer,
-                        .stayKey = guestKey(at(0)),
+                        .stayKey = shownStayKey(),
                         .isAwaitingUserAnswer = true,
                         .needsReplacementConfirmation = true,
                         .areGuestsInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
 }
 
-void RoomGuests::markDocumentDecided(const QString &idNo)
+void RoomGuests::forgetPendingDocument(const QString &idNo)
 {
     pendingDocuments.removeIf(
         [&](const std::shared_ptr<PendingDocument> &pending) { return pending->document.idNo == idNo; });
@@ -379,7 +386,7 @@ void RoomGuests::showReplaceOrAddNotice(int guest, const QString &name, const QS
     // Each answer settles the question, so the next save doesn't ask again.
     const auto makeAnswerHandler = [=, this](const std::function<void()> &then) {
         const auto handleAnswer = [=, this] {
-            markDocumentDecided(idNo);
+            forgetPendingDocument(idNo);
             then();
         };
         return Callback<>{this, handleAnswer};
@@ -450,7 +457,7 @@ void RoomGuests::disallowReplacingWithoutAsking()
         pending->needsReplacementConfirmation = true;
 }
 
-DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormStateDuringScan formState,
+DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, ScanSituation situation,
                                             const std::shared_ptr<ScanRequest> &scan)
 {
     const int shownIndex = scan && scan->guest ? indexOf(*scan->guest) : options.getEditedGuestIndex();
@@ -462,13 +469,15 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
     for (int i = 0; i < count(); ++i) {
         guests << collectDataForDocumentMatch(i);
         // If the guest form isn't visible, a scanned document must not replace a guest that the user has entered.
-        guests[i].requiresIdNoForCheckIn &= formState == Visible || formState == NameBeingTyped;
-        guests[i].hasUserRefusedReplacement = formState == ReplacementConfirmationRequired;
+        const bool isFormVisible = situation == FormVisible || situation == UserTypingName;
+        guests[i].requiresIdNoForCheckIn &= isFormVisible;
+        // Has the same effect as a refusal: the guest isn't replaced without another question.
+        guests[i].hasUserRefusedReplacement = situation == ReplacementConfirmationRequired;
         guests[i].isIdNoSwappedWithOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
     auto &guest = guests[shownIndex];
     guest.isScanTarget = scan && !options.addsGuestPerScan;
-    guest.isNameBeingTyped = formState == NameBeingTyped &&
+    guest.isNameBeingTyped = situation == UserTypingName &&
                              stateOf(at(shownIndex)).factLog.currentIdentity().value("name") != guest.dataInForm.name;
     return DocumentOwner::find(scannedPerson, guests, shownIndex);
 }
@@ -486,7 +495,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
 void RoomGuests::askAboutNextDocumentBeforeSave(const Callback<> &allowed)
 {
     const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
-        return isScanAwaitingDecision(pending) && !createSwitchToRoomOfScannedGuest(pending->document);
+        return isHolderMissingInShownStay(pending) && !createSwitchToRoomOfScannedGuest(pending->document);
     };
     const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
     if (first == pendingDocuments.end())
@@ -497,45 +506,47 @@ void RoomGuests::askAboutNextDocumentBeforeSave(const Callback<> &allowed)
         const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);
         if (!isStillForThisRoom)
             return runSaveChecks(allowed);
-        const auto formState = pending->needsReplacementConfirmation ? ReplacementConfirmationRequired : Hidden;
-        askAboutDocumentBeforeSave(document, formState, allowed);
+        const auto situation = pending->needsReplacementConfirmation ? ReplacementConfirmationRequired : FormHidden;
+        askAboutDocumentBeforeSave(document, situation, allowed);
     });
 }
 
-void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, FormStateDuringScan formState,
+void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, ScanSituation situation,
                                             const Callback<> &allowed)
 {
     const auto row = GuestMatching::scannedGuestToRow(document);
-    const auto [action, guest] = findDocumentOwner(row, formState);
+    const auto [action, guest] = findDocumentOwner(row, situation);
     // Hides the notice that asks the same question. If the user cancels the save, the notice is shown again.
     const auto isNoticeStillValid = std::exchange(isGuestReplacementQuestionValid, {});
     const auto restoreNotice = hideGuestReplacementQuestion();
+    static constexpr auto replaceButton = TheAlert::OK, addSharerButton = TheAlert::YES;
     const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
-        // YES adds the person as a co-guest, which isn't possible if the room is full. OK replaces the guest.
-        const bool isStillUndecided =
-            pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row));
+        bool isStillUndecided = pressed == TheAlert::CANCEL;
+        if (pressed == addSharerButton)
+            isStillUndecided = !addScannedSharer(row); // not possible if the room is full
         if (isStillUndecided) {
-            if (!restoreNotice || (isNoticeStillValid && !isNoticeStillValid()))
+            const bool canRestoreNotice = restoreNotice && (!isNoticeStillValid || isNoticeStillValid());
+            if (!canRestoreNotice)
                 return showNoticeAboutDocumentHolder(snapshot, document);
             isGuestReplacementQuestionValid = isNoticeStillValid;
             return restoreNotice();
         }
-        if (pressed == TheAlert::OK)
+        if (pressed == replaceButton)
             replaceGuestByDocumentHolder(snapshot, row);
-        markDocumentDecided(document.idNo);
+        forgetPendingDocument(document.idNo);
         runSaveChecks(allowed);
     };
     if (action == DocumentOwner::AssignToGuest)
-        return handleAnswer(TheAlert::OK);
+        return handleAnswer(replaceButton);
     const auto &person = at(guest).masterGuest;
     // Offers the same answers as the notice. The user has to decide, because different names may mean the same person:
     // Bill Gray may be GRAY WILLIAM.
     const bool offersReplacement = action == DocumentOwner::AskUserToReplaceOrAdd || person.idNo.isEmpty();
-    auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
+    auto answers = addSharerButton | TheAlert::NO | TheAlert::CANCEL;
     TheAlert::ask(Language::text(offersReplacement ? "document_in_place" : "document_left", document.name,
                                  nameForQuestion(person, document.name)),
-                  answers.setFlag(TheAlert::OK, offersReplacement), {this, handleAnswer},
-                  {.defaultButtonFlag = canDocumentBelongToGuest(person, action) ? TheAlert::OK : TheAlert::YES,
+                  answers.setFlag(replaceButton, offersReplacement), {this, handleAnswer},
+                  {.defaultButtonFlag = canDocumentBelongToGuest(person, action) ? replaceButton : addSharerButton,
                    .okLabel = Language::text("yesLabel"),
                    .yesLabel = Language::text("add_one_house")});
 }
@@ -548,7 +559,7 @@ void RoomGuests::askAboutUndecidedDocument()
     if (!pending || at(0).isNew())
         return;
     if (leavesFormAfterSave()) {
-        markDocumentDecided(pending->document.idNo);
+        forgetPendingDocument(pending->document.idNo);
         UnregisteredGuests::showGuestWithoutStayNotice(pending->document);
         return askAboutUndecidedDocument();
     }
@@ -567,7 +578,7 @@ void RoomGuests::askAboutUndecidedDocument()
         if (belongsToGuest && !stay.hasUnsavedEdits())
             return addAndSave();
         isGuestReplacementQuestionValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
-        const auto forgetDocument = [=, this] { markDocumentDecided(document.idNo); };
+        const auto forgetDocument = [=, this] { forgetPendingDocument(document.idNo); };
         askToReplaceGuest(document.name, {}, {.yes = {this, addAndSave}, .no = {this, forgetDocument}},
                           "document_left");
     });

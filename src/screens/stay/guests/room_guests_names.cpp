@@ -14,15 +14,18 @@ void RoomGuests::handleNameEdited(int guest)
     if (!isValidIndex(guest))
         return;
     options.writeInputToGuestsCallback();
-    const auto snapshot = at(guest), loadedGuest = guestAsLoaded(guest);
-    const auto &name = snapshot.masterGuest.name, formerName = loadedGuest.masterGuest.name;
+    const auto snapshot = at(guest);
+    const auto loadedGuest = guestAsLoaded(guest);
+    const auto &name = snapshot.masterGuest.name;
+    const auto &formerName = loadedGuest.masterGuest.name;
     const auto &factLog = stateOf(snapshot).factLog;
     const bool isNameChanged = factLog.currentIdentity().value("name") != name;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setTypedName(name); });
     if (at(guest).masterGuest != snapshot.masterGuest)
         Q_EMIT guestChanged(guest);
     // The correction of a typo doesn't mean another guest.
-    const bool isDifferentGuest = factLog.currentIdentity().lastComparisonResult == IdentityMatch::Different &&
+    const auto newIdentity = factLog.currentIdentity();
+    const bool isDifferentGuest = newIdentity.lastComparisonResult == IdentityMatch::Different &&
                                   GuestMatching::hasIdNoOrProfile(loadedGuest.masterGuest);
     const bool isPreviousGuestRestored = !GuestMatching::hasIdNoOrProfile(snapshot.masterGuest) &&
                                          GuestMatching::hasIdNoOrProfile(at(guest).masterGuest);

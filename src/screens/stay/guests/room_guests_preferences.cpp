@@ -30,7 +30,7 @@ void RoomGuests::fetchProfileAndApplyPreferences(int guest)
 
 void RoomGuests::applyPreferences(const QString &idNo)
 {
-    FMasterDto profileGuest;
+    FMasterDto profileGuest; // passed twice, because the user hasn't edited it since the query
     GuestMatching::applyFoundGuestData(profileGuest, profileGuest, GuestDataSource::Profile,
                                        profilesByIdNo.value(idNo));
     if (profileGuest.masterGuest.interest.isEmpty() && profileGuest.masterBase.amenities.isEmpty())
@@ -74,6 +74,6 @@ void RoomGuests::removePreferencesFromMergeBase()
                 continue;
             applyServerChangeToGuest(guestKey(at(i)),
                                      [&](FMasterDto &guest) { GuestMatching::setGuestFieldValue(guest, field, ""); });
-            GuestMatching::setGuestFieldValue(at(i), field, currentValue);
+            GuestMatching::setGuestFieldValue(at(i), field, currentValue); // was removed from both versions
         }
 }
