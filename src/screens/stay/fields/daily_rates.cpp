@@ -78,8 +78,9 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     constexpr int nightHeight = 40;
     const int listHeight = qBound(80, nightHeight * int(nights.size()), 320);
     nightsScrollArea->setMinimumSize(Theme::size(320), Theme::size(listHeight));
+    const auto noButtons = fixedSpace(0);
     Column{nightsScrollArea, sumLabel,
-           isEditable ? createOkCancelButtons([this] { validateAndSavePrices(); }) : fixedSpace(0)}
+           isEditable ? createOkCancelButtons([this] { validateAndSavePrices(); }) : noButtons}
         .attachTo(content());
     showCloseButton(!isEditable);
     initialFocusWidget = isEditable ? static_cast<QWidget *>(priceInputs.value(0)) : nightsScrollArea;
@@ -107,7 +108,8 @@ void ResrvEditRsvRateCalloutPanel::validateAndSavePrices()
     QList<RsvRate> changedNights;
     for (int i = 0; i < nights.size(); ++i) {
         const Money price = priceInputs[i]->value();
-        if (!price.hasValue() || priceInputs[i]->text().isEmpty()) {
+        const bool isEmpty = priceInputs[i]->text().isEmpty(); // an empty field also has the value 0
+        if (isEmpty || !price.hasValue()) {
             rejectField(priceInputs[i], "houseprice_input_illeg");
             return;
         }
@@ -160,10 +162,12 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     auto *begin = new DoubleDateField, *end = new DoubleDateField;
     auto *price = new NumericTextinput({.isNonNegative = true});
     auto *fillNightPricesButton = createPushButton("set_nights_price", this, [=, this] {
-        // Rejects an invalid start date instead of replacing it by the first night.
-        if (focusFirstInvalidField(this) ||
-            !validateFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
-                             {end, end->selectedDate().isValid(), "end_date_not_null"}}))
+        const bool hasInvalidText = focusFirstInvalidField(this);
+        if (hasInvalidText)
+            return;
+        const bool areDatesSelected = validateFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
+                                                      {end, end->selectedDate().isValid(), "end_date_not_null"}});
+        if (!areDatesSelected)
             return;
         const auto priceText = price->formattedAmount().value_or(QString()); // if empty, clears the nights' prices
         setPriceOfNights(begin->selectedDate().date(), end->selectedDate().date(), priceText);

@@ -15,6 +15,7 @@ QList<RsvRate> removePromotionDiscountRows(QList<RsvRate> rows);
 void open(const FMasterDto &stay, bool isEditable, const Callback<> &proceed);
 } // namespace DailyRates
 
+// The dialog with the price of each night.
 class ResrvEditRsvRateCalloutPanel : public CalloutPanel
 {
     Q_OBJECT

@@ -68,6 +68,7 @@ void PriceFields::createFields()
     ratecode = new SuggestDataInput(SuggestRateCode, fetchRateCodes);
     hourlyRatecodeInput = new SuggestDataInput(SuggestHourRateCode, fetchRateCodes);
     auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_code_packages_f"));
+    // updateFieldLocks() sets the reasons for which the fields are locked.
     const FieldRules nightlyRatecodeFieldRules{
         .check = [this](const QVariant &code) { return validateRatecode(code.toString()); },
         .possibleLockReasons = {"rate", "card"},
@@ -77,7 +78,7 @@ void PriceFields::createFields()
                                               .isShown = [this] { return pricing.isSoldByHour(); },
                                               .isBesidePreviousField = true};
     const FieldRules priceRules{.check = [this](const QVariant &) { return validatePrice(); },
-                                .isShown = [this] { return pricing.rateKind().priceUnit != RateKind::Free; }};
+                                .isShown = [this] { return requiresPrice(); }};
     codeAndPriceFields = {{"ratecode", "room_rate_code_colon", ratecode, nightlyRatecodeFieldRules},
                           {"ratecode", "", hourlyRatecodeInput, hourlyRatecodeFieldRules},
                           {"", "house_price_colon", todayprice, priceRules}};
@@ -134,9 +135,12 @@ QString PriceFields::validateRatecode(const QString &code) const
 {
     if (code.isEmpty())
         return "room_rate_code_null";
-    const bool requiresPrice = pricing.rateKind().priceUnit != RateKind::Free;
-    const bool lacksPrice = requiresPrice && !todayprice->editable() && !pricing.pricedFields().realRate.hasValue();
-    return lacksPrice ? "house_price_no_define" : "";
+    return requiresPrice() && isReadOnlyPriceMissing() ? "house_price_no_define" : "";
+}
+
+bool PriceFields::isReadOnlyPriceMissing() const
+{
+    return !todayprice->editable() && !pricing.pricedFields().realRate.hasValue();
 }
 
 void PriceFields::connectFields()
@@ -149,13 +153,14 @@ void PriceFields::connectFields()
         pricing.setUserPrice(shownPrice);
         Q_EMIT priceEdited();
     });
-    connect(todayprice, &DropField::editingFinished, this, [this] { pricing.checkPricePermission({}); });
+    const auto checkEnteredPrice = [this] { pricing.checkPricePermission({}); }; // may emit enteredPriceRejected()
+    connect(todayprice, &DropField::editingFinished, this, checkEnteredPrice);
     // If the user enters the code again, its price is fetched again, because the hotel may have defined it
     // meanwhile.
     for (auto *code : {ratecode, hourlyRatecodeInput}) {
         code->holdsFocusUntilLoaded = true; // the price and the packages depend on the code
         connect(code, &DropField::editingFinished, this, [this] {
-            if (!todayprice->editable() && !pricing.pricedFields().realRate.hasValue())
+            if (isReadOnlyPriceMissing())
                 pricing.handleEditedRateFields();
         });
     }
@@ -230,8 +235,8 @@ void PriceFields::updatePriceField()
     const auto price = pricing.pricedFields().realRate;
     shownPrice = price;
     const QScopedValueRollback showing(isUpdatingPriceField, true);
-    // In the step-by-step form, an option of the hotel limits how many decimals the user can type. If the price already
-    // has cents, the field still shows them.
+    // In the step-by-step form of a reservation, an option of the hotel limits how many decimals the user can type. If
+    // the price already has cents, the field still shows them.
     if (pricing.isBlock() && !pricing.usesGuestType()) {
         const bool hasCents = price.cents() % 100 != 0;
         const int decimals = hasCents ? 2 : optionValue("walkin", "allow_price_float").toInt();
@@ -265,10 +270,11 @@ void PriceFields::updateFieldLocks(FieldTable *table)
 // Fetches the prices of all nights, and lists them in the drop-down list of the price field.
 void PriceFields::fetchNightPrices()
 {
-    fetchNightlyRates(pricing, {this, latestNightPricesRequest([this](const QVariantList &nights) {
-                                    listNightPrices(nights);
-                                    Q_EMIT nightPricesLoaded(nights);
-                                })});
+    const auto showPrices = [this](const QVariantList &nights) {
+        listNightPrices(nights);
+        Q_EMIT nightPricesLoaded(nights);
+    };
+    fetchNightlyRates(pricing, {this, latestNightPricesRequest(showPrices)});
 }
 
 void PriceFields::listNightPrices(const QVariantList &nights)

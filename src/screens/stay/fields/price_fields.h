@@ -39,7 +39,10 @@ private:
     void createFields();
     void createReasonFields();
     void connectFields();
+    bool requiresPrice() const { return pricing.rateKind().priceUnit != RateKind::Free; }
     bool isPriceKnown() const;
+    // Whether the record has no price, and the user can't enter one either.
+    bool isReadOnlyPriceMissing() const;
     QString validatePrice();
     QString validateRatecode(const QString &code) const;
     // Shows why the selected rate can't be used. `textKey` is the language key of the reason.

@@ -89,6 +89,7 @@ void RateCategoryFields::createFields()
         .possibleLockReasons = {"all", "shared"},
         .isShown = [this] { return pricing.payerRateKind().requiredPartner == RateKind::Promotion; },
         .isBesidePreviousField = true};
+    // These fields have no names, because their values are written by Pricing and by cardAndPromotionFieldTable.
     partnerFields = {{"", "", companyInput, companyFieldRules},
                      {"", "", vipnoInput, cardFieldRules},
                      {"", "", promotionInput, promotionFieldRules}};
@@ -137,8 +138,9 @@ FormField RateCategoryFields::createRateCategoryField()
         const bool wasLongStay =
             RateKind::forCategoryCode(stay.loadedRecord().masterBase.ratecodeCategory).isLongStay();
         const bool isInGroup = stay->masterBase.grpAccnt.orZero() > 0;
+        const bool canSwitchToOrFromLongStay = stay->isNew() || isInGroup;
         return categoryInput->isEmptyOrAcceptedCode() &&
-               (stay->isNew() || isInGroup || wasLongStay == pricing.rateKind().isLongStay());
+               (canSwitchToOrFromLongStay || wasLongStay == pricing.rateKind().isLongStay());
     };
     const auto check =
         combineValidators(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
@@ -183,7 +185,8 @@ void RateCategoryFields::showRecord()
     const auto companyId = payer.requiredPartner == RateKind::Company ? payingCompanyId(*stay, payer) : 0;
     // If the user has entered a text that matches no company, it stays until another stay or another kind of
     // company is shown.
-    const ShownCompany company{companyId, &payer, stay->isNew() ? stay->serialVersionUID : base.id};
+    const auto stayId = stay->isNew() ? stay->serialVersionUID : base.id;
+    const ShownCompany company{companyId, &payer, stayId};
     if (shownCompany != company) {
         shownCompany = company;
         companyInput->invalidateSuggestedRecords();

@@ -53,13 +53,14 @@ private:
 
     ShownStay &stay;
     Pricing &pricing;
-    ElidedLabel *partnerCaption, *showInfoBody;
+    ElidedLabel *partnerCaption;
+    ElidedLabel *showInfoBody; // the name of the card's holder
     SuggestDataInput *promotionInput;
     QList<FormField> categoryFields; // empty if the user selects the rate code or the guest type instead
     struct ShownCompany
     {
         double id = 0;
-        const RateKind *payer = nullptr;
+        const RateKind *payerRateKind = nullptr;
         Num stayId{};
         bool operator==(const ShownCompany &) const = default;
     };

@@ -131,11 +131,13 @@ void RateFields::createSalesFields()
     constexpr const char *activeSalesmenCondition = "b.sta = 'I'";
     auto *salesmanInput =
         new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", activeSalesmenCondition));
-    auto *commissionInput = new SuggestDataInput(
-        SuggestCmsCode, createServerListSource("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
+    constexpr const char *generalCommissionsCondition = " is_halt = 'F' AND is_nego = 'F' ";
+    auto *commissionInput =
+        new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", generalCommissionsCondition));
     commissionInput->revertsSilently = true;
     auto *payCodeInput = new SuggestDataInput(
         SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay({.excludesCheckoutOnlyPayments = true}); });
+    constexpr const char *allReservationTypesCondition = "1=1";
     const auto isStepForm = [this] { return !pricing.usesGuestType(); }; // only the one-page forms use the guest type
     // The reasons for which the fields can be locked are set in updateFieldLocks() here and in PriceFields.
     salesFields = new FieldTable(
@@ -154,7 +156,7 @@ void RateFields::createSalesFields()
           {.check = required("ditch_not_null"), .possibleLockReasons = {"channel"}}},
          {"rsvType",
           pricing.usesGuestType() ? "simple_m_resrvType" : "res_type_colon",
-          new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", "1=1")),
+          new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", allReservationTypesCondition)),
           {.possibleLockReasons = {"reserved"}}},
          {"salesman", "salesman_colon", salesmanInput, {.possibleLockReasons = {"closed"}}},
          {"mktactCode", "simple_m_active", activityInput, {.possibleLockReasons = {"activity"}}},
@@ -220,11 +222,10 @@ void RateFields::opened()
 
 SuggestDataInput *RateFields::codeInput(QByteArrayView name) const
 {
-    QWidget *control = nullptr;
     for (const auto *table : fieldTables())
-        if (!control)
-            control = table->control(name);
-    return static_cast<SuggestDataInput *>(control);
+        if (auto *input = table->control(name))
+            return static_cast<SuggestDataInput *>(input);
+    return nullptr;
 }
 
 void RateFields::showRecord()
@@ -316,6 +317,6 @@ void RateFields::openNightPrices()
     // Once the rooms of a block are assigned, they have their own prices, so those of the block can't be changed.
     const bool isEditable = !StayFieldLocks(*stay).isRateLocked && !pricing.hasBlockAssignedRooms() &&
                             UserManager::hasRights(changePricePermission);
-    DailyRates::open(blockAsStay(stay.loadedRecord(), pricing.blockIndex()), isEditable,
-                     {this, [this] { Q_EMIT nightPricesSaved(); }});
+    const auto stayOrBlock = blockAsStay(stay.loadedRecord(), pricing.blockIndex());
+    DailyRates::open(stayOrBlock, isEditable, {this, [this] { Q_EMIT nightPricesSaved(); }});
 }

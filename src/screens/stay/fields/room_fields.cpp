@@ -29,7 +29,7 @@
 namespace {
 
 // The buttons for the class of the stay.
-enum StayType { Overnight, DayUse, Long };
+enum StayClassButton { Overnight, DayUse, Long };
 constexpr QLatin1String stayClassCodeByButton[] = {StayClass::ORDINARY, StayClass::DAY_USE, StayClass::LONG_STAY};
 
 // Returns each room type once, because the server sends one row per rate code.
@@ -112,12 +112,15 @@ void RoomFields::createInputs()
         field->holdsFocusUntilLoaded = true;
 
     setTranslatedProperty(rbgRsvClass, "accessibleName", "stay_class");
-    // Dates are longer than times.
-    for (const auto &[field, stretch] : {std::pair<QWidget *, int>(arrDf, 5), {arrTime, 3}, {depDf, 5}, {depTime, 3}}) {
+    const auto setHorizontalStretch = [](QWidget *field, int stretch) {
         auto fieldSizePolicy = field->sizePolicy();
         fieldSizePolicy.setHorizontalStretch(stretch);
         field->setSizePolicy(fieldSizePolicy);
-    }
+    };
+    for (auto *date : {arrDf, depDf})
+        setHorizontalStretch(date, 5);
+    for (auto *time : {arrTime, depTime})
+        setHorizontalStretch(time, 3);
 }
 
 void RoomFields::createDateFields()
@@ -160,23 +163,22 @@ void RoomFields::createDateFields()
 
 void RoomFields::createRoomFields()
 {
-    const auto hasRoom = [this] {
+    const auto hasRoomIfRequired = [this] {
         const bool isAssignedLater = !isBookedByHour() && stay->masterBase.sta == StaySta::RESERVED;
         return isAssignedLater || !rmnoInput->text().isEmpty();
     };
-    roomFields = new FieldTable(
-        this, {{"rmtype",
-                "room_type_colon",
-                rmtypeInput,
-                {.check = required("house_type_not_null"),
-                 .possibleLockReasons = {"all"},
-                 .onEdited = [this] { handleRoomTypeEdited(); }}},
-               {"rmno",
-                "room_no_colon",
-                rmnoInput,
-                {.check = required("house_no_not_null", hasRoom), .possibleLockReasons = {"all"}, .onEdited = [this] {
-                     handleRoomNumberEdited();
-                 }}}});
+    roomFields = new FieldTable(this, {{"rmtype",
+                                        "room_type_colon",
+                                        rmtypeInput,
+                                        {.check = required("house_type_not_null"),
+                                         .possibleLockReasons = {"all"},
+                                         .onEdited = [this] { handleRoomTypeEdited(); }}},
+                                       {"rmno",
+                                        "room_no_colon",
+                                        rmnoInput,
+                                        {.check = required("house_no_not_null", hasRoomIfRequired),
+                                         .possibleLockReasons = {"all"},
+                                         .onEdited = [this] { handleRoomNumberEdited(); }}}});
 }
 
 void RoomFields::createUpgradeAndChangeReasonFields()
@@ -270,6 +272,7 @@ StayPeriod RoomFields::selectedPeriod() const
 void RoomFields::showDates(const StayPeriod &period)
 {
     dateFields->show(toDateFieldValues(period));
+    // Only one of these calls has an effect, depending on the kind of calendar.
     depDf->setSelectableRangeOfDateField({period.arr.date(), {}});
     depDf->setMinimumDateOfLightDateInput(std::max(period.arr.date(), DateUtils::serverTime().date()));
 }
@@ -300,7 +303,7 @@ void RoomFields::setPageValues()
         rmnoInput->setFocus(Qt::PopupFocusReason); // hiding the focused field would move the focus to the next step
     roomFields->show(base);
     upgradeAndChangeReasonFields->show(base);
-    upgradeAndChangeReasonFields->set("upReason", base.upReason);
+    upgradeAndChangeReasonFields->set("upReason", base.upReason); // counts as input, so it is always saved
     selectedRoom = {base.rmtype, base.rmno};
     roomBeforeTypeChange.reset();
     updateRoomChangeReasonField();
@@ -362,8 +365,10 @@ void RoomFields::getPageValues()
     roomFields->writeEditsTo(base);
     upgradeAndChangeReasonFields->writeEditsTo(base);
     const auto roomTypeDescription = rmtypeInput->translate();
-    if (!roomTypeDescription.isEmpty() || base.rmtype.isEmpty())
+    const bool isDescriptionUnknown = roomTypeDescription.isEmpty() && !base.rmtype.isEmpty();
+    if (!isDescriptionUnknown)
         stay->rmtypeDes = roomTypeDescription;
+    // The server expects the reason under this name.
     stay->valueMap["masterUpGrade"] = upgradeAndChangeReasonFields->text("upReason");
 }
 
@@ -417,7 +422,8 @@ void RoomFields::handleDepartureEdited()
     const bool isDateChanged = period.dep.date() != previousPeriod.dep.date();
     if (isDateChanged)
         selectedStayLength = {};
-    if (previousPeriod.nights() == 0 && period.nights() > 0)
+    const bool isNoLongerSameDay = previousPeriod.nights() == 0 && period.nights() > 0;
+    if (isNoLongerSameDay)
         period.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
     if (mustStartToday())
         period.setDepartureTimeAfterArrival(period.dep.time());
@@ -554,13 +560,13 @@ void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause, 
             steps->showStepOf(rmnoInput);
         return rmnoInput->setFocus(Qt::TabFocusReason);
     }
-    if (conflict.isEmpty() && roomInfo.roomType == rmtypeInput->text()) {
-        // The room became free after the list was loaded.
+    const bool isFreeByNow = conflict.isEmpty() && roomInfo.roomType == rmtypeInput->text();
+    if (isFreeByNow) { // the room became free after the list was loaded
         rmnoInput->invalidateSuggestedRecords();
         setSelectedRoom({roomInfo.roomType, rmno});
         return applyEditsAndFetchPrice();
     }
-    if (conflict.isEmpty())
+    if (conflict.isEmpty()) // the room is free, but of another type
         conflict = Language::text("room_of_type", rmno, roomInfo.roomType);
     showFieldHint(rmnoInput, conflict);
 }

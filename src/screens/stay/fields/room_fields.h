@@ -40,8 +40,8 @@ public:
 
     FieldTable *dateFields, *roomFields, *upgradeAndChangeReasonFields;
     QList<FieldTable *> fieldTables() const { return {dateFields, roomFields, upgradeAndChangeReasonFields}; }
-    SingleChoiceButtonBar *const rbgRsvClass;
-    CusNumericStepper *const livedayNum;
+    SingleChoiceButtonBar *const rbgRsvClass; // the class of the stay
+    CusNumericStepper *const livedayNum;      // the number of nights
     SuggestDataInput *rmnoInput;
     // Returns the field that the user fills in first: nights or hours.
     QWidget *stayLengthField() const;
@@ -96,7 +96,8 @@ private:
     CDateInput *arrDf, *depDf;
     TimeField *arrTime, *depTime;
     ElidedLabel *stayLengthFieldCaption;
-    SuggestDataInput *rmtypeInput, *upRmtypeInput, *roomChgReason;
+    SuggestDataInput *rmtypeInput, *roomChgReason;
+    SuggestDataInput *upRmtypeInput; // the room type that the guest pays after a free upgrade
     RoomTypeAndNumber selectedRoom;
     // The room that the guest had before the user changed the room type. It is only set until the user selects a room
     // of the new type. The program then asks about an upgrade, and shows the previous room in the question.
