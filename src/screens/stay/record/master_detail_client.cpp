@@ -127,10 +127,9 @@ MasterDetailClient::MasterDetailClient()
     callNowAndOnLanguageChange(this, [this] { showTitle(); });
 }
 
-StayFieldSummary *MasterDetailClient::addSummary(StepSummaryPanel *panel, const char *titleKey)
+StayFieldSummary *MasterDetailClient::addSummary(StayFieldSummary *summary, const char *titleKey)
 {
-    panel->setTitleKey(titleKey);
-    auto *summary = static_cast<StayFieldSummary *>(panel);
+    summary->setTitleKey(titleKey);
     summaries << summary;
     return summary;
 }
@@ -241,11 +240,11 @@ void MasterDetailClient::showFolioTotalsInColumn(FolioTotals::Column column, con
 void MasterDetailClient::fetchAndShowFolioSummaries()
 {
     const auto id = stay->masterBase.id;
-    const auto showOwnTotals = [this](const QString &packed) {
-        showFolioTotalsInColumn(FolioTotals::Stay, FolioSummary::parse(packed));
+    const auto showOwnTotals = [this](const QString &totals) {
+        showFolioTotalsInColumn(FolioTotals::Stay, FolioSummary::parse(totals));
     };
-    const auto showLinkedRoomsTotals = [this](const QString &packed) {
-        showFolioTotalsInColumn(FolioTotals::LinkedRooms, FolioSummary::parse(packed));
+    const auto showLinkedRoomsTotals = [this](const QString &totals) {
+        showFolioTotalsInColumn(FolioTotals::LinkedRooms, FolioSummary::parse(totals));
     };
     AccountFacadeService::findPreAccountInfo(id, {this, latestFolioTotalsRequests[FolioTotals::Stay](showOwnTotals)});
     if (!stay->masterLinkList.isEmpty())

@@ -29,7 +29,7 @@ public:
 private:
     QWidget *createFolioPanel();
     QWidget *createGuestArea();
-    StayFieldSummary *addSummary(StepSummaryPanel *summary, const char *titleKey);
+    StayFieldSummary *addSummary(StayFieldSummary *summary, const char *titleKey);
     void showTitle();
     void showGuests();
     void showFolioTotalsInColumn(FolioTotals::Column column, const std::optional<FolioSummary> &sum);

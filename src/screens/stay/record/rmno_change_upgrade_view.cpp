@@ -30,7 +30,7 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
         return cells;
     };
     for (auto *answerButton : {freeButton, paidButton})
-        answerButton->setEnabled(false);
+        answerButton->setEnabled(false); // until the new price is known
     Column{Form{"log_before", createRoomLine(before, new QLabel(oldRate.toString())), lineBreak, "log_after",
                 createRoomLine(after, newRateLabel)},
            Row{stretch, freeButton, paidButton}}

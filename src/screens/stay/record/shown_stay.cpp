@@ -52,33 +52,35 @@ void ShownStay::applyServerChange(Num guest, const std::function<void(FMasterDto
 
 void ShownStay::fetchAndMerge(const Callback<FMasterDto> &then, const Fault &failedSave)
 {
-    StayDesk::load(editedStay->masterBase.id, editedStay->isHistory(),
-                   {this, [=, this, id = editedStay->masterBase.id](const std::optional<FMasterDto> &current) {
-                        if (!current || id != editedStay->masterBase.id)
-                            return;
-                        merge(*current, failedSave);
-                        then(*current);
-                    }});
+    const auto id = editedStay->masterBase.id;
+    const auto mergeCurrent = [=, this](const std::optional<FMasterDto> &current) {
+        if (!current || id != editedStay->masterBase.id)
+            return;
+        merge(*current, failedSave);
+        then(*current);
+    };
+    StayDesk::load(id, editedStay->isHistory(), {this, mergeCurrent});
 }
 
 void ShownStay::fetchServerRecord(const Callback<FMasterDto> &proceed)
 {
-    StayDesk::load(editedStay->masterBase.id, editedStay->isHistory(),
-                   {this, [=, this, id = editedStay->masterBase.id](const std::optional<FMasterDto> &current) {
-                        if (id != editedStay->masterBase.id)
-                            return;
-                        if (!current) {
-                            TheAlert::show(Language::text("stay_gone"));
-                            return;
-                        }
-                        // isStayEdited() always returns false if its first argument is a cancelled stay. Compares in
-                        // both directions, so that a cancellation is noticed, too.
-                        const bool isChangedOnServer = StayDesk::isStayEdited(loadedStay, *current) ||
-                                                       StayDesk::isStayEdited(*current, loadedStay);
-                        if (isChangedOnServer)
-                            merge(*current);
-                        proceed(*current);
-                    }});
+    const auto id = editedStay->masterBase.id;
+    const auto handleReply = [=, this](const std::optional<FMasterDto> &current) {
+        if (id != editedStay->masterBase.id)
+            return;
+        if (!current) {
+            TheAlert::show(Language::text("stay_gone"));
+            return;
+        }
+        // isStayEdited() always returns false if its first argument is a cancelled stay. Compares in both directions,
+        // so that a cancellation is noticed, too.
+        const bool isChangedOnServer =
+            StayDesk::isStayEdited(loadedStay, *current) || StayDesk::isStayEdited(*current, loadedStay);
+        if (isChangedOnServer)
+            merge(*current);
+        proceed(*current);
+    };
+    StayDesk::load(id, editedStay->isHistory(), {this, handleReply});
 }
 
 void ShownStay::fetchNotes()

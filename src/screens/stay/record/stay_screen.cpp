@@ -182,6 +182,7 @@ void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedS
     const auto edited = *stay, loaded = stay.loadedRecord();
     const auto preferred = mergePreferenceAfterFailedSave(failedSave);
     const auto merged = StayDesk::mergeUserEdits(current, edited, loaded, preferred);
+    // If the user's values are kept, the next save has to find the conflicts with the colleague's values again.
     const auto baseVersion =
         preferred == MergePreference::Mine ? StayDesk::createBaseForNextMerge(current, edited, loaded) : current;
     showRecord(merged, baseVersion);
@@ -207,7 +208,7 @@ void StayScreen::updateTrayItemIfScreenClosed()
 {
     if (openFlag())
         return;
-    const bool isTrayItemOutdated = !(*stay == lastTrayRecord);
+    const bool isTrayItemOutdated = *stay != lastTrayRecord;
     if (isTrayItemOutdated && findOwnTrayItemIfUnchanged())
         saveUnfinishedRecordToTray();
 }
@@ -229,9 +230,11 @@ void StayScreen::saveRecordAndForms()
     showStatusMessage({}); // an old success message must not stay beside a new error
     const bool hasOpenForm = UnsavedChanges::find(this, UnsavedChanges::BeforeSaving);
     const auto saveRecord = [this, hasOpenForm] {
-        if (hasOpenForm)
+        bool wasOnlyFormEdited = false;
+        if (hasOpenForm) {
             getStepValues();
-        const bool wasOnlyFormEdited = hasOpenForm && !stay.hasUnsavedEdits();
+            wasOnlyFormEdited = !stay.hasUnsavedEdits();
+        }
         if (!wasOnlyFormEdited) // the form is saved already
             save();
     };
@@ -443,7 +446,7 @@ void StayScreen::opened()
     if (areEditsOnlyInTray)
         askToRestoreUnsavedEdits(*trayItem);
     else
-        saveUnfinishedRecordToTray();
+        saveUnfinishedRecordToTray(); // the tray also lists the open record if it has no edits
 }
 
 void StayScreen::restoreFocus(const FocusPosition &position)
@@ -521,13 +524,9 @@ void StayScreen::saveUnfinishedRecordToTray()
     }
     stay->isTray = true;
     stay->selectedStepName = stepContainer->selectedStepName();
-    TrayData item;
-    item.id = trayItemId(*stay);
-    item.data = QVariant::fromValue(*stay);
+    auto item = createTrayItem();
     if (!stay->isNew())
         item.loaded = QVariant::fromValue(stay.loadedRecord());
-    item.currentStep = stay->selectedStepName;
-    item.shownPart = shownGuestOrBlockIndex(*stay);
     item.label = trayItemLabel(*stay, trayItem);
     item.screen = screenConfiguration.key;
     item.isResrv = screenConfiguration.isResrv;
@@ -538,6 +537,16 @@ void StayScreen::saveUnfinishedRecordToTray()
     else
         tray.updateItem(item);
     lastTrayRecord = *stay;
+}
+
+TrayData StayScreen::createTrayItem()
+{
+    TrayData item;
+    item.id = trayItemId(*stay);
+    item.data = QVariant::fromValue(*stay);
+    item.currentStep = stepContainer->selectedStepName();
+    item.shownPart = shownGuestOrBlockIndex(*stay);
+    return item;
 }
 
 const TrayData *StayScreen::findOwnTrayItemIfUnchanged() const
@@ -557,14 +566,8 @@ QVariant StayScreen::returnHistroyData()
     saveUnfinishedRecordToTray();
     // Returns a read-only stay as a tray item, because such an item is reloaded when the user comes back. A cancelled
     // stay may have been restored by then.
-    if (StayDesk::isReadOnly(*stay)) {
-        TrayData item;
-        item.id = trayItemId(*stay);
-        item.data = QVariant::fromValue(*stay);
-        item.currentStep = stepContainer->selectedStepName();
-        item.shownPart = shownGuestOrBlockIndex(*stay);
-        return QVariant::fromValue(item);
-    }
+    if (StayDesk::isReadOnly(*stay))
+        return QVariant::fromValue(createTrayItem());
     const auto *trayItem = findTrayItem(trayItemId(*stay));
     return trayItem ? QVariant::fromValue(*trayItem) : QVariant::fromValue(*stay);
 }
@@ -686,7 +689,7 @@ void StayScreen::leaveToRoomBoard()
     if (UserManager::hasRights("rsv!map"))
         container()->replaceCurrentScreen(StaticConst::CLIENT_ROOM);
     else
-        StayScreen::leaveScreenWithoutAsking();
+        StayScreen::leaveScreenWithoutAsking(); // not the overriding function, which may call this one
 }
 
 void StayScreen::offerSaveThenLeave()

@@ -165,6 +165,8 @@ private:
     void updateTrayItemIfScreenClosed();
     // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
     const TrayData *findOwnTrayItemIfUnchanged() const;
+    // Creates an item with the record and with what the form shows of it.
+    TrayData createTrayItem();
 
     ScreenConfiguration screenConfiguration;
     QLabel *title;              // the guest, the room and the balance
@@ -174,7 +176,8 @@ private:
     bool needsReload = false; // a copy from the tray is shown, which opened() reloads
     QHash<QString, FocusPosition> lastFocusPositionByTrayItemId; // keyed by trayItemId()
     FocusPosition focusPositionToRestore;
-    FMasterDto lastTrayRecord; // the record as last saved to the tray
+    FMasterDto
+        lastTrayRecord; // the record as last saved to the tray; empty if this hasn't happened since it was opened
     // The user has closed the record without changes, so it isn't kept in the tray.
     bool wasFormClosedWithoutEdits = false;
     QList<StepPageDefinition> pages;

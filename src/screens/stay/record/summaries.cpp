@@ -15,7 +15,6 @@
 #include "hotel/stay/stay_text.h"
 #include "local/codes/code_texts.h"
 #include "remote/call_context.h"
-#include "ui/codes/code_list_definition.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 
@@ -95,7 +94,7 @@ QString dayUseHoursText(const FMasterDto &stay)
 
 } // namespace
 
-StepSummaryPanel *createRoomSummary(ShownStay &stay, SummaryLength length)
+StayFieldSummary *createRoomSummary(ShownStay &stay, SummaryLength length)
 {
     const bool isBrief = length == SummaryLength::Brief;
     const auto dateMask = isBrief ? DateUtils::dayAndTimeMask : DateUtils::dateAndTimeMask;
@@ -190,7 +189,7 @@ private:
         if (stay->isNew() || !hasPromotion)
             return;
         const auto showPrice = [this](const QList<RsvRate> &nights) {
-            const auto tonight = MivoUtil::getRealRateByMarketActivity(SuggestedRecords(nights).rows);
+            const auto tonight = MivoUtil::getRealRateByMarketActivity(toVariantRows(nights));
             if (tonight.hasMarketActivity)
                 promotionPriceOfTonight = tonight.realRate;
             setPageValues();
@@ -316,7 +315,7 @@ QPushButton *StepReciveMoney::createPreAuthButton()
 
 void StepReciveMoney::connectToStay()
 {
-    const auto refetchBalances = [this] {
+    const auto refetchBalances = [this] { // setPageValues() fetches the balances of another stay
         if (shownStayId.hasValue() && shownStayId == stay->masterBase.id)
             fetchAndShowBalances();
     };
@@ -375,8 +374,8 @@ void StepReciveMoney::fetchAndShowBalances()
 
 void StepReciveMoney::fetchStayTotals()
 {
-    const auto showTotals = [this](const QString &packed) {
-        singleAccount = FolioSummary::parse(packed);
+    const auto showTotals = [this](const QString &totals) {
+        singleAccount = FolioSummary::parse(totals);
         showAndStoreStayBalance();
     };
     const auto clearTotals = [this, requestedStayId = shownStayId](const Fault &) {
@@ -388,8 +387,8 @@ void StepReciveMoney::fetchStayTotals()
 
 void StepReciveMoney::fetchLinkedRoomsTotals()
 {
-    const auto showTotals = [this](const QString &packed) {
-        linkPreAccount = FolioSummary::parse(packed);
+    const auto showTotals = [this](const QString &totals) {
+        linkPreAccount = FolioSummary::parse(totals);
         showFolioTotalsInColumn(FolioTotals::LinkedRooms, *linkPreAccount);
         for (auto *widget : std::as_const(linkedTotalsWidgets))
             widget->show();

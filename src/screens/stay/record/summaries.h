@@ -38,7 +38,7 @@ enum Column { Stay, LinkedRooms, ColumnCount };
 
 // Create the summaries of the steps. A brief summary omits lines that the screen shows elsewhere.
 enum class SummaryLength { Full, Brief };
-StepSummaryPanel *createRoomSummary(ShownStay &stay, SummaryLength length = SummaryLength::Full);
+StayFieldSummary *createRoomSummary(ShownStay &stay, SummaryLength length = SummaryLength::Full);
 StepSummaryPanel *createGuestSummary(ShownStay &stay);
 StepSummaryPanel *createRateSummary(ShownStay &stay, SummaryLength length = SummaryLength::Full);
 StepSummaryPanel *createActionsStepSummary(ShownStay &stay);
