@@ -142,8 +142,8 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
         handleMemberCardEdited(shownIndex(), card->text().trimmed(), isTyped);
     });
     const auto isShown = [=, this](const FMasterDto &snapshot) {
-        const int guest = indexIfIdNoUnchanged(snapshot);
-        return guest >= 0 && guest == shownIndex();
+        const int guestIndex = indexIfIdNoUnchanged(snapshot);
+        return guestIndex >= 0 && guestIndex == shownIndex();
     };
     // The type of document may have changed since the check started, and the number may be valid for the new
     // type.
@@ -205,30 +205,30 @@ int RoomGuests::indexInOtherVersion(const FMasterDto &guest, const FMasterDto &v
 
 int RoomGuests::indexIfIdNoUnchanged(const FMasterDto &snapshot)
 {
-    const int guest = indexOf(snapshot);
-    const bool isUnchanged = guest >= 0 && at(guest).masterGuest.idNo == snapshot.masterGuest.idNo;
-    return isUnchanged ? guest : -1;
+    const int guestIndex = indexOf(snapshot);
+    const bool isUnchanged = guestIndex >= 0 && at(guestIndex).masterGuest.idNo == snapshot.masterGuest.idNo;
+    return isUnchanged ? guestIndex : -1;
 }
 
-FMasterDto RoomGuests::guestAsLoaded(int guest)
+FMasterDto RoomGuests::guestAsLoaded(int guestIndex)
 {
     auto loadedStay = stay.loadedRecord();
     const auto *loadedGuest =
-        at(guest).isNew() ? nullptr : StayDesk::findGuestInStay(loadedStay, at(guest).masterBase.id);
+        at(guestIndex).isNew() ? nullptr : StayDesk::findGuestInStay(loadedStay, at(guestIndex).masterBase.id);
     return loadedGuest ? *loadedGuest : FMasterDto();
 }
 
-void RoomGuests::initializeFactLog(int guest, const GuestFactLog &previousFacts)
+void RoomGuests::initializeFactLog(int guestIndex, const GuestFactLog &previousFacts)
 {
-    const auto &current = at(guest);
+    const auto &current = at(guestIndex);
     const auto &person = current.masterGuest;
     // A new record may already describe a guest, for example a member. If it contains nothing but an ID number,
     // it counts as an empty form, because the number is looked up next.
-    const bool isIdNoLookedUpNext = guest == 0 && current.masterBase.memberNo.isEmpty();
+    const bool isIdNoLookedUpNext = guestIndex == 0 && current.masterBase.memberNo.isEmpty();
     const bool hasProfile = person.profileId.orZero() > 0;
     const bool isEmptyForm =
         current.isNew() && !stay->isTray && !hasProfile && (person.idNo.isEmpty() || isIdNoLookedUpNext);
-    const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guest);
+    const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guestIndex);
     auto &facts = stateOf(current).factLog;
     facts = GuestFactLog(loadedGuest);
     const bool isUnchangedSinceSave =
@@ -249,23 +249,23 @@ void RoomGuests::initializeFactLog(int guest, const GuestFactLog &previousFacts)
     }
 }
 
-void RoomGuests::logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog)
+void RoomGuests::logFactsAndUpdateGuest(int guestIndex, const std::function<void(GuestFactLog &)> &addToLog)
 {
-    auto &facts = stateOf(at(guest)).factLog;
+    auto &facts = stateOf(at(guestIndex)).factLog;
     const auto formerCountry = facts.currentIdentity().value("nation").toString();
-    const bool isNewMainGuest = guest == 0 && at(0).isNew();
-    facts.addEditedFields(at(guest), isNewMainGuest ? stay.loadedRecord() : guestAsLoaded(guest));
+    const bool isNewMainGuest = guestIndex == 0 && at(0).isNew();
+    facts.addEditedFields(at(guestIndex), isNewMainGuest ? stay.loadedRecord() : guestAsLoaded(guestIndex));
     const auto previousIdentity = facts.currentIdentity();
     addToLog(facts);
-    restoreContactDataIfBookerArrivesAsSharer(guest);
-    setLanguageFromCountry(guest, formerCountry);
+    restoreContactDataIfBookerArrivesAsSharer(guestIndex);
+    setLanguageFromCountry(guestIndex, formerCountry);
     const auto newIdentity = facts.currentIdentity();
-    GuestFactLog::copyIdentityChangesToStay(at(guest), previousIdentity, newIdentity);
-    auto &base = at(guest).masterBase;
+    GuestFactLog::copyIdentityChangesToStay(at(guestIndex), previousIdentity, newIdentity);
+    auto &base = at(guestIndex).masterBase;
     const auto cardNo = newIdentity.value("masterBase.memberNo").toString();
     const bool isOtherCard = cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo;
     if (isOtherCard)
-        updateCardAfterGuestReplacement(guest, cardNo);
+        updateCardAfterGuestReplacement(guestIndex, cardNo);
     const bool isOtherPerson = !newIdentity.hasFactsFromStayOrBooking();
     if (base.isSend == u'T' && isOtherPerson) // only the previous guest was reported to the police
         base.isSend = 'F';
@@ -273,25 +273,25 @@ void RoomGuests::logFactsAndUpdateGuest(int guest, const std::function<void(Gues
 }
 
 // The booker may arrive as a co-guest, because another person has become the main guest.
-void RoomGuests::restoreContactDataIfBookerArrivesAsSharer(int guest)
+void RoomGuests::restoreContactDataIfBookerArrivesAsSharer(int guestIndex)
 {
     const auto bookingGuest = guestAsLoaded(0);
     const bool isBookerReplaced = bookingGuest.masterBase.sta == StaySta::RESERVED &&
                                   !GuestMatching::isPartialNameOf(bookingGuest.masterGuest, at(0).masterGuest);
-    const bool isNewSharer = guest > 0 && at(guest).isNew();
+    const bool isNewSharer = guestIndex > 0 && at(guestIndex).isNew();
     if (isNewSharer && isBookerReplaced)
-        stateOf(at(guest)).factLog.restoreBookerContactData(bookingGuest.masterGuest);
+        stateOf(at(guestIndex)).factLog.restoreBookerContactData(bookingGuest.masterGuest);
 }
 
 // A new guest gets the language of their country, unless the user has chosen another one.
-void RoomGuests::setLanguageFromCountry(int guest, const QString &formerCountry)
+void RoomGuests::setLanguageFromCountry(int guestIndex, const QString &formerCountry)
 {
-    auto &facts = stateOf(at(guest)).factLog;
+    auto &facts = stateOf(at(guestIndex)).factLog;
     const auto current = facts.currentIdentity();
     const bool isNamed = !current.value("name").toString().isEmpty() || !current.value("idNo").toString().isEmpty();
-    const bool wasUnnamed = isUnnamed(guestAsLoaded(guest).masterGuest);
+    const bool wasUnnamed = isUnnamed(guestAsLoaded(guestIndex).masterGuest);
     const bool isOtherPerson = !current.hasFactsFromStayOrBooking();
-    const bool isNewGuest = at(guest).isNew() || wasUnnamed || isOtherPerson;
+    const bool isNewGuest = at(guestIndex).isNew() || wasUnnamed || isOtherPerson;
     const auto language = current.value("language").toString();
     const bool isSelectedByUser = !language.isEmpty() && current.sourceOf("language") != FactSource::FormDefault &&
                                   language != LocalDBUtil::getLanguageByCountry(formerCountry);
@@ -306,46 +306,46 @@ void RoomGuests::setLanguageFromCountry(int guest, const QString &formerCountry)
         facts.addFacts({FactSource::FormDefault, {{"language", countryLanguage}}});
 }
 
-void RoomGuests::handleCountryEdited(int guest)
+void RoomGuests::handleCountryEdited(int guestIndex)
 {
-    if (!isValidIndex(guest))
+    if (!isValidIndex(guestIndex))
         return;
     options.writeInputToGuestsCallback();
-    const auto previousLanguage = at(guest).masterGuest.language;
+    const auto previousLanguage = at(guestIndex).masterGuest.language;
     const auto addNothing = [](GuestFactLog &) {}; // the edited fields are always added
-    logFactsAndUpdateGuest(guest, addNothing);
-    if (at(guest).masterGuest.language != previousLanguage)
-        Q_EMIT guestChanged(guest);
+    logFactsAndUpdateGuest(guestIndex, addNothing);
+    if (at(guestIndex).masterGuest.language != previousLanguage)
+        Q_EMIT guestChanged(guestIndex);
 }
 
-void RoomGuests::applyServerOrMemberCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo)
+void RoomGuests::applyServerOrMemberCardFacts(int guestIndex, const GuestFacts &newFacts, Num innerCardNo)
 {
-    const auto previousPerson = at(guest).masterGuest;
-    logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) {
+    const auto previousPerson = at(guestIndex).masterGuest;
+    logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) {
         const auto cardNo = newFacts.values.value("masterBase.memberNo").toString();
         if (!cardNo.isEmpty()) {
             // If the card was first assigned to the guest as its holder, removes the holder's data again.
             const bool isCardOfOtherPerson = newFacts.source == FactSource::FormDefault;
             if (isCardOfOtherPerson)
                 facts.removeMemberCardFacts(cardNo);
-            at(guest).masterBase.setMemberCard(cardNo, innerCardNo);
+            at(guestIndex).masterBase.setMemberCard(cardNo, innerCardNo);
         }
         facts.addFacts(newFacts);
     });
-    const auto updatedGuest = at(guest);
+    const auto updatedGuest = at(guestIndex);
     const auto &updatedPerson = updatedGuest.masterGuest;
     if (newFacts.source == FactSource::IdNumber)
         showNameAndIdNoMismatchNotice(updatedPerson, previousPerson.name);
-    Q_EMIT guestChanged(guest);
+    Q_EMIT guestChanged(guestIndex);
     stay.notifyRecordChanged();
     // An ID number from a member's card is checked like one that the user has entered. It is also checked if only
     // the type of document has changed, because some types allow duplicate numbers.
     if (updatedPerson.idNo != previousPerson.idNo || updatedPerson.idCode != previousPerson.idCode)
         identityCheck->checkDuplicateIdNo(updatedGuest);
     if (updatedPerson.idNo != previousPerson.idNo)
-        fetchProfileAndApplyPreferences(guest);
+        fetchProfileAndApplyPreferences(guestIndex);
     if (updatedPerson.name2.isEmpty())
-        fetchLatinNameOfGuest(guest);
+        fetchLatinNameOfGuest(guestIndex);
 }
 
 void RoomGuests::showNameAndIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName)
@@ -380,23 +380,24 @@ bool RoomGuests::appendSharer()
     return true;
 }
 
-void RoomGuests::remove(int guest, const char *question)
+void RoomGuests::remove(int guestIndex, const char *question)
 {
     options.writeInputToGuestsCallback();
-    const auto removeNow = [this, snapshot = at(guest)] { removeGuestImmediately(snapshot); };
+    const auto removeNow = [this, snapshot = at(guestIndex)] { removeGuestImmediately(snapshot); };
     if (!question)
         return removeNow();
-    const auto name = at(guest).masterGuest.name;
+    const auto name = at(guestIndex).masterGuest.name;
     TheAlert::confirm(Language::text(question, name.isEmpty() ? Language::text("guest_unnamed") : name),
                       {this, removeNow});
 }
 
 void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
 {
-    const int guest = indexOf(snapshot);
-    if (guest < 0)
+    const int guestIndex = indexOf(snapshot);
+    if (guestIndex < 0)
         return;
-    auto removedGuest = at(guest), loadedStay = stay.loadedRecord();
+    auto removedGuest = at(guestIndex);
+    auto loadedStay = stay.loadedRecord();
     const auto *loadedGuest =
         removedGuest.isNew() ? nullptr : StayDesk::findGuestInStay(loadedStay, removedGuest.masterBase.id);
     // If the main guest was saved without an ID number and all co-guests are new, the user only wants to remove a wrong
@@ -404,9 +405,9 @@ void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
     const auto &sharers = stay->masterLiveList;
     const bool hasOnlyNewSharers = !sharers.isEmpty() && std::ranges::all_of(sharers, &FMasterDto::isNew);
     const bool removesOnlyDocument =
-        guest == 0 && hasOnlyNewSharers && loadedGuest && loadedGuest->masterGuest.idNo.isEmpty();
+        guestIndex == 0 && hasOnlyNewSharers && loadedGuest && loadedGuest->masterGuest.idNo.isEmpty();
     if (removedGuest.isNew() || removesOnlyDocument)
-        return removeGuestFromForm(guest);
+        return removeGuestFromForm(guestIndex);
     // Removes the guest with the data as last saved, not as edited since, because the police know the saved data.
     if (loadedGuest)
         removedGuest = *loadedGuest;
@@ -416,18 +417,18 @@ void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
     CheckIns::deleteGuestStay(removedGuest, {this, updateForm});
 }
 
-void RoomGuests::removeGuestFromForm(int guest)
+void RoomGuests::removeGuestFromForm(int guestIndex)
 {
-    const auto removedGuest = at(guest);
+    const auto removedGuest = at(guestIndex);
     scanner->removeDocument(removedGuest.masterGuest.idNo);
     discardIdNoNotices(removedGuest.masterGuest.idNo);
-    const bool isMainGuest = guest == 0;
+    const bool isMainGuest = guestIndex == 0;
     if (isMainGuest)
         replaceMainGuestByFirstSharer();
     const auto cardSource = stateOf(*stay).factLog.currentIdentity().sourceOf("masterBase.memberNo");
-    const int removedSharer = isMainGuest ? 0 : guest - 1; // the new main guest is no longer a co-guest
+    const int removedSharer = isMainGuest ? 0 : guestIndex - 1; // the new main guest is no longer a co-guest
     stay->masterLiveList.removeAt(removedSharer);
-    const int previousGuest = qMax(0, guest - 1);
+    const int previousGuest = qMax(0, guestIndex - 1);
     Q_EMIT countChanged(previousGuest);
     stay.notifyRecordChanged();
     // Updates the rate if the new main guest has another member card.
@@ -474,7 +475,7 @@ void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMaste
     stay.notifyRecordChanged();
 }
 
-void RoomGuests::replaceGuest(int guest, const QVariant &row)
+void RoomGuests::replaceGuest(int guestIndex, const QVariant &row)
 {
     if (StayFieldLocks(*stay).areAllFieldsLocked)
         return;
@@ -482,25 +483,25 @@ void RoomGuests::replaceGuest(int guest, const QVariant &row)
     options.writeInputToGuestsCallback();
     const auto idNo = value(row, "idNo").toString();
     // Discards a name or number that the user has only entered in part.
-    auto &person = at(guest).masterGuest;
-    const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
+    auto &person = at(guestIndex).masterGuest;
+    const auto knownIdentity = stateOf(at(guestIndex)).factLog.currentIdentity();
     const auto enteredIdNo = person.idNo;
     person.name = knownIdentity.value("name").toString();
     person.idNo = knownIdentity.value("idNo").toString();
     if (enteredIdNo != idNo)
         discardIdNoNotices(enteredIdNo);
     auto newFacts = GuestFacts::fromSourceData(GuestDataSource::ScannedOrSelectedRow, row);
-    if (hasSwappedIdNo(guest, value(row, "name").toString(), idNo))
+    if (hasSwappedIdNo(guestIndex, value(row, "name").toString(), idNo))
         newFacts.userIdentityDecision = IdentityMatch::Same; // the document only corrects the guest's number
-    logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
+    logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
     UnregisteredGuests::removeNoticeOfGuestWithoutStay(idNo);
-    Q_EMIT guestChanged(guest);
+    Q_EMIT guestChanged(guestIndex);
     stay.notifyRecordChanged();
-    fetchLatinNameOfGuest(guest);
+    fetchLatinNameOfGuest(guestIndex);
     scanner->queuePhotoRequest(idNo, identityCheck->createSaveDelayToken());
     if (options.validatesWithAuthorities)
-        identityCheck->validateNationalIdOnServer(at(guest));
-    identityCheck->lookUpGuestByIdNo(at(guest), IdentityCheck::KnownHolderData::WholeDocument);
+        identityCheck->validateNationalIdOnServer(at(guestIndex));
+    identityCheck->lookUpGuestByIdNo(at(guestIndex), IdentityCheck::KnownHolderData::WholeDocument);
 }
 
 // Copies the fields that aren't shown in the form with one line per guest from the main guest to the co-guests. They
@@ -528,87 +529,87 @@ void RoomGuests::copyHiddenFieldsFromMainGuest()
     }
 }
 
-void RoomGuests::handleIdNoEdited(int guest)
+void RoomGuests::handleIdNoEdited(int guestIndex)
 {
-    if (!isValidIndex(guest))
+    if (!isValidIndex(guestIndex))
         return;
     options.writeInputToGuestsCallback();
-    auto &person = at(guest).masterGuest;
-    const auto previousIdNo = stateOf(at(guest)).factLog.currentIdentity().value("idNo").toString();
+    auto &person = at(guestIndex).masterGuest;
+    const auto previousIdNo = stateOf(at(guestIndex)).factLog.currentIdentity().value("idNo").toString();
     const bool isIdNoChanged = person.idNo != previousIdNo;
     if (isIdNoChanged) {
         discardIdNoNotices(previousIdNo);
         const auto name = person.name;
         const bool isFullForm = !options.showsOneLinePerGuest;
-        logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setTypedIdNo(person, isFullForm); });
+        logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) { facts.setTypedIdNo(person, isFullForm); });
         // If the user enters the ID number of a former guest, the program restores the data of this guest. A notice
         // tells the user if the restored name differs from the entered one.
         const bool isFormerGuestRestored =
             !person.idNo.isEmpty() &&
-            stateOf(at(guest)).factLog.currentIdentity().sourceOf("idNo") != FactSource::UserInput;
+            stateOf(at(guestIndex)).factLog.currentIdentity().sourceOf("idNo") != FactSource::UserInput;
         if (isFormerGuestRestored)
             showNameAndIdNoMismatchNotice(person, name);
         person.division = QString(); // the region, which was read from the document with the previous number
-        Q_EMIT guestChanged(guest);
+        Q_EMIT guestChanged(guestIndex);
         stay.notifyRecordChanged();
     }
     if (options.validatesWithAuthorities) // last, because the number may have changed the type of document
-        identityCheck->validateNationalIdOnServer(at(guest));
+        identityCheck->validateNationalIdOnServer(at(guestIndex));
     if (isIdNoChanged)
-        identityCheck->lookUpGuestByIdNo(at(guest), IdentityCheck::KnownHolderData::OnlyIdNo);
+        identityCheck->lookUpGuestByIdNo(at(guestIndex), IdentityCheck::KnownHolderData::OnlyIdNo);
 }
 
 void RoomGuests::applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data)
 {
-    const int guest = indexIfIdNoUnchanged(snapshot);
-    if (guest < 0)
+    const int guestIndex = indexIfIdNoUnchanged(snapshot);
+    if (guestIndex < 0)
         return;
     if (source == GuestDataSource::Profile)
         visitCountsByIdNo.insert(snapshot.masterGuest.idNo, value(data, "guestProduction.timesIn").toString());
     const auto newFacts = GuestFacts::fromSourceData(source, data, snapshot.masterGuest.idNo);
     const auto name = newFacts.values["name"].toString();
-    const auto formerHolderName = findFormerIdNoHolderName(guest, snapshot.masterGuest.idNo);
+    const auto formerHolderName = findFormerIdNoHolderName(guestIndex, snapshot.masterGuest.idNo);
     // If two guests of the room have swapped their ID numbers, the server still returns the name of the previous
     // holder. This name is ignored.
     const bool isNameOfFormerHolder = !formerHolderName.isEmpty() &&
                                       GuestMatching::isSameName(formerHolderName, name) &&
-                                      !GuestMatching::isSameName(at(guest).masterGuest.name, name);
+                                      !GuestMatching::isSameName(at(guestIndex).masterGuest.name, name);
     if (!isNameOfFormerHolder)
-        applyServerOrMemberCardFacts(guest, newFacts);
+        applyServerOrMemberCardFacts(guestIndex, newFacts);
 }
 
-QString RoomGuests::findFormerIdNoHolderName(int guest, const QString &idNo)
+QString RoomGuests::findFormerIdNoHolderName(int guestIndex, const QString &idNo)
 {
     if (idNo.isEmpty())
         return {};
     const auto loadedStay = stay.loadedRecord();
     for (const auto &other : QList<FMasterDto>{loadedStay} + loadedStay.masterLiveList) {
-        const bool isOtherGuest = other.masterBase.id != at(guest).masterBase.id;
+        const bool isOtherGuest = other.masterBase.id != at(guestIndex).masterBase.id;
         if (isOtherGuest && other.masterGuest.idNo == idNo)
             return other.masterGuest.name;
     }
     return {};
 }
 
-bool RoomGuests::hasSwappedIdNo(int guest, const QString &name, const QString &idNo)
+bool RoomGuests::hasSwappedIdNo(int guestIndex, const QString &name, const QString &idNo)
 {
-    const auto formerHolderName = findFormerIdNoHolderName(guest, idNo);
+    const auto formerHolderName = findFormerIdNoHolderName(guestIndex, idNo);
     return !formerHolderName.isEmpty() && !GuestMatching::isSameName(formerHolderName, name) &&
-           GuestMatching::isSameName(at(guest).masterGuest.name, name);
+           GuestMatching::isSameName(at(guestIndex).masterGuest.name, name);
 }
 
-QString RoomGuests::timesIn(int guest)
+QString RoomGuests::timesIn(int guestIndex)
 {
-    const auto &person = at(guest).masterGuest;
+    const auto &person = at(guestIndex).masterGuest;
     auto loadedStay = stay.loadedRecord();
-    const auto *loadedGuest = StayDesk::findGuestInStay(loadedStay, at(guest).masterBase.id);
+    const auto *loadedGuest = StayDesk::findGuestInStay(loadedStay, at(guestIndex).masterBase.id);
     const bool isLoadedPerson = loadedGuest && loadedGuest->masterGuest.idNo == person.idNo;
     return visitCountsByIdNo.value(person.idNo, isLoadedPerson ? loadedGuest->masterGuest.timesIn : "0");
 }
 
-MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guest)
+MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guestIndex)
 {
-    const auto &snapshot = at(guest);
+    const auto &snapshot = at(guestIndex);
     const auto fault = MasterUtil::validateGuest(snapshot, options.requiredFields);
     if (fault.field)
         return fault;

@@ -38,12 +38,13 @@ public:
 //                              .getEditedGuestIndex = [this] { return shown; }});
 //     guests->connectIdNoAndCardFields(idNoField, cardField, [this] { return shown; });
 //     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->handleNameEdited(shown); });
-//     connect(guests, &RoomGuests::guestChanged, this, [this](int guest) { fields->show(guests->at(guest)); });
+//     connect(guests, &RoomGuests::guestChanged, this, [this](int guestIndex) { fields->show(guests->at(guestIndex));
+//     });
 //
 // Around a save:
 //
 //     guests->runSaveChecks({this, [this] { save(); }}); // when all checks and questions are done
-//     const auto error = guests->findGuestFieldError(guest);
+//     const auto error = guests->findGuestFieldError(guestIndex);
 //     save->followUp.scannedGuestsByIdNo = scanner->scannedGuestsOfStay(*stay);
 //     guests->handleSaved(answer);
 class RoomGuests : public QObject
@@ -81,7 +82,7 @@ public:
     };
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &options);
 
-    FMasterDto &at(int guest) { return guest == 0 ? *stay : stay->masterLiveList[guest - 1]; }
+    FMasterDto &at(int guestIndex) { return guestIndex == 0 ? *stay : stay->masterLiveList[guestIndex - 1]; }
     int count() const { return int(stay.editedRecord()->masterLiveList.size()) + 1; }
     // Returns the current index of a guest, or -1 if the guest was removed. `snapshot` is an earlier copy, for
     // example from the time of a request.
@@ -91,7 +92,7 @@ public:
     // Returns the index of the guest with this ID number, or -1.
     int indexOfIdNo(const QString &idNo);
     // Whether a scanned document of another person may replace this guest without a question.
-    bool canReplaceWithoutAsking(int guest);
+    bool canReplaceWithoutAsking(int guestIndex);
     // From now on, the holder of a scanned document that isn't assigned yet replaces a guest only if the user agrees.
     // Call when the user confirms that the guests in the form are to be checked in.
     void disallowReplacingWithoutAsking();
@@ -107,12 +108,12 @@ public:
     bool addGuest();
     // Removes a guest from the room, also on the server. `question` is the text key of the confirmation, or null
     // to remove the guest without one.
-    void remove(int guest, const char *question = "ok_delete_one_house_msg");
+    void remove(int guestIndex, const char *question = "ok_delete_one_house_msg");
 
     // Replaces the guest by the person in `row`, which contains a scanned document or is selected in a list.
-    void replaceGuest(int guest, const QVariant &row);
-    void handleNameEdited(int guest);
-    void handleCountryEdited(int guest);
+    void replaceGuest(int guestIndex, const QVariant &row);
+    void handleNameEdited(int guestIndex);
+    void handleCountryEdited(int guestIndex);
     // Handles input in the fields for the ID number and the card, and shows their errors. `shownIndex` returns the
     // index of the guest in these fields. A card number is only stored once the server has found its member.
     void connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput *card, const std::function<int()> &shownIndex);
@@ -121,9 +122,9 @@ public:
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard);
 
     // Returns how often the guest has stayed here before.
-    QString timesIn(int guest);
+    QString timesIn(int guestIndex);
     // Returns the first field that is missing or invalid, with its error text.
-    MasterUtil::GuestFieldError findGuestFieldError(int guest);
+    MasterUtil::GuestFieldError findGuestFieldError(int guestIndex);
     void runSaveChecks(const Callback<> &allowed);
     // Runs `proceed` once all documents that are being scanned are assigned.
     void runWhenScansDone(const Callback<> &proceed);
@@ -134,9 +135,9 @@ public:
     void assignScannedDocuments();
 
 Q_SIGNALS:
-    void guestChanged(int guest);
+    void guestChanged(int guestIndex);
     // The document that the user was waiting for was assigned to this guest.
-    void requestedDocumentAssigned(int guest);
+    void requestedDocumentAssigned(int guestIndex);
     // A guest was added or removed. The form should now show the guest with the index `next`.
     void countChanged(int next);
 
@@ -148,9 +149,9 @@ private:
     // Like indexOf(), but -1 if the guest's ID number has changed.
     int indexIfIdNoUnchanged(const FMasterDto &snapshot);
     // A field may still report input after its guest was removed, so check the index first.
-    bool isValidIndex(int guest) const { return guest >= 0 && guest < count(); }
+    bool isValidIndex(int guestIndex) const { return guestIndex >= 0 && guestIndex < count(); }
     // Returns the guest as loaded from the server; empty for a new guest.
-    FMasterDto guestAsLoaded(int guest);
+    FMasterDto guestAsLoaded(int guestIndex);
     bool isBookerOfSeveralRooms(const QString &name) const
     {
         return options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(name);
@@ -162,35 +163,35 @@ private:
     void handleRecordReplaced();
     void setLanguageOfNewGuest();
     void initializeGuestStates();
-    void initializeFactLog(int guest, const GuestFactLog &previousFacts);
+    void initializeFactLog(int guestIndex, const GuestFactLog &previousFacts);
     // All new information about a guest passes through this function. `addToLog` adds it to the guest's log, which also
     // contains the source of each value. The record is then updated with the data that follows from the whole log.
-    void logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog);
+    void logFactsAndUpdateGuest(int guestIndex, const std::function<void(GuestFactLog &)> &addToLog);
     // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user.
-    void applyServerOrMemberCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
-    void restoreContactDataIfBookerArrivesAsSharer(int guest);
-    void setLanguageFromCountry(int guest, const QString &formerCountry);
+    void applyServerOrMemberCardFacts(int guestIndex, const GuestFacts &newFacts, Num innerCardNo = {});
+    void restoreContactDataIfBookerArrivesAsSharer(int guestIndex);
+    void setLanguageFromCountry(int guestIndex, const QString &formerCountry);
     void copyHiddenFieldsFromMainGuest();
 
     // Returns false if no co-guest can be added.
     bool appendSharer();
     void removeGuestImmediately(const FMasterDto &snapshot);
     // Removes a guest whom the server doesn't know yet, or only the document of the main guest.
-    void removeGuestFromForm(int guest);
+    void removeGuestFromForm(int guestIndex);
     void replaceMainGuestByFirstSharer();
     void handleGuestRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay);
 
     // ID numbers
 
     void connectIdentityCheck();
-    void handleIdNoEdited(int guest);
+    void handleIdNoEdited(int guestIndex);
     void applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data);
     // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
     void showNameAndIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName);
     // Returns the name of another guest who had this ID number when the stay was loaded. Two guests may have been saved
     // with each other's numbers by mistake: hasSwappedIdNo() detects that.
-    QString findFormerIdNoHolderName(int guest, const QString &idNo);
-    bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
+    QString findFormerIdNoHolderName(int guestIndex, const QString &idNo);
+    bool hasSwappedIdNo(int guestIndex, const QString &name, const QString &idNo);
     MasterUtil::GuestFieldError findMissingSexOrCountryError(const FMasterDto &guest);
     // Whether the guest has a document other than the national ID, which would imply the country.
     static bool hasNonNationalDocument(const MasterGuest &person);
@@ -203,13 +204,13 @@ private:
     void askIfNameMeansOtherGuest(const FMasterDto &snapshot, const QString &formerName);
     // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
     // different person, asks the user.
-    void confirmRenamedGuests(int guest, const Callback<> &allowed);
-    void fetchLatinNameOfGuest(int guest);
-    void clearDefaultCountryUnlessIdCard(int guest);
+    void confirmRenamedGuests(int guestIndex, const Callback<> &allowed);
+    void fetchLatinNameOfGuest(int guestIndex);
+    void clearDefaultCountryUnlessIdCard(int guestIndex);
 
     // Preferences: see room_guests_preferences.cpp.
 
-    void fetchProfileAndApplyPreferences(int guest);
+    void fetchProfileAndApplyPreferences(int guestIndex);
     void applyPreferences(const QString &idNo);
     void applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &guest)> &change);
     // Call before a save. Preferences from a guest's profile were written to the edited and to the loaded version of
@@ -219,7 +220,7 @@ private:
 
     // Member cards: see room_guests_cards.cpp.
 
-    void handleMemberCardEdited(int guest, const QString &cardNo, bool isTyped);
+    void handleMemberCardEdited(int guestIndex, const QString &cardNo, bool isTyped);
     void openMemberSearch(const FMasterDto &snapshot, const QString &input);
     // Offers to use a card of the member with the guest's ID number.
     void offerMemberCards(const FMasterDto &snapshot);
@@ -230,10 +231,10 @@ private:
                           std::optional<IdentityMatch> userDecision);
     // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
     // called if the user agrees to replace the guest.
-    bool askIfGuestIsMemberCardHolder(int guest, const GuestFacts &holder,
+    bool askIfGuestIsMemberCardHolder(int guestIndex, const GuestFacts &holder,
                                       const std::function<void(IdentityMatch)> &replace);
-    void updateCardAfterGuestReplacement(int guest, const QString &cardNo);
-    void removeMemberCard(int guest);
+    void updateCardAfterGuestReplacement(int guestIndex, const QString &cardNo);
+    void removeMemberCard(int guestIndex);
 
     // Scanned documents: see room_guests_documents.cpp.
 
@@ -286,7 +287,7 @@ private:
     }
     DocumentOwner findDocumentOwner(const QVariantMap &document, ScanSituation situation = FormHidden,
                                     const std::shared_ptr<ScanRequest> &scan = {});
-    DocumentOwnerCandidate collectDataForDocumentMatch(int guest);
+    DocumentOwnerCandidate collectDataForDocumentMatch(int guestIndex);
     int indexOfFirstUnnamedGuest(); // count() if all guests have names
     void replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document);
     bool addScannedSharer(const QVariantMap &document);
@@ -294,11 +295,11 @@ private:
     // Questions about scanned documents: does the holder replace a guest, or is the holder added as a co-guest? While
     // the user is typing, a notice asks. Before a save, or if the user has requested the scan, a dialog asks.
 
-    void showReplaceOrAddNotice(int guest, const QString &name, const QString &idNo, const char *question,
+    void showReplaceOrAddNotice(int guestIndex, const QString &name, const QString &idNo, const char *question,
                                 const std::function<void(const FMasterDto &snapshot)> &replace,
                                 const std::optional<ScannedGuest> &sharer = {});
     void showNoticeAboutDocumentHolder(const FMasterDto &snapshot, const ScannedGuest &document);
-    void openReplaceOrAddDialog(int guest, const ScannedGuest &document, DocumentOwner::Action proposal,
+    void openReplaceOrAddDialog(int guestIndex, const ScannedGuest &document, DocumentOwner::Action proposal,
                                 const std::function<void()> &reportScannedGuest);
     void removeStaleGuestReplacementQuestion();
     // The steps of runSaveChecks(): asks about one document after the other, and then about renamed guests.

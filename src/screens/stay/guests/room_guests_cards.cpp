@@ -5,63 +5,63 @@
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
 
-void RoomGuests::handleMemberCardEdited(int guest, const QString &cardNo, bool isTyped)
+void RoomGuests::handleMemberCardEdited(int guestIndex, const QString &cardNo, bool isTyped)
 {
-    if (!isValidIndex(guest))
+    if (!isValidIndex(guestIndex))
         return;
     options.writeInputToGuestsCallback();
-    auto &base = at(guest).masterBase;
+    auto &base = at(guestIndex).masterBase;
     if (cardNo == base.memberNo && !isTyped) // a number that was typed again is checked again
         return;
     if (!cardNo.isEmpty())
-        return openMemberSearch(at(guest), cardNo);
-    removeMemberCard(guest);
-    Q_EMIT guestChanged(guest);
+        return openMemberSearch(at(guestIndex), cardNo);
+    removeMemberCard(guestIndex);
+    Q_EMIT guestChanged(guestIndex);
 }
 
-bool RoomGuests::askIfGuestIsMemberCardHolder(int guest, const GuestFacts &holder,
+bool RoomGuests::askIfGuestIsMemberCardHolder(int guestIndex, const GuestFacts &holder,
                                               const std::function<void(IdentityMatch)> &replace)
 {
-    const auto match = stateOf(at(guest)).factLog.currentIdentity().compareNewFacts(holder);
+    const auto match = stateOf(at(guestIndex)).factLog.currentIdentity().compareNewFacts(holder);
     const bool hasUserDecided = holder.userIdentityDecision.has_value();
     if (hasUserDecided || match != IdentityMatch::Unsure)
         return false;
     const auto replaceGuest = [replace](const FMasterDto &) { replace(IdentityMatch::Different); };
-    showReplaceOrAddNotice(guest, holder.values["name"].toString(), holder.values["idNo"].toString(), "card_in_place",
-                           replaceGuest);
-    Q_EMIT guestChanged(guest); // shows the previous card again
+    showReplaceOrAddNotice(guestIndex, holder.values["name"].toString(), holder.values["idNo"].toString(),
+                           "card_in_place", replaceGuest);
+    Q_EMIT guestChanged(guestIndex); // shows the previous card again
     return true;
 }
 
-void RoomGuests::removeMemberCard(int guest)
+void RoomGuests::removeMemberCard(int guestIndex)
 {
-    auto &base = at(guest).masterBase;
-    at(guest).masterDes.cardLevelDes = "";
+    auto &base = at(guestIndex).masterBase;
+    at(guestIndex).masterDes.cardLevelDes = "";
     base.setMemberCard("");
     const bool wasBookedByCentre = !stay->isNew() && MasterUtil::isCrsOrder(stay->masterBase);
-    if (guest == 0 && !wasBookedByCentre)
+    if (guestIndex == 0 && !wasBookedByCentre)
         Q_EMIT stay.memberCardRemoved();
 }
 
 // Updates the card after the guest was replaced. If the stay has a member's rate, it keeps the previous card, because
 // the rate is based on this card.
-void RoomGuests::updateCardAfterGuestReplacement(int guest, const QString &cardNo)
+void RoomGuests::updateCardAfterGuestReplacement(int guestIndex, const QString &cardNo)
 {
-    auto &base = at(guest).masterBase;
-    const auto loadedGuest = guestAsLoaded(guest);
+    auto &base = at(guestIndex).masterBase;
+    const auto loadedGuest = guestAsLoaded(guestIndex);
     const auto hasMemberRate = [](const MasterBase &stayBase) {
         return !stayBase.memberNo.isEmpty() &&
                RateKind::forCategoryCode(stayBase.ratecodeCategory).requiredPartner == RateKind::Member;
     };
     const bool keepsRateCard = hasMemberRate(base) && hasMemberRate(loadedGuest.masterBase);
     if (!keepsRateCard && !base.memberNo.isEmpty())
-        removeMemberCard(guest);
+        removeMemberCard(guestIndex);
     const bool isLoadedCard = !cardNo.isEmpty() && cardNo == loadedGuest.masterBase.memberNo;
     if (keepsRateCard || isLoadedCard) {
         base.setMemberCard(loadedGuest.masterBase.memberNo, loadedGuest.masterBase.innerCardId);
-        at(guest).masterDes.cardLevelDes = loadedGuest.masterDes.cardLevelDes;
+        at(guestIndex).masterDes.cardLevelDes = loadedGuest.masterDes.cardLevelDes;
     } else if (!cardNo.isEmpty()) {
-        assignMemberCard(at(guest), ListMemberQueryWnd::guestIsHolder, cardNo);
+        assignMemberCard(at(guestIndex), ListMemberQueryWnd::guestIsHolder, cardNo);
     }
 }
 
@@ -70,9 +70,9 @@ void RoomGuests::openMemberSearch(const FMasterDto &snapshot, const QString &inp
     const auto handleAnswer = [this, snapshot](const QString &action, const QVariant &card) {
         if (action != ListMemberQueryWnd::closedWithoutCard)
             return assignMemberCard(snapshot, action, value(card, "card_no").toString());
-        const int guest = indexOf(snapshot);
-        if (guest >= 0)
-            Q_EMIT guestChanged(guest); // shows the previous card again
+        const int guestIndex = indexOf(snapshot);
+        if (guestIndex >= 0)
+            Q_EMIT guestChanged(guestIndex); // shows the previous card again
     };
     ListMemberQueryWnd::open(input, {this, handleAnswer});
 }
@@ -95,21 +95,21 @@ void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGue
                                         std::optional<IdentityMatch> userDecision)
 {
     const StayFieldLocks locks(*stay);
-    const int guest = indexOf(snapshot);
-    if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
+    const int guestIndex = indexOf(snapshot);
+    if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guestIndex < 0)
         return;
     auto holder = GuestFacts::fromSourceData(GuestDataSource::Member, QVariant::fromValue(member), idNo);
     holder.userIdentityDecision = userDecision;
     const auto continueAfterAnswer = [=, this](IdentityMatch decision) {
         applyMemberDataToGuest(snapshot, member, isGuestCardHolder, idNo, decision);
     };
-    if (isGuestCardHolder && askIfGuestIsMemberCardHolder(guest, holder, continueAfterAnswer))
+    if (isGuestCardHolder && askIfGuestIsMemberCardHolder(guestIndex, holder, continueAfterAnswer))
         return;
     if (!isGuestCardHolder) // the guest gets only the card, and no data of its holder
         holder = {FactSource::FormDefault, {{"masterBase.memberNo", member.cardNo}}};
-    at(guest).masterDes.cardLevelDes = member.cardLevelDes.toString();
-    applyServerOrMemberCardFacts(guest, holder, member.innerCardNo.toDouble());
-    if (guest == 0) // a co-guest's card doesn't change the rate
+    at(guestIndex).masterDes.cardLevelDes = member.cardLevelDes.toString();
+    applyServerOrMemberCardFacts(guestIndex, holder, member.innerCardNo.toDouble());
+    if (guestIndex == 0) // a co-guest's card doesn't change the rate
         Q_EMIT stay.memberCardAssigned(member, isGuestCardHolder);
 }
 
@@ -122,19 +122,19 @@ void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCa
                                   std::optional<IdentityMatch> userDecision)
 {
     const StayFieldLocks locks(*stay);
-    const int guest = indexOf(snapshot);
-    if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
+    const int guestIndex = indexOf(snapshot);
+    if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guestIndex < 0)
         return;
     auto holder = GuestFacts::fromSourceData(GuestDataSource::Card, QVariant::fromValue(scannedCard));
     holder.userIdentityDecision = userDecision;
     const auto continueAfterAnswer = [=, this](IdentityMatch decision) {
         assignMemberCard(snapshot, scannedCard, decision);
     };
-    if (askIfGuestIsMemberCardHolder(guest, holder, continueAfterAnswer))
+    if (askIfGuestIsMemberCardHolder(guestIndex, holder, continueAfterAnswer))
         return;
     const auto &card = scannedCard.cardInfoDto.cardBase;
-    applyServerOrMemberCardFacts(guest, holder, card.innerCardNo.toDouble());
-    if (guest != 0)
+    applyServerOrMemberCardFacts(guestIndex, holder, card.innerCardNo.toDouble());
+    if (guestIndex != 0)
         return;
     VipGuestInfoDto member;
     member.innerCardNo = card.innerCardNo;

@@ -240,33 +240,33 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
     if (const auto switchRoom = createSwitchToRoomOfScannedGuest(document))
         return switchRoom();
     const auto row = GuestMatching::scannedGuestToRow(document);
-    const auto [action, guest] = findDocumentOwner(row, situation, scan);
-    if (guest < 0 || StayFieldLocks(*stay).areAllFieldsLocked)
+    const auto [action, guestIndex] = findDocumentOwner(row, situation, scan);
+    if (guestIndex < 0 || StayFieldLocks(*stay).areAllFieldsLocked)
         return;
     const auto reportScannedGuest = [this, scan, idNo = document.idNo] {
         const bool isUserStillWaiting = scan && scan->guest && scan->userAction.isLatest();
         const bool isAwaited = options.addsGuestPerScan || isUserStillWaiting;
-        const int guest = indexOfIdNo(idNo);
-        if (guest >= 0 && isAwaited)
-            Q_EMIT requestedDocumentAssigned(guest);
+        const int guestIndex = indexOfIdNo(idNo);
+        if (guestIndex >= 0 && isAwaited)
+            Q_EMIT requestedDocumentAssigned(guestIndex);
     };
     if (action == DocumentOwner::AssignToGuest) {
-        replaceGuest(guest, row);
+        replaceGuest(guestIndex, row);
         reportScannedGuest();
     } else if (action == DocumentOwner::AddGuest && options.addsGuestPerScan) {
         addScannedSharer(row);
         reportScannedGuest();
     } else if (!scan && !options.addsGuestPerScan) { // the user hasn't requested the scan, and may be typing
-        showNoticeAboutDocumentHolder(at(guest), document);
+        showNoticeAboutDocumentHolder(at(guestIndex), document);
     } else { // a dialog, because a save would leave out the scanned person otherwise
-        openReplaceOrAddDialog(guest, document, action, reportScannedGuest);
+        openReplaceOrAddDialog(guestIndex, document, action, reportScannedGuest);
     }
 }
 
-void RoomGuests::openReplaceOrAddDialog(int guest, const ScannedGuest &document, DocumentOwner::Action proposal,
+void RoomGuests::openReplaceOrAddDialog(int guestIndex, const ScannedGuest &document, DocumentOwner::Action proposal,
                                         const std::function<void()> &reportScannedGuest)
 {
-    const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
+    const auto handleAnswer = [=, this, snapshot = at(guestIndex)](TheAlert::Button pressed) {
         const auto row = GuestMatching::scannedGuestToRow(document);
         forgetPendingDocument(document.idNo); // even if the scanner has reported the document twice
         if (pressed == TheAlert::YES)
@@ -276,7 +276,7 @@ void RoomGuests::openReplaceOrAddDialog(int guest, const ScannedGuest &document,
         reportScannedGuest();
     };
     removeGuestReplacementQuestion();
-    const auto &person = at(guest).masterGuest;
+    const auto &person = at(guestIndex).masterGuest;
     TheAlert::ask(Language::text("document_in_place", document.name, nameForQuestion(person, document.name)),
                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, {this, handleAnswer},
                   {.defaultButtonFlag = canDocumentBelongToGuest(person, proposal) ? TheAlert::YES : TheAlert::NO,
@@ -285,9 +285,9 @@ void RoomGuests::openReplaceOrAddDialog(int guest, const ScannedGuest &document,
 
 void RoomGuests::replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document)
 {
-    const int guest = indexOf(snapshot);
-    if (guest >= 0)
-        replaceGuest(guest, document);
+    const int guestIndex = indexOf(snapshot);
+    if (guestIndex >= 0)
+        replaceGuest(guestIndex, document);
 }
 
 bool RoomGuests::addScannedSharer(const QVariantMap &document)
@@ -297,15 +297,16 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
         // If the user has entered the person's name meanwhile, the document belongs to this guest. Otherwise, the
         // person takes the place of a guest without a name, or is added as a new guest.
         const auto owner = findDocumentOwner(document, ReplacementConfirmationRequired);
-        const int guest = owner.action == DocumentOwner::AssignToGuest ? owner.guestIndex : indexOfFirstUnnamedGuest();
-        const bool isNewGuest = guest == count();
+        const int guestIndex =
+            owner.action == DocumentOwner::AssignToGuest ? owner.guestIndex : indexOfFirstUnnamedGuest();
+        const bool isNewGuest = guestIndex == count();
         if (isNewGuest) {
             handleNameEdited(options.getEditedGuestIndex()); // processes the name that the user is typing
             if (!appendSharer())
                 return false;
-            Q_EMIT countChanged(guest);
+            Q_EMIT countChanged(guestIndex);
         }
-        replaceGuest(guest, document);
+        replaceGuest(guestIndex, document);
     }
     forgetPendingDocument(idNo);
     return true;
@@ -313,10 +314,10 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
 
 int RoomGuests::indexOfFirstUnnamedGuest()
 {
-    int guest = 0;
-    while (guest < count() && !isUnnamed(at(guest).masterGuest))
-        ++guest;
-    return guest;
+    int guestIndex = 0;
+    while (guestIndex < count() && !isUnnamed(at(guestIndex).masterGuest))
+        ++guestIndex;
+    return guestIndex;
 }
 
 bool RoomGuests::addGuest()
@@ -366,22 +367,22 @@ void RoomGuests::showNoticeAboutDocumentHolder(const FMasterDto &snapshot, const
     const auto replace = [this, row = GuestMatching::scannedGuestToRow(document)](const FMasterDto &snapshot) {
         replaceGuestByDocumentHolder(snapshot, row);
     };
-    const int guest = indexOf(snapshot);
-    if (guest < 0)
+    const int guestIndex = indexOf(snapshot);
+    if (guestIndex < 0)
         return;
     std::optional<ScannedGuest> possibleSharer;
-    if (!GuestMatching::isSameGuest(at(guest).masterGuest, document))
+    if (!GuestMatching::isSameGuest(at(guestIndex).masterGuest, document))
         possibleSharer = document;
-    showReplaceOrAddNotice(guest, document.name, document.idNo, "document_in_place", replace, possibleSharer);
+    showReplaceOrAddNotice(guestIndex, document.name, document.idNo, "document_in_place", replace, possibleSharer);
 }
 
-void RoomGuests::showReplaceOrAddNotice(int guest, const QString &name, const QString &idNo, const char *question,
+void RoomGuests::showReplaceOrAddNotice(int guestIndex, const QString &name, const QString &idNo, const char *question,
                                         const std::function<void(const FMasterDto &)> &replacePerson,
                                         const std::optional<ScannedGuest> &sharer)
 {
-    isGuestReplacementQuestionValid = [=, this, snapshot = at(guest)] {
-        const int guest = indexOf(snapshot);
-        return guest >= 0 && at(guest).masterGuest.name == snapshot.masterGuest.name && indexOfIdNo(idNo) < 0;
+    isGuestReplacementQuestionValid = [=, this, snapshot = at(guestIndex)] {
+        const int guestIndex = indexOf(snapshot);
+        return guestIndex >= 0 && at(guestIndex).masterGuest.name == snapshot.masterGuest.name && indexOfIdNo(idNo) < 0;
     };
     // Each answer settles the question, so the next save doesn't ask again.
     const auto makeAnswerHandler = [=, this](const std::function<void()> &then) {
@@ -391,7 +392,7 @@ void RoomGuests::showReplaceOrAddNotice(int guest, const QString &name, const QS
         };
         return Callback<>{this, handleAnswer};
     };
-    const auto replace = [=, this, snapshot = at(guest)] {
+    const auto replace = [=, this, snapshot = at(guestIndex)] {
         if (isGuestReplacementQuestionValid())
             replacePerson(snapshot);
     };
@@ -402,7 +403,7 @@ void RoomGuests::showReplaceOrAddNotice(int guest, const QString &name, const QS
     }
     const auto keepGuest = [] {};
     askToReplaceGuest(
-        name, nameForQuestion(at(guest).masterGuest, name),
+        name, nameForQuestion(at(guestIndex).masterGuest, name),
         {.yes = makeAnswerHandler(replace), .addAsSharer = addAsSharer, .no = makeAnswerHandler(keepGuest)}, question);
 }
 
@@ -416,11 +417,11 @@ void RoomGuests::removeStaleGuestReplacementQuestion()
     }
 }
 
-DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guest)
+DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guestIndex)
 {
-    const auto &person = at(guest).masterGuest;
-    const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
-    const auto loadedGuest = guestAsLoaded(guest);
+    const auto &person = at(guestIndex).masterGuest;
+    const auto knownIdentity = stateOf(at(guestIndex)).factLog.currentIdentity();
+    const auto loadedGuest = guestAsLoaded(guestIndex);
     const bool isRenamed = knownIdentity.value("name") != person.name;
     const bool isAlreadyInHouse =
         loadedGuest.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(loadedGuest.masterGuest);
@@ -436,19 +437,19 @@ DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guest)
         .isDocumentScanned = scannedIdNos.contains(person.idNo),
         .requiresIdNoForCheckIn =
             !isAlreadyInHouse && options.requiredFields.testFlag(MasterUtil::RequiredGuestField::IdNo),
-        .isRequiredIdNoMissing = MasterUtil::validateGuest(at(guest), requiredIdNo).field != nullptr,
+        .isRequiredIdNoMissing = MasterUtil::validateGuest(at(guestIndex), requiredIdNo).field != nullptr,
         .hasTypedMobile = isMobileTyped && !person.mobile.isEmpty(),
         .hasOtherRooms = isBookerOfSeveralRooms(person.name),
         // A guest in the house isn't replaced, because the other guest's number may be the wrong one.
-        .isIdNoUsedInOtherRoom = !isAlreadyInHouse && identityCheck->isIdNoInOtherRoom(at(guest))};
+        .isIdNoUsedInOtherRoom = !isAlreadyInHouse && identityCheck->isIdNoInOtherRoom(at(guestIndex))};
     if (isRenamed || knownIdentity.needsUserDecision())
         result.dataInForm.birth = {}; // the previous guest's birth date
     return result;
 }
 
-bool RoomGuests::canReplaceWithoutAsking(int guest)
+bool RoomGuests::canReplaceWithoutAsking(int guestIndex)
 {
-    return ::isGuestReplaceableWithoutAsking(collectDataForDocumentMatch(guest));
+    return ::isGuestReplaceableWithoutAsking(collectDataForDocumentMatch(guestIndex));
 }
 
 void RoomGuests::disallowReplacingWithoutAsking()
@@ -515,12 +516,12 @@ void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, ScanSi
                                             const Callback<> &allowed)
 {
     const auto row = GuestMatching::scannedGuestToRow(document);
-    const auto [action, guest] = findDocumentOwner(row, situation);
+    const auto [action, guestIndex] = findDocumentOwner(row, situation);
     // Hides the notice that asks the same question. If the user cancels the save, the notice is shown again.
     const auto isNoticeStillValid = std::exchange(isGuestReplacementQuestionValid, {});
     const auto restoreNotice = hideGuestReplacementQuestion();
     static constexpr auto replaceButton = TheAlert::OK, addSharerButton = TheAlert::YES;
-    const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
+    const auto handleAnswer = [=, this, snapshot = at(guestIndex)](TheAlert::Button pressed) {
         bool isStillUndecided = pressed == TheAlert::CANCEL;
         if (pressed == addSharerButton)
             isStillUndecided = !addScannedSharer(row); // not possible if the room is full
@@ -538,7 +539,7 @@ void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, ScanSi
     };
     if (action == DocumentOwner::AssignToGuest)
         return handleAnswer(replaceButton);
-    const auto &person = at(guest).masterGuest;
+    const auto &person = at(guestIndex).masterGuest;
     // Offers the same answers as the notice. The user has to decide, because different names may mean the same person:
     // Bill Gray may be GRAY WILLIAM.
     const bool offersReplacement = action == DocumentOwner::AskUserToReplaceOrAdd || person.idNo.isEmpty();

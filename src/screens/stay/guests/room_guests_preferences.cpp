@@ -9,11 +9,11 @@
 
 // Fetches the guest's profile, which may contain preferences or a blacklist entry. Also called for ID numbers that
 // the user hasn't entered, such as that of an expected guest.
-void RoomGuests::fetchProfileAndApplyPreferences(int guest)
+void RoomGuests::fetchProfileAndApplyPreferences(int guestIndex)
 {
-    const auto idNo = at(guest).masterGuest.idNo;
-    const bool isExpected = StayDesk::isNewOrReserved(at(guest));
-    const bool isInHouse = at(guest).masterBase.sta == StaySta::IN_HOUSE;
+    const auto idNo = at(guestIndex).masterGuest.idNo;
+    const bool isExpected = StayDesk::isNewOrReserved(at(guestIndex));
+    const bool isInHouse = at(guestIndex).masterBase.sta == StaySta::IN_HOUSE;
     if (idNo.isEmpty() || !(isExpected || isInHouse))
         return;
     if (profilesByIdNo.contains(idNo)) // delayed, because the form doesn't show the guest yet
@@ -36,11 +36,11 @@ void RoomGuests::applyPreferences(const QString &idNo)
     if (profileGuest.masterGuest.interest.isEmpty() && profileGuest.masterBase.amenities.isEmpty())
         return;
     options.writeInputToGuestsCallback();
-    const int guest = indexOfIdNo(idNo);
-    if (guest < 0)
+    const int guestIndex = indexOfIdNo(idNo);
+    if (guestIndex < 0)
         return;
-    const auto key = guestKey(at(guest));
-    const auto loadedGuest = guestAsLoaded(guest);
+    const auto key = guestKey(at(guestIndex));
+    const auto loadedGuest = guestAsLoaded(guestIndex);
     for (const QByteArray field : {"interest", "masterBase.amenities"}) {
         const auto fillField = [&](FMasterDto &guest) {
             if (GuestMatching::guestFieldValue(guest, field).toString().isEmpty())
@@ -50,7 +50,7 @@ void RoomGuests::applyPreferences(const QString &idNo)
             guestStates[key].fieldsFilledFromProfile << field;
         applyServerChangeToGuest(key, fillField);
     }
-    Q_EMIT guestChanged(guest);
+    Q_EMIT guestChanged(guestIndex);
 }
 
 void RoomGuests::applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &)> &change)

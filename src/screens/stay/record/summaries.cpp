@@ -307,7 +307,7 @@ QPushButton *StepReciveMoney::createPreAuthButton()
     connect(button, &QPushButton::clicked, this, [this] {
         const bool isAllowed = UserManager::checkAuthAndAlert("act!accredit");
         Q_EMIT stay.depositRequested(isAllowed ? ShownStay::HoldOnCard : ShownStay::TakeDeposit);
-        if (isAllowed)
+        if (isAllowed) // otherwise, a message says why the form doesn't open
             Q_EMIT clicked();
     });
     return button;
