@@ -583,7 +583,7 @@ private Q_SLOTS:
             Q_EMIT scanner->documentScanned(makeDocument(name, "P200"));
             auto inputPause = TypeAhead::pauseInput(form.get());
             question->closeWithoutAnswer();
-            guests->disallowReplacingWithoutAsking();
+            guests->requireConfirmationToReplaceGuests();
             QVERIFY(canSaveAfterAnswer(*answer ? answer : nullptr));
             QCOMPARE(allGuestNames(), expectedNames);
             inputPause.reset();

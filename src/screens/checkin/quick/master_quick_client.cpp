@@ -616,7 +616,7 @@ void MasterQuickClient::validateGuests(const std::function<void()> &then, Missin
     if (mustAsk) {
         // Starts again, because another document may have been scanned.
         const auto saveConfirmed = releaseAfter(inputPause, [this, then] {
-            guestStep->disallowReplacingWithoutAsking();
+            guestStep->requireConfirmationToReplaceGuests();
             save(then, ConfirmedAsMissing);
         });
         TheAlert::confirmDefaultNo(Language::text("no_document_check_in", shownRoomStay->roomAndGuestName()),

@@ -17,7 +17,7 @@ public:
     // a name.
     QStringList bookersWithSeveralRooms;
     bool canReplaceMainGuestWithoutAsking() const;
-    void disallowReplacingWithoutAsking() { guests->disallowReplacingWithoutAsking(); }
+    void requireConfirmationToReplaceGuests() { guests->requireConfirmationToReplaceGuests(); }
     // Finds the room that a document belongs to. Returns a function that switches to it, or null if it is already
     // shown.
     std::function<std::function<void()>(const ScannedGuest &document, const QString &stayAtScan)>

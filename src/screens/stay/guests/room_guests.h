@@ -95,7 +95,7 @@ public:
     bool canReplaceWithoutAsking(int guestIndex);
     // From now on, the holder of a scanned document that isn't assigned yet replaces a guest only if the user agrees.
     // Call when the user confirms that the guests in the form are to be checked in.
-    void disallowReplacingWithoutAsking();
+    void requireConfirmationToReplaceGuests();
 
     // Connects the scanner until `owner` is destroyed. A document that the user has requested is processed at once. Any
     // other document is processed after the keys that the user has pressed before it was scanned.

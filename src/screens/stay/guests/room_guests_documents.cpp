@@ -452,7 +452,7 @@ bool RoomGuests::canReplaceWithoutAsking(int guestIndex)
     return ::isGuestReplaceableWithoutAsking(collectDataForDocumentMatch(guestIndex));
 }
 
-void RoomGuests::disallowReplacingWithoutAsking()
+void RoomGuests::requireConfirmationToReplaceGuests()
 {
     for (const auto &pending : std::as_const(pendingDocuments))
         pending->needsReplacementConfirmation = true;
