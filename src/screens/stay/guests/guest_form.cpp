@@ -31,7 +31,8 @@ FormField makeSexField()
 {
     auto *sex = new SexButtonBar;
     sex->allowsNoSelection = true;
-    return makeGuestField("sex", sex, {.possibleLockReasons = {"stay"}, .onEdited = [sex] { clearFieldError(sex); }});
+    const auto clearError = [sex] { clearFieldError(sex); }; // other fields clear their errors themselves
+    return makeGuestField("sex", sex, {.possibleLockReasons = {"stay"}, .onEdited = clearError});
 }
 
 } // namespace

@@ -156,14 +156,14 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
         return askAboutUndecidedDocument();
     }
     pendingDocuments.removeOne(pending);
-    const auto room = belongsToShownRoom ? shownStayKey() : pending->stayKey;
+    const auto stayKeyOfRoom = belongsToShownRoom ? shownStayKey() : pending->stayKey;
     const bool isUserTyping = TypeAhead::isUserTypingIn(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
     auto situation = isUserTyping ? UserTypingName : FormVisible;
     if (!form()->isVisible())
         situation = FormHidden;
     assignWithLatinName(pending->document, [=, this](const ScannedGuest &document) {
-        const bool isRoomShown = room == shownStayKey();
-        const auto switchRoom = isRoomShown ? nullptr : createSwitchToRoomOfScannedGuest(document, room);
+        const bool isRoomShown = stayKeyOfRoom == shownStayKey();
+        const auto switchRoom = isRoomShown ? nullptr : createSwitchToRoomOfScannedGuest(document, stayKeyOfRoom);
         if (switchRoom)
             switchRoom();
         else
@@ -205,8 +205,8 @@ void RoomGuests::fetchLatinNameForDocument(const ScannedGuest &document,
         then(documentWithLatinName);
     };
     // Until the reply, the input is paused and a save is delayed.
-    const auto handleReply =
-        releaseAfter(identityCheck->createSaveDelayToken(), releaseAfter(TypeAhead::pauseInput(form()), addLatinName));
+    const auto resumeInputAndAddName = releaseAfter(TypeAhead::pauseInput(form()), addLatinName);
+    const auto handleReply = releaseAfter(identityCheck->createSaveDelayToken(), resumeInputAndAddName);
     NameSplitUtil::fetchLatinName(document.name, {this, handleReply});
 }
 
@@ -266,20 +266,21 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
 void RoomGuests::openReplaceOrAddDialog(int guestIndex, const ScannedGuest &document, DocumentOwner::Action proposal,
                                         const std::function<void()> &reportScannedGuest)
 {
+    static constexpr auto replaceButton = TheAlert::YES, addSharerButton = TheAlert::NO;
     const auto handleAnswer = [=, this, snapshot = at(guestIndex)](TheAlert::Button pressed) {
         const auto row = GuestMatching::scannedGuestToRow(document);
         forgetPendingDocument(document.idNo); // even if the scanner has reported the document twice
-        if (pressed == TheAlert::YES)
+        if (pressed == replaceButton)
             replaceGuestByDocumentHolder(snapshot, row);
-        else if (pressed == TheAlert::NO)
+        else if (pressed == addSharerButton)
             addScannedSharer(row);
         reportScannedGuest();
     };
     removeGuestReplacementQuestion();
     const auto &person = at(guestIndex).masterGuest;
     TheAlert::ask(Language::text("document_in_place", document.name, nameForQuestion(person, document.name)),
-                  TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, {this, handleAnswer},
-                  {.defaultButtonFlag = canDocumentBelongToGuest(person, proposal) ? TheAlert::YES : TheAlert::NO,
+                  replaceButton | addSharerButton | TheAlert::CANCEL, {this, handleAnswer},
+                  {.defaultButtonFlag = canDocumentBelongToGuest(person, proposal) ? replaceButton : addSharerButton,
                    .noLabel = Language::text("add_one_house")});
 }
 
