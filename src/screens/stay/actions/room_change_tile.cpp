@@ -104,8 +104,8 @@ void ChangeRoomTile::confirmAndMoveAllGuests()
         for (const auto &guest : QList{mainGuestStay} + mainGuestStay.masterLiveList)
             if (guest.masterBase.sta == StaySta::IN_HOUSE)
                 movingGuestNames << guest.masterGuest.name;
-        const bool movesGuestsNotShown = !isMainGuestShown && movingGuestNames.size() > 1;
-        if (!movesGuestsNotShown)
+        const bool movesOtherGuests = !isMainGuestShown && movingGuestNames.size() > 1;
+        if (!movesOtherGuests)
             return askIfUpgradeIsFreeAndMoveGuests();
         const auto question = Language::text("room_change_all", newRoomInput->text());
         TheAlert::confirmDefaultNo(TheAlert::formatQuestionWithNames(question, movingGuestNames),

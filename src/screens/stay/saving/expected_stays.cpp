@@ -131,7 +131,7 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
     const auto searchTexts = searchTextsForGuests(walkIn);
     constexpr int searchedLists = 2;
     const auto replies = std::make_shared<Replies>(Replies{searchedLists + searchTexts.size()});
-    const auto addIds = [=](const StayIds &ids) {
+    const auto handleFoundStays = [=](const StayIds &ids) {
         for (const auto id : ids)
             if (!replies->stayIds.contains(id))
                 replies->stayIds << id;
@@ -145,8 +145,8 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
     dueQuery.arrEnd = DateUtils::serverTime().date().endOfDay();
     inHouseQuery.sta = StaySta::IN_HOUSE;
     inHouseQuery.arr = DateUtils::bizDate.value();
-    findInStayList(StayLists::Reservations, dueQuery, walkIn, found.owner(), addIds);
-    findInStayList(StayLists::InHouseAndDeparted, inHouseQuery, walkIn, found.owner(), addIds);
+    findInStayList(StayLists::Reservations, dueQuery, walkIn, found.owner(), handleFoundStays);
+    findInStayList(StayLists::InHouseAndDeparted, inHouseQuery, walkIn, found.owner(), handleFoundStays);
     for (const auto &text : searchTexts)
-        findWithServerSearch(text, found.owner(), addIds);
+        findWithServerSearch(text, found.owner(), handleFoundStays);
 }

@@ -150,9 +150,10 @@ static void checkForFreeNight(const FMasterDto &stay)
 static void checkMessagingAccounts(const FMasterDto &stay, const QList<FMasterDto> &guests)
 {
     QVariantList cardNos;
-    for (const auto &guest : guests)
-        cardNos << (guest.masterBase.memberNo.isEmpty() ? QVariant()
-                                                        : guest.masterBase.memberNo); // null without a card
+    for (const auto &guest : guests) {
+        const auto &cardNo = guest.masterBase.memberNo;
+        cardNos << (cardNo.isEmpty() ? QVariant() : cardNo); // null for a guest without a card
+    }
     // `areLinked` tells for each card number whether the member has a messaging account.
     const auto showUnlinkedGuests = [stay, guests](const QVariantList &areLinked) {
         QStringList names;
