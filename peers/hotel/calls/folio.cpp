@@ -4,6 +4,7 @@
 #include "hotel/folio/folio.h"
 
 // For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+// A line of a folio is open while its `close_flag` is empty.
 //
 // In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
 // of the hotel group and the hotel.
@@ -60,7 +61,8 @@ double saveAccount(Call &call, QVariantMap line)
 {
     // A line with a reason, but without `actFlag`, corrects a price. Its quantity is 0, because no article or night is
     // sold.
-    if (!line["reason"].toString().isEmpty() && line["actFlag"].toString().isEmpty())
+    const bool isPriceCorrection = !line["reason"].toString().isEmpty() && line["actFlag"].toString().isEmpty();
+    if (isPriceCorrection)
         line["quantity"] = 0;
     // An account accepts new lines while the guest is expected or in house, or if the guest has left without paying.
     // After another departure or a cancellation, it accepts them only as long as it has open ones.

@@ -4,6 +4,7 @@
 #include "hotel/folio/folio_summary.h"
 
 // For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+// A line of a folio is open while its `close_flag` is empty.
 
 int nextSettlementNumber(Call &call)
 {
