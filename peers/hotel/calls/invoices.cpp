@@ -147,7 +147,7 @@ TaobaoInvoice issueRequestedInvoice(Call &call, TaobaoInvoice request)
     const bool needsTaxpayerId = request.invoiceType == Num(TaobaoInvoice::VatInvoice);
     request.success = !needsTaxpayerId || !request.taxpayerID.isEmpty();
     if (!request.success) {
-        request.errorSubMsg = QString(); // of an earlier attempt
+        request.errorSubMsg = QString(); // `errorMsg` says everything
         request.errorMsg = call.localized("专用发票缺少纳税人识别号", "A VAT invoice needs the taxpayer's number");
         return request;
     }

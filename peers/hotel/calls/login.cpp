@@ -19,7 +19,7 @@ QByteArray hashPassword(const QString &password, const QByteArray &salt)
 WorkStation registerWorkStation(HotelDatabase &database, const LoginAppDto &login)
 {
     auto station = database.first<WorkStation>("mac = ?", {login.mac}).value_or(WorkStation());
-    const auto computer = login.computerName.section(u'[', 0, 0); // without the address, as in "FRONT-DESK[10.0.0.2]"
+    const auto computer = login.computerName.section(u'[', 0, 0); // an address may follow in brackets
     if (station.isNew()) {
         const int count = database.queryValue("select count(*) from work_station").toInt();
         station.code = QStringLiteral("FO%1").arg(count + 1, 2, 10, QLatin1Char('0'));

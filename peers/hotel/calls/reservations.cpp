@@ -556,7 +556,7 @@ static void restoreReservation(Call &call, Ignored, Ignored, double id)
 {
     for (const auto &row : call.database.queryRows("select ?1 as id "
                                                    "union select id from cancelled_room where rsv_id = ?1 "
-                                                   // A room that was cancelled alone is stored under its own id.
+                                                   // A room that was marked alone is stored under its own id.
                                                    "union select cancelled.id "
                                                    "from master_base reservation "
                                                    "join master_base room on room.rsv_id = reservation.id "

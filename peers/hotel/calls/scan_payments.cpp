@@ -57,7 +57,7 @@ CallHandlers phonePaymentCallHandlers()
              // The log contains "FREEZE_NOT_IN_PMS" as "FREEZE".
              return listUnpostedPayments(call, from, to, status.section('_', 0, 0), account);
          }},
-        // Marks a pre-authorisation as posted, because the client has added it to the stay.
+        // Posts a pre-authorisation or its release. The practice hotel only marks it as posted.
         {"accreditFacadeService.checkAlipayAccredit",
          [](Call &call, Ignored, Ignored, Ignored, const QString &number) {
              call.database.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});
