@@ -17,8 +17,8 @@ struct CardPaymentError
     // Set if it is unknown whether the terminal has charged the card. The user can look at its printed slips, and then
     // report the outcome with this number: see CardPayments::setOutcomeReportedByUser().
     QString unresolvedPaymentNumber{};
-    // Set if no card was charged, because the reply to an earlier payment without a card got lost, such as a cash
-    // deposit.
+    // The fault of an earlier payment without a card, such as a cash deposit whose reply got lost. No card is charged
+    // until the outcome of that payment is known.
     Fault otherPendingPaymentFault{};
 
     // Returns a title such as "无法交易-XX" or "Card payment failed XX".
