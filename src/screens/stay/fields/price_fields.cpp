@@ -177,7 +177,8 @@ void PriceFields::connectFields()
 void PriceFields::handleRateRejected(const QString &textKey)
 {
     // A hint is enough, because the one-page form can't be saved without a price.
-    if (textKey == u"house_price_no_define" && pricing.usesGuestType())
+    const bool isOnePageForm = pricing.usesGuestType();
+    if (isOnePageForm && textKey == u"house_price_no_define")
         return showFieldHint(todayprice, Language::text(textKey));
     // The field for the reason was hidden, and this has moved the focus to the next field. Moves it back to the price.
     if (textKey == u"price_not_allow_beyond")
@@ -237,7 +238,8 @@ void PriceFields::updatePriceField()
     const QScopedValueRollback showing(isUpdatingPriceField, true);
     // In the step-by-step form of a reservation, an option of the hotel limits how many decimals the user can type. If
     // the price already has cents, the field still shows them.
-    if (pricing.isBlock() && !pricing.usesGuestType()) {
+    const bool isStepForm = !pricing.usesGuestType();
+    if (isStepForm && pricing.isBlock()) {
         const bool hasCents = price.cents() % 100 != 0;
         const int decimals = hasCents ? 2 : optionValue("walkin", "allow_price_float").toInt();
         todayprice->setFormat({.floatFigure = decimals, .isNonNegative = true});

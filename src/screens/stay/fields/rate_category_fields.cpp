@@ -69,8 +69,8 @@ void RateCategoryFields::createFields()
     const auto isCardFound = [this] { return vipnoInput->text() == stay->masterBase.memberNo; };
     // The one-page form for a stay shows the card field beside the guest instead.
     const auto showsCard = [this] {
-        return pricing.payerRateKind().requiredPartner == RateKind::Member &&
-               (!pricing.usesGuestType() || pricing.isBlock());
+        const bool isOnePageFormForStay = pricing.usesGuestType() && !pricing.isBlock();
+        return !isOnePageFormForStay && pricing.payerRateKind().requiredPartner == RateKind::Member;
     };
     const auto showsHolder = [=, this] { return showsCard() && !pricing.cardHolderName().isEmpty(); };
     const FieldRules companyFieldRules{

@@ -30,6 +30,6 @@ void RateCodeSelectView::openDialog(const QString &rateCodeStr, Callback<QString
     };
     rateCodeDialog =
         new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}}, reportSelectedCode);
-    rateCodeDialog->CalloutPanel::open(); // not modal, unlike FormDialog::open()
+    rateCodeDialog->CalloutPanel::open();      // not modal, unlike FormDialog::open()
     TypeAhead::requireReading(rateCodeDialog); // the user may be typing in the next field
 }
