@@ -100,9 +100,10 @@ static void runSqlForTextColumns(HotelDatabase &database, const QString &stateme
 
 static void translateDatabaseToEnglish(HotelDatabase &database)
 {
+    const QVariantList noValues;
     // A dictionary of Chinese texts, from the records that have a name in both languages and from english.sql.
     database.runAll("create temp table word(own text primary key, english text)");
-    runSqlForTextColumns(database, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", {},
+    runSqlForTextColumns(database, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", noValues,
                          "c.name in ('name2', 'name_en')");
     database.runAll(readSqlFile("english"));
     runSqlForTextColumns(database, "update `%1` set `%2` = english from word where own = `%2`");
@@ -110,7 +111,7 @@ static void translateDatabaseToEnglish(HotelDatabase &database)
     // The user interface of an English hotel can still be Chinese. Then the program shows `descript` instead of
     // `descript_en`, so both get the English text. The excluded tables stay Chinese, because the program compares them
     // with the texts of scanned documents.
-    runSqlForTextColumns(database, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
+    runSqlForTextColumns(database, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", noValues,
                          "t.name not in ('code_base', 'code_country') and "
                          "    exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
     database.run("update code_base set descript = descript_en "

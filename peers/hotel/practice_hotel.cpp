@@ -67,8 +67,10 @@ std::optional<ErrorMessage> createSimulatedError(const Call &call, const QString
 {
     if (failure == "fail")
         return createErrorMessage("Server.Processing", "Trouble, as ordered");
-    if (failure == "refuse")
-        return createRejectionMessage(call.localized("酒店拒绝了", "The hotel says no"), {}, ShownAsNotice);
+    if (failure == "refuse") {
+        const QString noDetail;
+        return createRejectionMessage(call.localized("酒店拒绝了", "The hotel says no"), noDetail, ShownAsNotice);
+    }
     if (failure == "wait") {
         constexpr auto retryLaterCode = "6999", secondsUntilRetry = "2";
         auto retryError = createRejectionMessage(call.localized("请稍候", "Not yet"), secondsUntilRetry, ShownAsError);

@@ -57,7 +57,8 @@ QVariantList listYearBudget(Call &call, Ignored, const QString &item, const QStr
 // Months count from "0" for January.
 QVariantList listMonthBudget(Call &call, Ignored, const QString &code, const QString &year, const QString &month)
 {
-    auto rows = listBudgetItems(call, {}, year, {});
+    const QString anyName, anyInputType;
+    auto rows = listBudgetItems(call, anyName, year, anyInputType);
     rows.removeIf([&](const QVariant &row) { return value(row, "itemCode") != QVariant(code); });
     const QDate first(year.toInt(), month.toInt() + 1, 1);
     addSavedBudgetValues(call, rows, first.toString("yyyyMM"), first.daysInMonth());

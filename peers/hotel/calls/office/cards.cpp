@@ -173,7 +173,7 @@ QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channe
     return "SUCCESS,";
 }
 
-double refundableAmount(Call &call, Ignored, Ignored, const QString &number)
+double refundableAmount(Call &call, const QString &number)
 {
     return call.database
         .queryValue("select round(total(pay - charge), 2) from card_account where scan_no = ?", {number})
@@ -188,7 +188,7 @@ void refundTopUp(Call &call, Ignored, Ignored, const QString &id, const QString 
         throw CallRejected{call.localized("不能退款", "This can't be refunded")};
     const double amount = parseAmount(call, amountText);
     const auto number = value(rows.first(), "scanNo").toString();
-    if (Money(amount) > Money(refundableAmount(call, {}, {}, number)))
+    if (Money(amount) > Money(refundableAmount(call, number)))
         throw CallRejected{call.localized("退款金额过大", "That is more than is left of the payment")};
     bookCardEntry(call, requireOpenCardAccount(call, value(rows.first(), "accnt").toString()),
                   {{"pay", -amount}, {"taCode", value(rows.first(), "taCode")}, {"scanNo", number}});
@@ -424,7 +424,8 @@ CallHandlers memberCardCallHandlers()
         {"cardFacadeService.saveScanAccountForCard", topUpByPhone},
         {"cardFacadeService.getLastScan",
          [](Call &call, Ignored, Ignored, const QString &card) { bookDuePhonePaymentsToCard(call, card); }},
-        {"cardFacadeService.getRemainFee", refundableAmount},
+        {"cardFacadeService.getRemainFee",
+         [](Call &call, Ignored, Ignored, const QString &number) { return refundableAmount(call, number); }},
         {"cardFacadeService.saveReturnScanPay", refundTopUp},
 
         {"cardFacadeService.adjustPoint",

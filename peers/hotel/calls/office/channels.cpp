@@ -15,13 +15,13 @@ template <class T>
 std::optional<int> findAllottedRoomCount(Call &call, const QDate &night, const QString &channel,
                                          const QString &condition = "1", const QVariantList &values = {})
 {
-    static const char *const days[] = {"mon", "tue", "wed", "thu", "fri", "sat", "sun"};
+    static const char *const weekdayFields[] = {"mon", "tue", "wed", "thu", "fri", "sat", "sun"};
     const auto rule = call.database.first<T>("channel = ? and ? between date(date_begin) and date(date_end) and " +
                                                  condition + " order by id desc",
                                              QVariantList{channel, night.toString(Qt::ISODate)} + values);
     if (!rule)
         return {};
-    return value(QVariant::fromValue(*rule), days[night.dayOfWeek() - 1]).toInt();
+    return value(QVariant::fromValue(*rule), weekdayFields[night.dayOfWeek() - 1]).toInt();
 }
 
 // How many rooms a sales channel may sell: in the whole hotel, of a room type, or of a room type at a rate code.
@@ -71,14 +71,14 @@ QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateT
         QVariantMap row{{"descript", allotment.scopeName}};
         for (int day = 0; day <= lastDay; ++day) {
             const auto night = begin.date().addDays(day);
-            const auto rooms = allotment.findRoomCount(night);
-            row["day" + QString::number(day)] =
-                rooms ? QStringLiteral("%1/%2")
-                            .arg(countSoldRooms(
-                                call, night,
-                                {.rmtype = allotment.rmtype, .channel = channel, .ratecode = allotment.ratecode}))
-                            .arg(*rooms)
-                      : QString();
+            QString soldAndAllottedRooms;
+            if (const auto allottedRooms = allotment.findRoomCount(night)) {
+                const SoldRoomFilter filter{
+                    .rmtype = allotment.rmtype, .channel = channel, .ratecode = allotment.ratecode};
+                soldAndAllottedRooms =
+                    QStringLiteral("%1/%2").arg(countSoldRooms(call, night, filter)).arg(*allottedRooms);
+            }
+            row["day" + QString::number(day)] = soldAndAllottedRooms;
         }
         rows << row;
     }

@@ -59,7 +59,6 @@ double postPhonePayment(Call &call, const ArAccount &entry, const QString &phone
 
 enum PhonePaymentDirection { PhonePayment, PhoneRefund };
 
-// Posts a payment or refund by phone that was completed, but never posted to an account.
 void postMissingPhonePayment(Call &call, const QVariant &scan, PhonePaymentDirection direction)
 {
     const Money amount = value(scan, "totalFee").toDouble();
@@ -72,12 +71,17 @@ void postMissingPhonePayment(Call &call, const QVariant &scan, PhonePaymentDirec
     call.database.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
 }
 
-QVariantList findUnpostedPhonePayments(Call &call, const char *logType, const char *field, double id)
+// Posts payments or refunds by phone that were completed, but never posted. `id` is the account of the payments, or the
+// entry that was refunded.
+void postMissingPhonePayments(Call &call, PhonePaymentDirection direction, double id)
 {
-    return call.database.queryRowsWithFieldNames(
+    const bool isRefund = direction == PhoneRefund;
+    const auto scans = call.database.queryRowsWithFieldNames(
         QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and log_type = ? and %1 = ?")
-            .arg(field),
-        {logType, id});
+            .arg(isRefund ? "account_id" : "master_id"),
+        {isRefund ? "REFUND_NOT_IN_PMS" : "NOT_IN_PMS", id});
+    for (const auto &scan : scans)
+        postMissingPhonePayment(call, scan, direction);
 }
 
 ArAccount requireReceivableEntry(Call &call, const QString &id)
@@ -86,7 +90,7 @@ ArAccount requireReceivableEntry(Call &call, const QString &id)
     return entry ? *entry : throw CallRejected{call.localized("没有这笔账目", "There is no such entry")};
 }
 
-void auditReceivableEntry(Call &call, const QString &id, const QString &remark)
+void auditReceivableEntry(Call &call, const QString &id, const QString &remark = {})
 {
     auto entry = requireReceivableEntry(call, id);
     if (entry.isEntryAudited())
@@ -397,7 +401,7 @@ CallHandlers receivableCallHandlers()
         {"arFacadeService.updateApplyBack", undoPaymentMatch},
 
         {"arFacadeService.updateShenhePos",
-         [](Call &call, const QString &entry) { auditReceivableEntry(call, entry, {}); }},
+         [](Call &call, const QString &entry) { auditReceivableEntry(call, entry); }},
         {"arFacadeService.updateClearAr",
          [](Call &call, const QString &account) {
              if (call.database.queryValue("select balance from receivable where id = ?", {account}).toDouble() != 0)
@@ -422,16 +426,12 @@ CallHandlers receivableCallHandlers()
 
         {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",
-         [](Call &call, Ignored, Ignored, double account) {
-             for (const auto &scan : findUnpostedPhonePayments(call, "NOT_IN_PMS", "master_id", account))
-                 postMissingPhonePayment(call, scan, PhonePayment);
-         }},
+         [](Call &call, Ignored, Ignored, double account) { postMissingPhonePayments(call, PhonePayment, account); }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
          returnRows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
          [](Call &call, Ignored, Ignored, double entry) {
-             for (const auto &scan : findUnpostedPhonePayments(call, "REFUND_NOT_IN_PMS", "account_id", entry))
-                 postMissingPhonePayment(call, scan, PhoneRefund);
+             postMissingPhonePayments(call, PhoneRefund, entry);
              return QVariantMap{{"status", "SUCCESS"}};
          }},
 

@@ -63,13 +63,13 @@ void addTableWithTotals(PageLayout &paper, const QList<ReportColumn> &columns, c
     };
     for (const auto &row : rows) {
         auto cells = row.toList();
-        if (isGrouped)
-            if (const auto name = cells.takeFirst().toString(); name != group) {
-                endGroup();
-                group = name;
-                boldRows.insert(int(lines.size()));
-                lines << QStringList{group};
-            }
+        const auto groupOfRow = isGrouped ? cells.takeFirst().toString() : QString();
+        if (groupOfRow != group) {
+            endGroup();
+            group = groupOfRow;
+            boldRows.insert(int(lines.size()));
+            lines << QStringList{group};
+        }
         QStringList line;
         for (int i = 0; i < printedColumns.size(); ++i) {
             line << printedColumns[i].formatValue(cells.value(i));
@@ -115,10 +115,10 @@ enum ReportSource { CachedOrNewReport, NewReport };
 const ReportDocument &findOrCreateReport(Call &call, const QString &code, const QVariantMap &parameters,
                                          ReportSource source)
 {
-    auto &cache = reportCache[call.session->userCode];
-    if (source == NewReport || cache.code != code || cache.parameters != parameters)
-        cache = {code, parameters, createReportPages(call, code, parameters)};
-    return cache.pages;
+    auto &latestReport = reportCache[call.session->userCode];
+    if (source == NewReport || latestReport.code != code || latestReport.parameters != parameters)
+        latestReport = {code, parameters, createReportPages(call, code, parameters)};
+    return latestReport.pages;
 }
 
 constexpr int pagesPerReply = 5;
