@@ -11,6 +11,8 @@
 
 namespace {
 
+// Examples of the codes, rooms and rates from which the user selects.
+
 QVariantMap createCode(const char *code, const char *descript, const char *english)
 {
     return {{"code", code}, {"descript", descript}, {"descriptEn", english}};

@@ -18,8 +18,8 @@ QWidget *createDatesPage()
     stamp->setSelectedDate(today);
     auto *time = new TimeField;
     time->setSelectedDate(today.addSecs(14 * 3600));
-    auto *card = new DateTimeField;
-    card->setSelectedDate(today.addDays(1).addSecs(12 * 3600));
+    auto *dateAndTime = new DateTimeField;
+    dateAndTime->setSelectedDate(today.addDays(1).addSecs(12 * 3600));
 
     auto *price = new NumericTextinput, *nights = new NumericTextinput({.floatFigure = 0});
     price->setValue(1288);
@@ -76,7 +76,7 @@ QWidget *createDatesPage()
                                                            time,
                                                            lineBreak,
                                                            "datetime_vy_not_convey_guest_list",
-                                                           card}),
+                                                           dateAndTime}),
                ::createTitledFrame("Amounts", Form{"price", price, lineBreak, "day_room_gridColumn_vy_all", nights,
                                                    lineBreak, "house_price_vy_now_inlive", rate, lineBreak,
                                                    "datetime_vy_not_convey_guest_list", new DateTimeInput("JJ:NN"),

@@ -114,7 +114,8 @@ void copyMemberDataToGuest(FMasterDto &reservation, const VipGuestInfoDto &membe
     guest.sex = member.sex;
     guest.nation = guest.country = member.nation;
     guest.street = member.address;
-    // If the member has no phone number, keeps a number that was entered by the user.
+    // If the member has no phone number, removes the former member's number, but keeps a number that the user has
+    // entered.
     for (auto *number : {&base.mobile, &guest.phone, &guest.mobile}) {
         const bool isEnteredByUser = *number != formerNumber;
         if (!member.mobile.isEmpty() || !isEnteredByUser)

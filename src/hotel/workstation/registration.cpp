@@ -26,10 +26,12 @@ std::optional<QStringList> Registration::parseRegistrationCode(const QString &se
     static const QRegularExpression blanks("\\s");
     const auto bytes = QByteArray::fromBase64Encoding(QString(serial).remove(blanks).toLatin1(),
                                                       QByteArray::AbortOnBase64DecodingErrors);
+    if (!bytes)
+        return {};
     QStringDecoder chinese("GB18030"); // also decodes GB2312
     const QString text = chinese(*bytes);
     const auto fields = text.split(u'|');
-    if (!bytes || chinese.hasError() || fields.size() != RegistrationFieldCount)
+    if (chinese.hasError() || fields.size() != RegistrationFieldCount)
         return {};
     if (fields[HotelCodeField].isEmpty() || fields[UrlsField].isEmpty())
         return {};
@@ -47,7 +49,7 @@ void Registration::saveHotel(const QStringList &fields, const QStringList &lineN
     else
         setItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX, lineNames.join(ServerUrlUtil::STORED_NAMES_SEPARATOR));
     setItem(HOTEL_OR_GROUP_CODE, code);
-    requestAllCodeTables();
+    requestAllCodeTables(); // at the next login
 }
 
 void Registration::removeHotel(const RegisterHotel &hotel)
