@@ -73,8 +73,8 @@ QTime previousNightCutoffTime()
 
 bool isArrivalForPreviousNight(const QDateTime &arrival)
 {
-    const bool hasNextDayBegun = DateUtils::dateCompare(DateUtils::bizDate, arrival) > 0;
-    return isBeforePreviousNightCutoff(arrival) && DateUtils::bizDate.value().isValid() && !hasNextDayBegun;
+    const bool isBeforeBusinessDate = DateUtils::dateCompare(DateUtils::bizDate, arrival) > 0;
+    return isBeforePreviousNightCutoff(arrival) && DateUtils::bizDate.value().isValid() && !isBeforeBusinessDate;
 }
 
 void setDefaultData(FMasterDto &stay)

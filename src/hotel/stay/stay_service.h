@@ -88,8 +88,8 @@ inline constexpr Remote<QVariant(QString room, HotelIds)> findRoomStaClassDtoByR
     findRmnoName{destination, "findRmnoName"};
 inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destination, "findInvoiceSumCharge"};
 
-// Lists. `list` is the result of StayLists::serverListNumber(). `page` counts from 1. If `size` is 0, all rows are on
-// one page. `order` has the form " 1=1 order by FIELD desc".
+// Lists. `list` is 1 to 4 for a list of the home screen, otherwise the result of StayLists::serverListNumber(). `page`
+// counts from 1. If `size` is 0, all rows are on one page. `order` has the form " 1=1 order by FIELD desc".
 inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int list,
                                   TextOrNull order)>
     listReserve1{destination, "listReserve1", NoBusyMask},
