@@ -117,6 +117,7 @@ void RoomFields::createInputs()
         fieldSizePolicy.setHorizontalStretch(stretch);
         field->setSizePolicy(fieldSizePolicy);
     };
+    // Dates are longer than times.
     for (auto *date : {arrDf, depDf})
         setHorizontalStretch(date, 5);
     for (auto *time : {arrTime, depTime})
@@ -303,7 +304,8 @@ void RoomFields::setPageValues()
         rmnoInput->setFocus(Qt::PopupFocusReason); // hiding the focused field would move the focus to the next step
     roomFields->show(base);
     upgradeAndChangeReasonFields->show(base);
-    upgradeAndChangeReasonFields->set("upReason", base.upReason); // counts as input, so it is always saved
+    // show() leaves a hidden field empty. If the user changes the room, the field appears with the stored reason.
+    upgradeAndChangeReasonFields->set("upReason", base.upReason);
     selectedRoom = {base.rmtype, base.rmno};
     roomBeforeTypeChange.reset();
     updateRoomChangeReasonField();

@@ -223,7 +223,8 @@ bool IdentityCheck::isIdNoInOtherRoom(const FMasterDto &guest) const
 
 bool IdentityCheck::violatesUniqueIdNoRule(const FMasterDto &guest) const
 {
-    // hasNationalId() is always false if the hotel has set no type for national IDs. All duplicates are allowed then.
+    // If the hotel has set no type for national IDs, hasNationalId() is always false. `allowsDuplicateNonNationalIds`
+    // then allows all duplicates.
     const bool mustBeUnique = !allowsDuplicateNonNationalIds || MasterUtil::hasNationalId(guest.masterGuest);
     return mustBeUnique && isIdNoInOtherRoom(guest);
 }

@@ -38,8 +38,7 @@ public:
 //                              .getEditedGuestIndex = [this] { return shown; }});
 //     guests->connectIdNoAndCardFields(idNoField, cardField, [this] { return shown; });
 //     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->handleNameEdited(shown); });
-//     connect(guests, &RoomGuests::guestChanged, this, [this](int guestIndex) { fields->show(guests->at(guestIndex));
-//     });
+//     connect(guests, &RoomGuests::guestChanged, this, [this](int index) { fields->show(guests->at(index)); });
 //
 // Around a save:
 //
@@ -255,9 +254,9 @@ private:
         bool needsReplacementConfirmation = false; // the document replaces a guest only if the user agrees
         bool areGuestsInHouse = false;             // the guests of the stay were already checked in
     };
-    // The situation in which a document is assigned. UserTypingName: the form is visible, and the user is typing a
-    // guest's name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
-    enum ScanSituation { FormHidden, FormVisible, UserTypingName, ReplacementConfirmationRequired };
+    // The situation in which a document is assigned. UserTyping: the form is visible, and the user is typing,
+    // perhaps a guest's name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
+    enum ScanSituation { FormHidden, FormVisible, UserTyping, ReplacementConfirmationRequired };
 
     void connectScannerSignals();
     void handleScanRequested();

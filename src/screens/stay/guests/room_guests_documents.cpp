@@ -158,7 +158,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     pendingDocuments.removeOne(pending);
     const auto stayKeyOfRoom = belongsToShownRoom ? shownStayKey() : pending->stayKey;
     const bool isUserTyping = TypeAhead::isUserTypingIn(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
-    auto situation = isUserTyping ? UserTypingName : FormVisible;
+    auto situation = isUserTyping ? UserTyping : FormVisible;
     if (!form()->isVisible())
         situation = FormHidden;
     assignWithLatinName(pending->document, [=, this](const ScannedGuest &document) {
@@ -471,7 +471,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, ScanSit
     for (int i = 0; i < count(); ++i) {
         guests << collectDataForDocumentMatch(i);
         // If the guest form isn't visible, a scanned document must not replace a guest that the user has entered.
-        const bool isFormVisible = situation == FormVisible || situation == UserTypingName;
+        const bool isFormVisible = situation == FormVisible || situation == UserTyping;
         guests[i].requiresIdNoForCheckIn &= isFormVisible;
         // Has the same effect as a refusal: the guest isn't replaced without another question.
         guests[i].hasUserRefusedReplacement = situation == ReplacementConfirmationRequired;
@@ -479,7 +479,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, ScanSit
     }
     auto &guest = guests[shownIndex];
     guest.isScanTarget = scan && !options.addsGuestPerScan;
-    guest.isNameBeingTyped = situation == UserTypingName &&
+    guest.isNameBeingTyped = situation == UserTyping &&
                              stateOf(at(shownIndex)).factLog.currentIdentity().value("name") != guest.dataInForm.name;
     return DocumentOwner::find(scannedPerson, guests, shownIndex);
 }

@@ -176,8 +176,8 @@ private:
     bool needsReload = false; // a copy from the tray is shown, which opened() reloads
     QHash<QString, FocusPosition> lastFocusPositionByTrayItemId; // keyed by trayItemId()
     FocusPosition focusPositionToRestore;
-    FMasterDto
-        lastTrayRecord; // the record as last saved to the tray; empty if this hasn't happened since it was opened
+    // The record as last saved to the tray. Empty if it wasn't saved there since it was opened.
+    FMasterDto lastTrayRecord;
     // The user has closed the record without changes, so it isn't kept in the tray.
     bool wasFormClosedWithoutEdits = false;
     QList<StepPageDefinition> pages;
