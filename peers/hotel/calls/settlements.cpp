@@ -137,8 +137,8 @@ QStringList houseAccountQuestions(Call &call, const QString &accounts)
     return questions;
 }
 
-// All guests of a room check out together. Warns about a guest who isn't in the request if the main guest isn't in
-// it, either, or has booked a shorter stay.
+// All guests of a room check out together. Warns about each guest who isn't in the request, unless the main guest is in
+// it and this guest has booked until today at the latest, and not longer than the main guest.
 QStringList sharerQuestions(Call &call, const QString &accounts, const QList<Num> &requestedAccounts)
 {
     QStringList questions;

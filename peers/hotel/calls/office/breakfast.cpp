@@ -32,7 +32,7 @@ void postBreakfast(Call &call, Ignored, Ignored, Ignored, const QDateTime &time,
     postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", price}});
 }
 
-// A null or empty `sta` matches all requests.
+// An empty `sta` matches all requests.
 Container listSelfServiceRequests(Call &call, Ignored, Ignored, const QString &sta, const QDateTime &day, Ignored,
                                   Ignored, int first, int size)
 {

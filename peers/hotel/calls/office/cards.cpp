@@ -2,7 +2,7 @@
 
 #include "hotel/member/card_account.h"
 
-// In SQL statements, names such as CHARGED stand for codes: see sql_codes.h.
+// In SQL statements, names such as CAPTURED stand for codes: see sql_codes.h.
 
 namespace {
 

@@ -362,8 +362,7 @@ CallHandlers receivableCallHandlers()
         {"arAccountFacadeService.findArDetailByAccount",
          returnRows(
              "select a.gen_date as gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, "
-             "a.create_user, "
-             "    a.ta_remark "
+             "    a.create_user, a.ta_remark "
              "from ar_account e "
              "join account a on (a.accnt = e.trans_accnt and a.id = e.inumber) or a.close_id = nullif(e.close_id, '') "
              "where e.id = ?1 "
