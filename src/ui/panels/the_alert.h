@@ -37,7 +37,7 @@ public:
                           const Options &options = defaultOptions);
     // Shows a message, and calls `closed` when the user has read it.
     static TheAlert *showThen(const QString &text, AnswerCallback closed);
-    // Asks a question that has more answers than Yes and No, or whose buttons need other texts.
+    // Asks a question and calls `answered` with any answer, also with No or Cancel.
     static TheAlert *ask(const QString &question, Buttons answers, AnswerCallback answered,
                          const Options &options = defaultOptions);
     // Asks a question and calls `yes` if the user answers Yes, which is the default button.
