@@ -1,8 +1,11 @@
 #pragma once
 
-// Declares several fields of a record, all with the same type and default value: FIELDS(QString, "F", isHalt, isGroup)
+// Declares several fields of a record, all of the same type: FIELDS(QString, code, descript)
+#define FIELDS(type, ...) FIELDS_WITH_DEFAULT(type, , __VA_ARGS__)
+
+// The same for fields with a default value: FIELDS_WITH_DEFAULT(QString, "F", isHalt, isGroup)
 // clang-format off
-#define FIELDS(type, start, ...) FIELDS_PICK(__VA_ARGS__, \
+#define FIELDS_WITH_DEFAULT(type, start, ...) FIELDS_PICK(__VA_ARGS__, \
     FIELDS_24, FIELDS_23, FIELDS_22, FIELDS_21, FIELDS_20, FIELDS_19, FIELDS_18, FIELDS_17, FIELDS_16, FIELDS_15, \
     FIELDS_14, FIELDS_13, FIELDS_12, FIELDS_11, FIELDS_10, FIELDS_9, FIELDS_8, FIELDS_7, FIELDS_6, FIELDS_5, \
     FIELDS_4, FIELDS_3, FIELDS_2, FIELDS_1, )(type, start, __VA_ARGS__)

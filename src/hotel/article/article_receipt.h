@@ -9,10 +9,10 @@
 struct ArticleReceiptMaster : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , taCode, descript, descriptEn, norm, taNo, lotNo)
+    FIELDS(QString, taCode, descript, descriptEn, norm, taNo, lotNo)
     FIELD(Num, num)
     FIELD(QString, remark)
-    FIELDS(QDateTime, , productDate, storageDate, bizDate)
+    FIELDS(QDateTime, productDate, storageDate, bizDate)
 };
 
 // The quantity and price of one article in a delivery.
@@ -20,9 +20,9 @@ struct ArticleReceiptDetail : OperationInfo
 {
     Q_GADGET
     FIELD(Num, masterId)
-    FIELDS(QString, , articleCode, descript, descriptEn, unit)
-    FIELDS(Num, , price, totalPrice, num, sell, balance)
-    FIELDS(QString, , taCode, remark)
+    FIELDS(QString, articleCode, descript, descriptEn, unit)
+    FIELDS(Num, price, totalPrice, num, sell, balance)
+    FIELDS(QString, taCode, remark)
     FIELD(Num, listOrder)
     FIELD(QDateTime, bizDate)
 
@@ -53,6 +53,6 @@ struct ArticleReceiptQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , feeCode, articleCode, userCode, taNo)
+    FIELDS(QString, feeCode, articleCode, userCode, taNo)
     FIELD(QDateTime, bizDate)
 };

@@ -10,13 +10,13 @@ struct AuditProcess : OperationInfo
     Q_GADGET
     FIELD(QString, execType, "A")
     FIELD(int, execOrder)
-    FIELDS(QString, "", descript, descriptEn, execServiceName, execMethodName, execScript)
+    FIELDS_WITH_DEFAULT(QString, "", descript, descriptEn, execServiceName, execMethodName, execScript)
     FIELD(QDateTime, startTime)
     // Durations in seconds. `durationPre` is the expected one. In the server's reply after the process has run,
     // `durationPre` is the actual one.
-    FIELDS(int, , duration, durationPre)
+    FIELDS(int, duration, durationPre)
     FIELD(QString, moduCode, "")
-    FIELDS(QString, "F", isDone, isRebuild, isHalt)
+    FIELDS_WITH_DEFAULT(QString, "F", isDone, isRebuild, isHalt)
 };
 
 // A step before the business day is closed: the user checks records, such as guests who should have left. `countNum` is
@@ -25,10 +25,11 @@ struct AuditStep : OperationInfo
 {
     Q_GADGET
     FIELD(int, execOrder)
-    FIELDS(QString, "", descript, descriptEn, winName, winParm, countScript, countServiceName, countMethodName)
+    FIELDS_WITH_DEFAULT(QString, "", descript, descriptEn, winName, winParm, countScript, countServiceName,
+                        countMethodName)
     FIELD(int, countNum)
     FIELD(QDateTime, startTime)
-    FIELDS(QString, "F", isDone, isHalt, isMustZero)
+    FIELDS_WITH_DEFAULT(QString, "F", isDone, isHalt, isMustZero)
 };
 
 struct AuditResultDto : BaseEntity
@@ -49,8 +50,8 @@ public:
 struct BizMonth : OperationInfo
 {
     Q_GADGET
-    FIELDS(int, , bizYear, bizMonth)
-    FIELDS(QDateTime, , beginDate, endDate)
+    FIELDS(int, bizYear, bizMonth)
+    FIELDS(QDateTime, beginDate, endDate)
     FIELD(int, dayNum)
     FIELD(QString, remark)
 };
@@ -60,15 +61,15 @@ struct JieDaiDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , HQ1, HQ2, HQ3, HQ4, HQ5, HQ6, HQ7, HQ8)
-    FIELDS(QString, , HJ1, HJ2, HJ3, HJ4, HJ5, HJ6, HJ7, HJ8)
-    FIELDS(QString, , HC1, HC2, HC3, HC4, HC5, HC6, HC7, HC8)
-    FIELDS(QString, , HP1, HP2, HP3, HP4, HP5, HP6, HP7, HP8)
-    FIELDS(QString, , B1, B2, B3, B4, B5)
-    FIELDS(QString, , A1, A2, A3, A4, A5)
-    FIELDS(QString, , C1, C2, C3, C4, C5)
-    FIELDS(QString, , B11, B12, B13, B21, B22, B23, B31, B32, B33)
-    FIELDS(QString, , A11, A12, A13, A21, A22, A23)
-    FIELDS(QString, , OP1, OP2, OP3, OP4, OP5, OP6, OP7, OP8)
-    FIELDS(QString, , D1, D2, D3, D4, D5, K1)
+    FIELDS(QString, HQ1, HQ2, HQ3, HQ4, HQ5, HQ6, HQ7, HQ8)
+    FIELDS(QString, HJ1, HJ2, HJ3, HJ4, HJ5, HJ6, HJ7, HJ8)
+    FIELDS(QString, HC1, HC2, HC3, HC4, HC5, HC6, HC7, HC8)
+    FIELDS(QString, HP1, HP2, HP3, HP4, HP5, HP6, HP7, HP8)
+    FIELDS(QString, B1, B2, B3, B4, B5)
+    FIELDS(QString, A1, A2, A3, A4, A5)
+    FIELDS(QString, C1, C2, C3, C4, C5)
+    FIELDS(QString, B11, B12, B13, B21, B22, B23, B31, B32, B33)
+    FIELDS(QString, A11, A12, A13, A21, A22, A23)
+    FIELDS(QString, OP1, OP2, OP3, OP4, OP5, OP6, OP7, OP8)
+    FIELDS(QString, D1, D2, D3, D4, D5, K1)
 };

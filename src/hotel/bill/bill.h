@@ -7,7 +7,7 @@
 struct BillPrinter : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , descript, descriptEn, stationCode, billCode, printer1, printer2, isHalt, listOrder)
+    FIELDS(QString, descript, descriptEn, stationCode, billCode, printer1, printer2, isHalt, listOrder)
 };
 
 // Makes a kind of bill available in one part of the program, its "scene": "RECEPT" is the check-in, "FO_BILL" a guest's
@@ -15,15 +15,15 @@ struct BillPrinter : OperationInfo
 struct BillSceneLink : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , sceneCode, billCode, isDefault, isHalt)
-    FIELDS(int, , listOrder, copies)
+    FIELDS(QString, sceneCode, billCode, isDefault, isHalt)
+    FIELDS(int, listOrder, copies)
 };
 
 // A log entry for a bill that was printed through the device gateway.
 struct BillPrintLog : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , billCode, billDataId, printCount)
+    FIELDS(QString, billCode, billDataId, printCount)
 };
 
 inline constexpr QLatin1String chineseBillLanguage{"C"}; // a code of the table "language"
@@ -32,7 +32,7 @@ inline constexpr QLatin1String chineseBillLanguage{"C"}; // a code of the table 
 struct BillView : Record
 {
     Q_GADGET
-    FIELDS(QString, , billDataId, billCode, listMetaCode, filterSql)
+    FIELDS(QString, billDataId, billCode, listMetaCode, filterSql)
     FIELD(QVariantMap, parameters)
     FIELD(QString, laguage) // the language; misspelled on the server, too
     FIELD(bool, immediatelyPrint, false)

@@ -13,11 +13,11 @@ struct Accredit : OperationInfo
     static constexpr QLatin1String StayAccount{"F"}, ReceivableAccount{"A"}; // values of `accntType`
     FIELD(QString, accntType, "")
     FIELD(int, number) // only used by the server, like `amountForeign` and `partoutFlag`
-    FIELDS(QString, "", taCode, cardNo)
+    FIELDS_WITH_DEFAULT(QString, "", taCode, cardNo)
     FIELD(QDateTime, expiryDate)
     FIELD(QString, curExchgNo, "") // the terminal's reference number, or the voucher number that the user has entered
     FIELD(QString, authNo, "")     // the bank's authorisation number
-    FIELDS(Money, 0, amount, amountForeign)
+    FIELDS_WITH_DEFAULT(Money, 0, amount, amountForeign)
     FIELD(Money, amountUse, 0) // the part of the amount that was captured
     static constexpr QLatin1String Reserved{"R"}, Captured{"O"}, Released{"X"}; // values of `tag`
     FIELD(QString, tag, Reserved)

@@ -9,7 +9,7 @@ struct CardBase;
 struct SoldArticle : Record
 {
     Q_GADGET
-    FIELDS(QString, "", code, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
     FIELD(DecimalQuantity, num, 1)
     FIELD(Money, price, 0)
     FIELD(bool, isFree)

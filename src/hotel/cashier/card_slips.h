@@ -9,18 +9,18 @@ struct SignRequisitions : OperationInfo
 {
     Q_GADGET
     Q_PROPERTY(QString operator MEMBER terminalOperator)
-    FIELDS(QString, , accntType, accnt, merchantName, merchantNo, terminalNo)
+    FIELDS(QString, accntType, accnt, merchantName, merchantNo, terminalNo)
     QString terminalOperator; // sent as "operator", which is a keyword in C++
-    FIELDS(QString, , cardNo, transType, batchNo, voucherNo)
+    FIELDS(QString, cardNo, transType, batchNo, voucherNo)
     FIELD(QDateTime, dealDatetime)
-    FIELDS(QString, , refNo, authNo, amount, reference, request, response, isChecked, taCode)
+    FIELDS(QString, refNo, authNo, amount, reference, request, response, isChecked, taCode)
 };
 
 // A transaction in the list of the company that processes the hotel's card payments.
 struct FuiouCheckBill : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , terminalNo, transType, voucherNo, refNo, amount, fileName, filePosition, src, isChecked)
+    FIELDS(QString, terminalNo, transType, voucherNo, refNo, amount, fileName, filePosition, src, isChecked)
 };
 
 // The card payments that have to be reversed because the settlement of an account is reversed.

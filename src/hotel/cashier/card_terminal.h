@@ -8,15 +8,15 @@
 struct PosSt : Record
 {
     Q_GADGET
-    FIELDS(QString, "", amount, cardNo, validDate, cvv2, name, idno, channel, authNo)
+    FIELDS_WITH_DEFAULT(QString, "", amount, cardNo, validDate, cvv2, name, idno, channel, authNo)
     FIELD(QString, oldDate, "")   // date of the earlier hold that the operation captures or releases
     FIELD(QString, referNo, "")   // the terminal's reference number of the transaction, which is printed on the slip
     FIELD(QString, creditId, "")  // id of the hold
     FIELD(QString, accountId, "") // id of the account line whose payment is refunded
     FIELD(QString, creditNo, "")  // unique number of the operation; the terminal uses it, too
     // Amount and date of the earlier payment that is refunded: "80.00", "0115" and "20240115".
-    FIELDS(QString, "", money, cdate, dealDate)
-    FIELDS(QString, "", transDate, transTime, returnCode)
+    FIELDS_WITH_DEFAULT(QString, "", money, cdate, dealDate)
+    FIELDS_WITH_DEFAULT(QString, "", transDate, transTime, returnCode)
     FIELD(QString, signId, "") // id of the slip that the guest has signed, if any
 };
 

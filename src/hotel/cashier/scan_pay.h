@@ -9,15 +9,15 @@ struct ScanPayLog : OperationInfo
 {
     Q_GADGET
     FIELD(QString, hotelOutId) // number of the payment, also in the account line for it
-    FIELDS(Num, , masterId, number)
-    FIELDS(QString, , masterIds, descript, scanType, scanChannel, qrcodeUrl, qrcodeSrcUrl)
-    FIELDS(Num, , totalFee, couponFee, cashFee, pointAmount, discountableFee, undiscountableFee, receiptFee, invoiceFee,
+    FIELDS(Num, masterId, number)
+    FIELDS(QString, masterIds, descript, scanType, scanChannel, qrcodeUrl, qrcodeSrcUrl)
+    FIELDS(Num, totalFee, couponFee, cashFee, pointAmount, discountableFee, undiscountableFee, receiptFee, invoiceFee,
            buyerPayFee)
-    FIELDS(QString, , tradeNo, gmtCreate, gmtPayment, buyerInfo)
+    FIELDS(QString, tradeNo, gmtCreate, gmtPayment, buyerInfo)
     FIELD(QString, status) // "INIT", "WAIT", "USERPAYING", "SUCCESS" or "FAIL"
-    FIELDS(QString, , errorInfo, refundId, refundChannel)
-    FIELDS(Num, , refundFee, couponRefundFee)
-    FIELDS(QString, , bizType, authNo, step, accountId, openId, buyerLogonId)
+    FIELDS(QString, errorInfo, refundId, refundChannel)
+    FIELDS(Num, refundFee, couponRefundFee)
+    FIELDS(QString, bizType, authNo, step, accountId, openId, buyerLogonId)
 };
 
 struct ScanPayParamDto : Record
@@ -31,7 +31,7 @@ struct AlipayAuthPayDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , hotelOutIds, errorInfo)
+    FIELDS(QString, hotelOutIds, errorInfo)
     FIELD(bool, success)
     FIELD(Num, amountPay)
 };
@@ -41,7 +41,7 @@ struct WxCustomerResponse : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , errcode, errmsg, title_type, title, tax_no, addr, phone, bank_type, bank_no)
+    FIELDS(QString, errcode, errmsg, title_type, title, tax_no, addr, phone, bank_type, bank_no)
 };
 
 // A coupon from an external loyalty programme that some hotel groups use.
@@ -49,6 +49,6 @@ struct QvldCouponDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , couponId, couponCheckCode, couponName, couponType, couponTypeName, couponDiscountFee,
-           suitHotelCode, suitHotelDescript, suitRoomType, suitRoomTypeDes, validDateInfo, useTimeBegin, useTimeEnd)
+    FIELDS(QString, couponId, couponCheckCode, couponName, couponType, couponTypeName, couponDiscountFee, suitHotelCode,
+           suitHotelDescript, suitRoomType, suitRoomTypeDes, validDateInfo, useTimeBegin, useTimeEnd)
 };

@@ -8,12 +8,12 @@
 struct CodeCms : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", code, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
     static constexpr QLatin1String Month{"M"}, Quarter{"Q"}, Year{"Y"}; // values of `periodMode`
     // The period in which nights or stays are added up. "N" means: as long as the code is valid.
     FIELD(QString, periodMode, "")
     FIELD(QString, rmtypeMode) // "T" if the rules depend on the room type
-    FIELDS(QDateTime, , dateBegin, dateEnd)
+    FIELDS(QDateTime, dateBegin, dateEnd)
     FIELD(QString, flag)
     FIELD(QString, isHalt, "")
     FIELD(Num, listOrder, 0)
@@ -29,22 +29,22 @@ struct CodeCms : OperationInfo
 struct CodeCmsDetail : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", cmscode, rmtype)
+    FIELDS_WITH_DEFAULT(QString, "", cmscode, rmtype)
     FIELD(QString, inhseMode, "0")  // such as CommissionRule::CountNights
     FIELD(QString, rmrateMode, "1") // such as CommissionRule::PercentageOfRoomPrice
     // Two letters, "T" or "F". They say whether a stay without a night earns a commission: the first one for a whole
     // day, the second one for half a day.
     FIELD(QString, dayuseMode, "FF")
-    FIELDS(QString, "F", isIncSrv, isIncPkg)
+    FIELDS_WITH_DEFAULT(QString, "F", isIncSrv, isIncPkg)
     FIELD(Num, rate) // a fraction, such as 0.1 for 10%, a fixed amount or a base price, depending on `rmrateMode`
     FIELD(Money, baseRmrate, 0)
     // The commission can increase in steps: `rate1` applies if the number of nights, the number of stays or the price
     // is at least `amount1`. `rate2` applies from `amount2` on, and so on.
-    FIELDS(int, 0, amount1, amount2, amount3, amount4, amount5, amount6, amount7)
-    FIELDS(Num, , rate1, rate2, rate3, rate4, rate5, rate6, rate7)
-    FIELDS(Num, 0, lowest, highest) // limits of the commission for one stay; 0: none
-    FIELDS(QString, "F", isHalt, isSpecialTime)
-    FIELDS(QDateTime, , dateBegin, dateEnd)
+    FIELDS_WITH_DEFAULT(int, 0, amount1, amount2, amount3, amount4, amount5, amount6, amount7)
+    FIELDS(Num, rate1, rate2, rate3, rate4, rate5, rate6, rate7)
+    FIELDS_WITH_DEFAULT(Num, 0, lowest, highest) // limits of the commission for one stay; 0: none
+    FIELDS_WITH_DEFAULT(QString, "F", isHalt, isSpecialTime)
+    FIELDS(QDateTime, dateBegin, dateEnd)
     FIELD(int, listOrder)
 };
 
@@ -57,25 +57,25 @@ struct CmsList : OperationInfo
     FIELD(QDateTime, bizDate)
     FIELD(Num, accnt)
     FIELD(QString, name, "")
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, "", rmtype, rmno, src, market, rsvType)
+    FIELDS(QDateTime, arr, dep)
+    FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno, src, market, rsvType)
     FIELD(QString, channel)
-    FIELDS(QString, "", ratecode, belongName)
+    FIELDS_WITH_DEFAULT(QString, "", ratecode, belongName)
     FIELD(Num, belongId) // the company that gets the commission
     FIELD(QString, cmscode, "")
     FIELD(Num, companyId)
-    FIELDS(QString, , companyName, companyCmscode)
+    FIELDS(QString, companyName, companyCmscode)
     FIELD(Num, agentId)
-    FIELDS(QString, , agentName, agentCmscode)
+    FIELDS(QString, agentName, agentCmscode)
     FIELD(Num, sourceId)
-    FIELDS(QString, , sourceName, sourceCmscode)
+    FIELDS(QString, sourceName, sourceCmscode)
     FIELD(QString, nightsType, "")
-    FIELDS(Money, , nights, negoRate, realRate, rmFeeTtl, rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeOther)
-    FIELDS(Num, , rmpostAccnt, rmpostNum)
+    FIELDS(Money, nights, negoRate, realRate, rmFeeTtl, rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeOther)
+    FIELDS(Num, rmpostAccnt, rmpostNum)
     FIELD(Money, codeAmount) // calculated with the rule of the commission code
     FIELD(Money, amount)     // the amount to pay, which the user can change
     FIELD(Num, payId)
-    FIELDS(QString, "", payNo, remark, auditUser)
+    FIELDS_WITH_DEFAULT(QString, "", payNo, remark, auditUser)
     FIELD(QDateTime, auditDatetime)
     FIELD(QString, deleteUser, "")
     FIELD(QDateTime, deleteDatetime)
@@ -91,8 +91,8 @@ struct CmsPay : OperationInfo
     FIELD(QString, sta, "I") // "X" cancelled
     FIELD(QString, companyName, "")
     FIELD(Num, companyId)
-    FIELDS(QDateTime, , dateBegin, dateEnd)
-    FIELDS(Money, , nights, amount)
-    FIELDS(QString, "", remark, payUser)
+    FIELDS(QDateTime, dateBegin, dateEnd)
+    FIELDS(Money, nights, amount)
+    FIELDS_WITH_DEFAULT(QString, "", remark, payUser)
     FIELD(QDateTime, payDatetime)
 };

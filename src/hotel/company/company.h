@@ -6,16 +6,17 @@
 struct CompanyBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", name, name2, name3, nameCombine)
+    FIELDS_WITH_DEFAULT(QString, "", name, name2, name3, nameCombine)
     // The hotels that can see the company: "*" for all, "." and an id for one hotel, or a code for a selection of
     // hotels.
     FIELD(QString, strict, "*")
     FIELD(QString, isSave, "F")
-    FIELDS(QString, "", language, nation, phone, fax, mobile, email, website, blog, linkman1, linkman2, country, state,
-           city, division, street, zipcode, representative, registerNo, bankName, bankAccount, taxNo, remark)
-    FIELDS(QString, "", createHotel, modifyHotel, occupation)
+    FIELDS_WITH_DEFAULT(QString, "", language, nation, phone, fax, mobile, email, website, blog, linkman1, linkman2,
+                        country, state, city, division, street, zipcode, representative, registerNo, bankName,
+                        bankAccount, taxNo, remark)
+    FIELDS_WITH_DEFAULT(QString, "", createHotel, modifyHotel, occupation)
     FIELD(QDateTime, birth)
-    FIELDS(QString, "", occupation2, mobile2, email2)
+    FIELDS_WITH_DEFAULT(QString, "", occupation2, mobile2, email2)
     FIELD(QDateTime, birth2)
     FIELD(QString, isVisible, "T")
 };
@@ -30,18 +31,18 @@ struct CompanyType : OperationInfo
     FIELD(QString, manualNo, "")
     static constexpr QLatin1String Company{"C"}, TravelAgent{"A"}, BookingCentre{"S"}; // values of `sysCat`
     FIELD(QString, sysCat, "")
-    FIELDS(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, channel, market, vip,
-           belongAppCode, membershipType, membershipNo)
+    FIELDS_WITH_DEFAULT(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, channel, market, vip,
+                        belongAppCode, membershipType, membershipNo)
     FIELD(QString, membershipLevel)
     FIELD(QString, overRsvsrc, "F")
-    FIELDS(QDateTime, , validBegin, validEnd)
+    FIELDS(QDateTime, validBegin, validEnd)
     FIELD(QString, code1) // rate codes that the company can use, separated by ","
     FIELD(QString, code2)
     FIELD(QString, code3) // commission code
-    FIELDS(QString, , code4, code5)
-    FIELDS(QString, "", flag, saleman)
-    FIELDS(Num, , arNo1, arNo2)
-    FIELDS(QString, "", extraFlag, extraInfo)
+    FIELDS(QString, code4, code5)
+    FIELDS_WITH_DEFAULT(QString, "", flag, saleman)
+    FIELDS(Num, arNo1, arNo2)
+    FIELDS_WITH_DEFAULT(QString, "", extraFlag, extraInfo)
     FIELD(QString, comments)
     FIELD(QString, isVerified, "F")
 
@@ -55,7 +56,7 @@ struct CompanyPrefer : OperationInfo
 {
     Q_GADGET
     FIELD(Num, companyId)
-    FIELDS(QString, , specials, amenity, feature, roomPrefer, interest, preferFront, preferFb, preferOther)
+    FIELDS(QString, specials, amenity, feature, roomPrefer, interest, preferFront, preferFb, preferOther)
 };
 
 struct CompanyProduction : ProfileProduction

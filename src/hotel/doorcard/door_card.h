@@ -9,13 +9,13 @@ struct DoorcardMakeDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(bool, selected, true)
-    FIELDS(QString, , rmno, rmnoSon, name)
-    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QString, rmno, rmnoSon, name)
+    FIELDS(QDateTime, arr, dep)
     FIELD(Num, id)  // id of the stay; 0 for a temporary card
     FIELD(Num, num) // number of cards that the guest already has
     // True for a new card, which invalidates all earlier cards of the room; false for a copy.
     FIELD(bool, cardType, true)
-    FIELDS(Num, , rsvId, linkId, masterId)
+    FIELDS(Num, rsvId, linkId, masterId)
     FIELD(QString, lotno, "ll") // series number of the card; "ll" until the encoder has reported one
     // Values of `makeSource`: the screen where the card was made.
     static constexpr QLatin1String StayScreen{"1"}, ReadAndCancelScreen{"2"}, QuickCardScreen{"3"},
@@ -27,7 +27,7 @@ struct DoorcardMakeDto : Record
     FIELD(QString, uid) // index of the row in the list of cards
     FIELD(bool, tag)
     FIELD(QString, rmtype, "")
-    FIELDS(Num, , resrvRmnoId, adult)
+    FIELDS(Num, resrvRmnoId, adult)
     FIELD(QString, remark, "")
     FIELD(QDateTime, masterDep) // departure of the guest; the card may be valid until a little later (`dep`)
     FIELD(QString, uniqueFlag)
@@ -43,34 +43,34 @@ struct DoorcardMakeDto : Record
 struct DoorcardMap : BaseEntity
 {
     Q_GADGET
-    FIELDS(QString, , rmno, building, floor, lockNo)
+    FIELDS(QString, rmno, building, floor, lockNo)
     FIELD(QString, lotNo) // number that the room's latest new card and its copies have in common
     FIELD(QString, createUser)
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)
     FIELD(QDateTime, modifyDatetime)
-    FIELDS(QString, , id, hotelId, hotelGroupId, extFlag)
+    FIELDS(QString, id, hotelId, hotelGroupId, extFlag)
 };
 
 struct DoorcardMapDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(Num, , hotelGroupId, hotelId)
-    FIELDS(QString, , building, rmno, floor, lockNo, buildingName, floorName)
+    FIELDS(Num, hotelGroupId, hotelId)
+    FIELDS(QString, building, rmno, floor, lockNo, buildingName, floorName)
 };
 
 // A log entry for a door card that was made or cancelled.
 struct DoorcardLog : BaseEntity
 {
     Q_GADGET
-    FIELDS(QString, , sta, accnt, resrvRmnoId, resrvId, rmno, guestName)
-    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QString, sta, accnt, resrvRmnoId, resrvId, rmno, guestName)
+    FIELDS(QDateTime, arr, dep)
     FIELD(int, cardType)
     FIELD(QString, cardTypeDescript)
     FIELD(int, num) // 1 made, -1 cancelled
     FIELD(QDateTime, bizDate)
-    FIELDS(QString, , stationCode, cardNo, remark, createUser)
+    FIELDS(QString, stationCode, cardNo, remark, createUser)
     FIELD(QDateTime, createDatetime)
 
     static constexpr int NewGuestCard = 1, CopiedGuestCard = 2; // values of `cardType`
@@ -81,14 +81,14 @@ struct DoorcardLog : BaseEntity
 struct DoorcardBusiness : BaseEntity
 {
     Q_GADGET
-    FIELDS(QString, , hotelGroupId, hotelId)
+    FIELDS(QString, hotelGroupId, hotelId)
     FIELD(QString, cardSta) // "I" valid, "X" cancelled
-    FIELDS(QString, , accnt, rmno, guestName)
+    FIELDS(QString, accnt, rmno, guestName)
     FIELD(int, cardType)
-    FIELDS(QString, , physicalCardNo, uniqueFlag, cardNo, createUser)
+    FIELDS(QString, physicalCardNo, uniqueFlag, cardNo, createUser)
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)
-    FIELDS(QDateTime, , modifyDatetime, begin, end)
+    FIELDS(QDateTime, modifyDatetime, begin, end)
 
     bool isCancelled() const { return cardSta == u"X"; }
 };
@@ -98,22 +98,22 @@ struct DoorcardReadMasterDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , rmno, name)
-    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QString, rmno, name)
+    FIELDS(QDateTime, arr, dep)
     FIELD(QString, id)
     FIELD(QString, rsvClass, "M")
-    FIELDS(QString, , grpaccnt, vip, packages, balance)
+    FIELDS(QString, grpaccnt, vip, packages, balance)
     FIELD(Num, cardNum)
 };
 
 struct DoorcardStation : BaseEntity
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, isHalt, deviceId, createUser)
+    FIELDS(QString, code, descript, isHalt, deviceId, createUser)
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)
     FIELD(QDateTime, modifyDatetime)
-    FIELDS(int, , id, hotelId, hotelGroupId)
+    FIELDS(int, id, hotelId, hotelGroupId)
     FIELD(QString, params) // "2" shows the contents of a card in a separate window
 };
 
@@ -122,23 +122,23 @@ struct DoorcardStation : BaseEntity
 struct DoorcardConfig : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , doorcardType, fangkaType)
+    FIELDS(QString, doorcardType, fangkaType)
     FIELD(int, makeNum) // maximum number of cards; 0 if unlimited
-    FIELDS(int, , makedNum, dayNum)
-    FIELDS(QDateTime, , startDatetime, endDatetime) // the dates are ignored, only the time of day is used
-    FIELDS(QString, , remark, isHalt)
+    FIELDS(int, makedNum, dayNum)
+    FIELDS(QDateTime, startDatetime, endDatetime) // the dates are ignored, only the time of day is used
+    FIELDS(QString, remark, isHalt)
 };
 
 struct DoorcardFeatureNumControl : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , doorcardType, fangkaType)
+    FIELDS(QString, doorcardType, fangkaType)
     FIELD(int, makedNum)
 };
 
 struct DoorcardManagerLog : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , cardType, doorType)
+    FIELDS(QString, cardType, doorType)
     FIELD(QString, isHalt, "F")
 };

@@ -8,7 +8,7 @@ struct UploadFile : OperationInfo
     Q_GADGET
     FIELD(QString, serviceName) // type of the record that the file is attached to
     FIELD(Num, serviceId)
-    FIELDS(QString, , dirCode, dir, name, size, realName, remark, fileType, isHalt)
+    FIELDS(QString, dirCode, dir, name, size, realName, remark, fileType, isHalt)
 };
 
 struct UploadFileLog : UploadFile

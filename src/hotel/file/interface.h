@@ -7,11 +7,11 @@
 struct InterfacePicture : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , picType, name)
+    FIELDS(QString, picType, name)
     FIELD(QString, remark, QStringLiteral("")) // first letter of `masterType`, followed by `masterId`
-    FIELDS(QString, , masterType, masterId, scanText)
+    FIELDS(QString, masterType, masterId, scanText)
     FIELD(QByteArray, scanPic)
-    FIELDS(QString, , stationId, linkUser)
+    FIELDS(QString, stationId, linkUser)
     FIELD(QDateTime, linkDatetime)
     FIELD(QString, groupAccnt)
 };
@@ -25,19 +25,19 @@ struct InterfaceMap : EntityInfo
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)
     FIELD(QDateTime, modifyDatetime)
-    FIELDS(QString, , bizpoint, intCode, argsList, isHalt)
+    FIELDS(QString, bizpoint, intCode, argsList, isHalt)
 };
 
 struct InterfaceCmd : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , rmno, accnt, intCode, intCmd, cmdName, argsList, isDone, intResult)
+    FIELDS(QString, rmno, accnt, intCode, intCmd, cmdName, argsList, isDone, intResult)
 };
 
 struct InterfaceAction : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , accnt, rmtype, rmno, rmnoTo, intType, intCmd, isDone)
+    FIELDS(QString, accnt, rmtype, rmno, rmnoTo, intType, intCmd, isDone)
     FIELD(QDateTime, wakeTime)
 };
 
@@ -45,5 +45,5 @@ struct InterfaceAction : OperationInfo
 struct PosInterfaceMap : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, linkType, descript, descriptEn, posCode, sysCode)
+    FIELDS(QString, code, linkType, descript, descriptEn, posCode, sysCode)
 };

@@ -9,21 +9,21 @@
 struct BursarCode : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn)
+    FIELDS(QString, code, descript, descriptEn)
     FIELD(QString, bsClass) // a code from the list "bursar_class_arr"
-    FIELDS(QString, , bsNo, isHalt, listOrder)
+    FIELDS(QString, bsNo, isHalt, listOrder)
 };
 
 struct BursarDef : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , bsCode, remark, bsItem)
+    FIELDS(QString, bsCode, remark, bsItem)
     FIELD(QString, dc) // "借" for debit, any other value for credit
-    FIELDS(QString, , dataSrc, dataClesses, isHalt, listOrder)
+    FIELDS(QString, dataSrc, dataClesses, isHalt, listOrder)
 };
 
 struct BursarItem : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, kind, dataSrc, dataClesses, isHalt, listOrder)
+    FIELDS(QString, code, descript, descriptEn, kind, dataSrc, dataClesses, isHalt, listOrder)
 };

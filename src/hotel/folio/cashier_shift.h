@@ -10,13 +10,13 @@ struct AccountCashier : EntityInfo
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.entity")
     FIELD(QDateTime, bizDate)
-    FIELDS(int, , cashier, openTimes) // `cashier` is the number of the shift
+    FIELDS(int, cashier, openTimes) // `cashier` is the number of the shift
     FIELD(QString, openUser, QStringLiteral(""))
     FIELD(Money, openAmount, 0)
     FIELD(QDateTime, openDatetime)
     FIELD(QString, closeUser) // in the request that opens a shift, this is the user's password
     FIELD(QDateTime, closeDatetime)
-    FIELDS(Money, , closeAmount, closeCash)
+    FIELDS(Money, closeAmount, closeCash)
 };
 
 // The values are the indexes in the list of shifts from which the user selects one at the login.

@@ -18,19 +18,19 @@ struct Account : OperationInfo
     FIELD(int, number)           // number of the line within its account
     FIELD(Num, inumber)          // only used by the server
     FIELD(QString, moduCode, "") // the part of the system that has posted the line
-    FIELDS(QDateTime, , bizDate, genDate)
+    FIELDS(QDateTime, bizDate, genDate)
     FIELD(QString, taCode, "")      // transaction code: what was sold, or how it was paid
     FIELD(QString, arrangeCode, "") // group of the transaction code, see isPayment()
     FIELD(QString, articleCode, "")
     FIELD(DecimalQuantity, quantity, 0)
     // `charge` is the amount of a charge, and `pay` that of a payment. The others are set by the server.
-    FIELDS(Money, 0, charge, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageUse, packageLimit,
-           packageRate, pay, balance)
+    FIELDS_WITH_DEFAULT(Money, 0, charge, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageUse,
+                        packageLimit, packageRate, pay, balance)
     FIELD(int, cashier) // number of the shift
-    FIELDS(QString, "", actFlag, acceptBank, market, reason)
-    FIELD(QString, transFlag)                // "TO" or "FM" (from) another account, if the line was transferred
-    FIELDS(Num, , transAccnt, transSubaccnt) // the account to which the line was transferred, or from which it came
-    FIELDS(QString, "", taDescript, taDescriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", actFlag, acceptBank, market, reason)
+    FIELD(QString, transFlag)              // "TO" or "FM" (from) another account, if the line was transferred
+    FIELDS(Num, transAccnt, transSubaccnt) // the account to which the line was transferred, or from which it came
+    FIELDS_WITH_DEFAULT(QString, "", taDescript, taDescriptEn)
     FIELD(QString, taNo, "")     // the voucher number
     FIELD(QString, taRemark, "") // see LineRemark
     FIELD(QString, cardNo)
@@ -40,7 +40,7 @@ struct Account : OperationInfo
     FIELD(QString, rmpostMode, "") // only set for room charges
     FIELD(QString, closeFlag, "")
     FIELD(Num, closeId) // number of the settlement that the line belongs to
-    FIELDS(QString, "", splitFlag, splitUser)
+    FIELDS_WITH_DEFAULT(QString, "", splitFlag, splitUser)
     FIELD(QDateTime, splitDatetime)
     FIELD(Num, splitCashier)
     FIELD(QString, mode1, "") // only used by the server, like `pkgNumber`
@@ -83,11 +83,11 @@ struct FixedCharge : OperationInfo
     Q_GADGET
     FIELD(QString, accntType, "MASTER")
     FIELD(Num, accnt, 0)
-    FIELDS(QString, "", taCode, arrangeCode, reason)
+    FIELDS_WITH_DEFAULT(QString, "", taCode, arrangeCode, reason)
     FIELD(QString, isTemplate, "F")
     FIELD(Money, amount, 0)
     FIELD(DecimalQuantity, quantity, 0)
-    FIELDS(QDateTime, , beginDatetime, endDatetime)
+    FIELDS(QDateTime, beginDatetime, endDatetime)
     FIELD(QString, isEcard, "F")
     FIELD(QString, cardNo, "")
     FIELD(QString, isUsed, "F")
@@ -97,13 +97,13 @@ struct FixedCharge : OperationInfo
 struct SubAccount : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , type, tag, accntType, accnt)
+    FIELDS(QString, type, tag, accntType, accnt)
     FIELD(QString, rmno, "")
-    FIELDS(QString, , guestId, toAccnt, toAccntType, toRmno)
+    FIELDS(QString, guestId, toAccnt, toAccntType, toRmno)
     FIELD(QString, name, "")
     FIELD(QString, taCodes)
     FIELD(QString, payCode, "")
-    FIELDS(QDateTime, , beginDatetime, endDatetime)
+    FIELDS(QDateTime, beginDatetime, endDatetime)
     FIELD(QString, remark, "")
 };
 
@@ -117,9 +117,9 @@ struct AccountDto : Record
     PART(FixedCharge, fixedCharge)
     PART(SubAccount, subAccount)
     PART(MasterBase, masterBase)
-    FIELDS(QString, , accnt, isEffective, isNotCheckOut, partString, accntType) // `accnt` may be a list of accounts
+    FIELDS(QString, accnt, isEffective, isNotCheckOut, partString, accntType) // `accnt` may be a list of accounts
     FIELD(int, midId)
-    FIELDS(QString, , isxiaofeizhang, closeId)
+    FIELDS(QString, isxiaofeizhang, closeId)
 };
 
 // An article that was sold, but not charged to the account of a guest.
@@ -129,8 +129,8 @@ struct AccountArticle : OperationInfo
     FIELD(DecimalQuantity, quantity, 0)
     FIELD(Num, price, 0)
     FIELD(Money, charge, 0)
-    FIELDS(Num, 0, accnt, chargeDsc, chargeSrv)
-    FIELDS(QString, , articleCode, articleDescript, remark, taNo, rmno)
+    FIELDS_WITH_DEFAULT(Num, 0, accnt, chargeDsc, chargeSrv)
+    FIELDS(QString, articleCode, articleDescript, remark, taNo, rmno)
     FIELD(int, cashier)
     FIELD(QDateTime, bizDate)
     FIELD(QString, moduCode)
@@ -140,16 +140,16 @@ struct AccountArticle : OperationInfo
 struct AccountRmpost : EntityInfo
 {
     Q_GADGET
-    FIELDS(QString, "", rsvClass, classDescript)
-    FIELDS(Num, 0, accnt, grpAccnt)
-    FIELDS(QString, "", name, rmtype, rmno)
+    FIELDS_WITH_DEFAULT(QString, "", rsvClass, classDescript)
+    FIELDS_WITH_DEFAULT(Num, 0, accnt, grpAccnt)
+    FIELDS_WITH_DEFAULT(QString, "", name, rmtype, rmno)
     FIELD(int, adult, 1)
     FIELD(int, children)
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, "", src, market, ratecode, cmscode, packages, payCode)
-    FIELDS(Money, 0, rackRate, negoRate, realRate)
+    FIELDS(QDateTime, arr, dep)
+    FIELDS_WITH_DEFAULT(QString, "", src, market, ratecode, cmscode, packages, payCode)
+    FIELDS_WITH_DEFAULT(Money, 0, rackRate, negoRate, realRate)
     FIELD(QString, dscReason, "")
-    FIELDS(Money, 0, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageLimit)
+    FIELDS_WITH_DEFAULT(Money, 0, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageLimit)
     FIELD(QString, todayArr, "F")
     FIELD(int, wholeHalf, 1) // 1 for a whole day, 0 for half a day
     FIELD(QString, isRmposted, "F")
@@ -163,5 +163,5 @@ struct DayuseAccountDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(Num, , unitHour, unitRate, allowBeyondMins, beyondMins, unitCount, rate)
+    FIELDS(Num, unitHour, unitRate, allowBeyondMins, beyondMins, unitCount, rate)
 };

@@ -10,9 +10,9 @@
 struct AbstractOfflineCredit : EntityInfo
 {
     Q_GADGET
-    FIELDS(Num, , masterId, mainId) // `masterId` is the id of the stay
+    FIELDS(Num, masterId, mainId) // `masterId` is the id of the stay
     FIELD(bool, success)
-    FIELDS(QString, , errorCode, errorMsg, errorSubCode, errorSubMsg)
+    FIELDS(QString, errorCode, errorMsg, errorSubCode, errorSubMsg)
 
     QString getErrorMsg() const;
 };
@@ -24,21 +24,21 @@ struct OfflineCreditCreate : AbstractOfflineCredit
     FIELD(QDateTime, checkOut)
     FIELD(QString, hotelCode)
     FIELD(QDateTime, checkIn)
-    FIELDS(QString, , dailyPriceInfo, outOrderId)
+    FIELDS(QString, dailyPriceInfo, outOrderId)
     FIELD(Num, roomQuantity)
     FIELD(QString, guests)
-    FIELDS(Num, , tid, guaranteeAmout)
+    FIELDS(Num, tid, guaranteeAmout)
     FIELD(QString, mainIdNumber)
-    FIELDS(Num, , alitripDiscount, sellerDiscount)
-    FIELDS(QString, , buyerNick, remark)
+    FIELDS(Num, alitripDiscount, sellerDiscount)
+    FIELDS(QString, buyerNick, remark)
 };
 
 struct OfflineCreditCheck : AbstractOfflineCredit
 {
     Q_GADGET
     FIELD(Num, totalFee)
-    FIELDS(QString, , hotelCode, idNumber)
-    FIELDS(Num, , type, idType)
+    FIELDS(QString, hotelCode, idNumber)
+    FIELDS(Num, type, idType)
     FIELD(QString, guestName)
     FIELD(bool, matchCondition)
     FIELD(QString, reason)
@@ -63,8 +63,8 @@ struct OfflineCreditExtend : AbstractOfflineCredit
 struct OfflineCreditSettle : AbstractOfflineCredit
 {
     Q_GADGET
-    FIELDS(Num, , tid, totalRoomFee, otherFee)
-    FIELDS(QString, , otherFeeDetail, outId, dailyPriceInfo)
+    FIELDS(Num, tid, totalRoomFee, otherFee)
+    FIELDS(QString, otherFeeDetail, outId, dailyPriceInfo)
     FIELD(QDateTime, checkOut)
     FIELD(QString, memo)
 };
@@ -73,7 +73,7 @@ struct OfflineCreditCancel : AbstractOfflineCredit
 {
     Q_GADGET
     FIELD(Num, tid)
-    FIELDS(QString, , reasonText, outId)
+    FIELDS(QString, reasonText, outId)
 
     static void send(const OfflineCreditCancel &request, const Callback<> &accepted, const Callback<Fault> &failed);
 };
@@ -85,11 +85,11 @@ struct OfflineCreditMainDto : Record
     FIELD(Num, mainId)
     FIELD(QString, status)
     FIELD(Num, totalFee)
-    FIELDS(QDateTime, , checkIn, checkOut)
+    FIELDS(QDateTime, checkIn, checkOut)
     FIELD(Num, roomQuantity)
     FIELD(QString, outOrderId)
     FIELD(Num, tid)
-    FIELDS(QString, , dailyPriceInfo, guests)
+    FIELDS(QString, dailyPriceInfo, guests)
     FIELD(Num, otherFee)
     FIELD(QString, otherFeeDetail)
 };
@@ -106,6 +106,6 @@ struct OfflineCreditSettleFeeDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(Num, , totalRoomFee, otherFee)
+    FIELDS(Num, totalRoomFee, otherFee)
     FIELD(QVariant, otherFeeDetail)
 };

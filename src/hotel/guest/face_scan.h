@@ -14,9 +14,9 @@ inline constexpr QLatin1String CHECKED_IN{"2"};
 struct TaobaoFacescan : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , taoBaoOrderId, orderId, requestID, hotelCode, guestName, certificateType, certificateNum, accnt)
+    FIELDS(QString, taoBaoOrderId, orderId, requestID, hotelCode, guestName, certificateType, certificateNum, accnt)
     FIELD(QString, status)   // one of FaceScanStatus
     FIELD(QString, muiltSta) // for queries: the requested values of `status`, such as ",0,2"
     FIELD(bool, success)
-    FIELDS(QString, , errorCode, errorMsg, errorSubCode, errorSubMsg)
+    FIELDS(QString, errorCode, errorMsg, errorSubCode, errorSubMsg)
 };

@@ -7,15 +7,15 @@ struct GuestSearchDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, "", name, profileId, idNo, mobile, email, linkMan, manualNo, birth, companyId, companyName, country,
-           city, marketCode, accoutAR, source, cardNo, street, code1, code2, saleMan)
-    FIELDS(QString, "", validBeginFrom, validBeginTo, validEndFrom, validEndTo, flagCat, sysCat)
+    FIELDS_WITH_DEFAULT(QString, "", name, profileId, idNo, mobile, email, linkMan, manualNo, birth, companyId,
+                        companyName, country, city, marketCode, accoutAR, source, cardNo, street, code1, code2, saleMan)
+    FIELDS_WITH_DEFAULT(QString, "", validBeginFrom, validBeginTo, validEndFrom, validEndTo, flagCat, sysCat)
     FIELD(QString, isSimpleSearch, "F")
     FIELD(QString, searchText, "")
     FIELD(QString, scope, "HOTEL")
     FIELD(QString, hotels, "")
     FIELD(QString, includeYear, "F") // whether `birth` is compared with its year
-    FIELDS(QString, , searchFront, belongCode)
+    FIELDS(QString, searchFront, belongCode)
 
     // Recognises e-mail addresses, national identity numbers and mobile numbers. Any other text is searched as a name.
     static GuestSearchDto fromText(const QString &text);

@@ -12,19 +12,19 @@ inline constexpr QLatin1String BLACKLISTED{"B"};
 struct GuestBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", name, lastName, firstName, name2, name3, nameCombine)
+    FIELDS_WITH_DEFAULT(QString, "", name, lastName, firstName, name2, name3, nameCombine)
     FIELD(QString, isSave, "F")
-    FIELDS(QString, "", sex, language, title, salutation)
+    FIELDS_WITH_DEFAULT(QString, "", sex, language, title, salutation)
     FIELD(QDateTime, birth)
-    FIELDS(QString, "", race, religion, career, occupation)
+    FIELDS_WITH_DEFAULT(QString, "", race, religion, career, occupation)
     FIELD(QString, nation, "CN")
-    FIELDS(QString, "", idCode, idNo)
+    FIELDS_WITH_DEFAULT(QString, "", idCode, idNo)
     FIELD(QDateTime, idEnd)
     FIELD(Num, companyId)
-    FIELDS(QString, "", companyName, plateNo)
-    FIELDS(Num, , picPhoto, picSign)
+    FIELDS_WITH_DEFAULT(QString, "", companyName, plateNo)
+    FIELDS(Num, picPhoto, picSign)
     FIELD(QString, remark, "")
-    FIELDS(QString, , createHotel, modifyHotel)
+    FIELDS(QString, createHotel, modifyHotel)
 };
 
 struct GuestType : OperationInfo
@@ -35,14 +35,14 @@ struct GuestType : OperationInfo
     FIELD(QString, manualNo, "")
     FIELD(QString, sysCat, "") // one of GuestCategory
     // `latency` is the class of a prospective guest.
-    FIELDS(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, market, vip, belongAppCode,
-           membershipType, membershipNo, membershipLevel)
+    FIELDS_WITH_DEFAULT(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, market, vip,
+                        belongAppCode, membershipType, membershipNo, membershipLevel)
     FIELD(QString, overRsvsrc, "F")
-    FIELDS(QDateTime, , validBegin, validEnd)
+    FIELDS(QDateTime, validBegin, validEnd)
     FIELD(QString, code1, "") // rate code
-    FIELDS(QString, "", code2, code3, code4, code5, flag, saleman)
-    FIELDS(Num, , arNo1, arNo2)
-    FIELDS(QString, "", extraFlag, extraInfo, comments)
+    FIELDS_WITH_DEFAULT(QString, "", code2, code3, code4, code5, flag, saleman)
+    FIELDS(Num, arNo1, arNo2)
+    FIELDS_WITH_DEFAULT(QString, "", extraFlag, extraInfo, comments)
 };
 
 // Codes of the guest's preferences, separated by ",".
@@ -50,7 +50,8 @@ struct GuestPrefer : OperationInfo
 {
     Q_GADGET
     FIELD(Num, guestId)
-    FIELDS(QString, "", specials, amenity, feature, roomPrefer, interest, preferFront, preferFb, preferOther)
+    FIELDS_WITH_DEFAULT(QString, "", specials, amenity, feature, roomPrefer, interest, preferFront, preferFb,
+                        preferOther)
 };
 
 // The reason for which the guest is blacklisted.
@@ -58,27 +59,27 @@ struct GuestBlack : OperationInfo
 {
     Q_GADGET
     FIELD(Num, guestId, 0)
-    FIELDS(QString, "", blackType, remark)
+    FIELDS_WITH_DEFAULT(QString, "", blackType, remark)
     FIELD(QString, isHalt, "F")
 };
 
 struct GuestLinkBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", mobile, phone, fax, email, website, msn, qq, sns, blog, linkman1, linkman2)
-    FIELDS(QString, , createHotel, modifyHotel)
+    FIELDS_WITH_DEFAULT(QString, "", mobile, phone, fax, email, website, msn, qq, sns, blog, linkman1, linkman2)
+    FIELDS(QString, createHotel, modifyHotel)
 };
 
 struct GuestLinkAddr : OperationInfo
 {
     Q_GADGET
     FIELD(Num, guestId)
-    FIELDS(QString, "", addrName, addrType)
+    FIELDS_WITH_DEFAULT(QString, "", addrName, addrType)
     FIELD(QString, isDefault, "F")
-    FIELDS(QString, "", country, state, city, division, street, zipcode)
+    FIELDS_WITH_DEFAULT(QString, "", country, state, city, division, street, zipcode)
     FIELD(int, listOrder)
     FIELD(QString, remark, "")
-    FIELDS(QString, , createHotel, modifyHotel)
+    FIELDS(QString, createHotel, modifyHotel)
 };
 
 struct GuestProduction : ProfileProduction
@@ -114,7 +115,7 @@ struct GuestRelation : OperationInfo
     FIELD(Num, hostId)
     FIELD(QString, hostName)
     FIELD(Num, slaveId)
-    FIELDS(QString, , slaveName, tag1, tag2, tag3, tag4, tag5, isHalt)
+    FIELDS(QString, slaveName, tag1, tag2, tag3, tag4, tag5, isHalt)
     FIELD(int, listOrder)
     FIELD(QString, relationCode)
 };
@@ -122,14 +123,14 @@ struct GuestRelation : OperationInfo
 struct GuestCombItem : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , tableCode, columnCode, isDelete, listOrder, belongClass)
+    FIELDS(QString, tableCode, columnCode, isDelete, listOrder, belongClass)
 };
 
 // An entry of the hotel's address book.
 struct Contact : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , catalog, code, descript, content)
+    FIELDS(QString, catalog, code, descript, content)
     FIELD(Num, listOrder, 0)
 };
 
@@ -137,11 +138,11 @@ struct IdentityCardVO : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.vo")
-    FIELDS(QString, , name, sex, nation)
+    FIELDS(QString, name, sex, nation)
     FIELD(QDateTime, birth)
-    FIELDS(QString, , country, state, city, address, cardNo)
+    FIELDS(QString, country, state, city, address, cardNo)
     FIELD(QString, cardType, "01")
-    FIELDS(QDateTime, , idBegin, idEnd)
+    FIELDS(QDateTime, idBegin, idEnd)
     FIELD(QByteArray, pic)
-    FIELDS(QString, , division, divisionDescript)
+    FIELDS(QString, division, divisionDescript)
 };

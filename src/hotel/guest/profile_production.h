@@ -14,6 +14,6 @@ struct ProfileProduction : OperationInfo
     FIELD(QString, lastVisitRoom)
     FIELD(Money, lastVisitRate)
     FIELD(Money, daysIn, 0)
-    FIELDS(int, , timesIn, timesCxl, timesNoshow, timesTrans, timesFb, timesEn)
-    FIELDS(Money, 0, productionRm, productionFb, productionEn, productionMt, productionOt, productionTtl)
+    FIELDS(int, timesIn, timesCxl, timesNoshow, timesTrans, timesFb, timesEn)
+    FIELDS_WITH_DEFAULT(Money, 0, productionRm, productionFb, productionEn, productionMt, productionOt, productionTtl)
 };

@@ -8,9 +8,9 @@ struct PosBfStation : EntityInfo
 {
     Q_GADGET
     FIELD(QString, taCode) // code for charging a breakfast; empty if the workstation isn't configured
-    FIELDS(QString, , taDescript, taDescriptEn)
+    FIELDS(QString, taDescript, taDescriptEn)
     FIELD(QString, packageCat)
-    FIELDS(QString, , mac, descript)
+    FIELDS(QString, mac, descript)
     FIELD(QString, isSound)
     static constexpr QLatin1String NoSound{""}, SoundFiles{"1"}, RoomNumber{"2"}; // values of `isSound`
 
@@ -23,12 +23,12 @@ struct PackageBfDetail : EntityInfo
 {
     Q_GADGET
     FIELD(QString, sta) // state of the stay
-    FIELDS(QString, , accnt, linkAccnt, rmno, rmnoSon)
+    FIELDS(QString, accnt, linkAccnt, rmno, rmnoSon)
     FIELD(QDateTime, bizDate)
-    FIELDS(QString, , code, codeCategory, descript, descriptEn)
-    FIELDS(QDateTime, , startingDate, closingDate)
-    FIELDS(QString, , name, guestType, startingTime, closingTime, taCodes)
-    FIELDS(QString, , quantity, quantityUsed, amountLimit, amountUse)
+    FIELDS(QString, code, codeCategory, descript, descriptEn)
+    FIELDS(QDateTime, startingDate, closingDate)
+    FIELDS(QString, name, guestType, startingTime, closingTime, taCodes)
+    FIELDS(QString, quantity, quantityUsed, amountLimit, amountUse)
     FIELD(QString, quantityleft) // computed by this program
 
     // Returns the portions that the guest can still eat, or NaN if the server's quantities aren't numbers.
@@ -39,7 +39,7 @@ struct BreakFastNumDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , bfTotal, bfUsed, bfCost)
+    FIELDS(QString, bfTotal, bfUsed, bfCost)
     FIELD(QString, bfLeft) // computed by this program
 };
 
@@ -47,9 +47,9 @@ struct BreakFastGuestInfoDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , name, sex, rmno)
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, , accnt, grpAccnt, companyId, companyDescript, companyRemark, groupName, remark, sta, allowAccnt)
+    FIELDS(QString, name, sex, rmno)
+    FIELDS(QDateTime, arr, dep)
+    FIELDS(QString, accnt, grpAccnt, companyId, companyDescript, companyRemark, groupName, remark, sta, allowAccnt)
 };
 
 // A record of the portions that a guest has used.
@@ -59,9 +59,9 @@ struct PosBfCost : OperationInfo
     FIELD(QDateTime, bizDate) // the day of the entry
     FIELD(QString, sta)
     static constexpr QLatin1String Valid{"I"}, Cancelled{"X"}; // values of `sta`
-    FIELDS(QString, , rmno, code, codeCategory, quantity, descript)
+    FIELDS(QString, rmno, code, codeCategory, quantity, descript)
     FIELD(QDateTime, pbizDate) // the day of the meal
-    FIELDS(QString, , accnt, taCode)
+    FIELDS(QString, accnt, taCode)
 };
 
 // Returns the difference between two quantities without unnecessary decimals, such as "1" or "0.5".

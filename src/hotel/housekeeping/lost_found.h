@@ -7,13 +7,13 @@
 struct LostFoundReg : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , billNo, sta, goodsGrade, goodsClass, goodsName, remark, amount, pickMan, pickAddress)
+    FIELDS(QString, billNo, sta, goodsGrade, goodsClass, goodsName, remark, amount, pickMan, pickAddress)
     FIELD(QDateTime, pickDate)
-    FIELDS(QString, , pickDescript, repMan)
+    FIELDS(QString, pickDescript, repMan)
     FIELD(QDateTime, repDate)
-    FIELDS(QString, , repPhone, repAddress, hostGuestId, hostName, hostMobile, getGuestId, getName, getIdcls, getIdent)
+    FIELDS(QString, repPhone, repAddress, hostGuestId, hostName, hostMobile, getGuestId, getName, getIdcls, getIdent)
     FIELD(QDateTime, getDate)
-    FIELDS(QString, , getReason, getPhone, getAddress, auditUser, lostFoundRepId, lostFoundRepBillNo)
+    FIELDS(QString, getReason, getPhone, getAddress, auditUser, lostFoundRepId, lostFoundRepBillNo)
 
     // Converts a row from the server's list, in which one column has another name than the field.
     static LostFoundReg fromListRow(const QVariant &row);
@@ -26,11 +26,11 @@ struct LostFoundRep : OperationInfo
     FIELD(QString, billNo)
     static constexpr QLatin1String StillLost{"I"}, Settled{"O"}, GivenUp{"X"}; // values of `sta`
     FIELD(QString, sta)
-    FIELDS(QString, , goodsGrade, goodsClass, goodsName, remark, amount, loseGuestId, loseName, loseMobile, loseAddress)
+    FIELDS(QString, goodsGrade, goodsClass, goodsName, remark, amount, loseGuestId, loseName, loseMobile, loseAddress)
     FIELD(QDateTime, loseDate)
-    FIELDS(QString, , loseDescript, repMan)
+    FIELDS(QString, loseDescript, repMan)
     FIELD(QDateTime, repDate)
-    FIELDS(QString, , repPhone, repAddress, lostFoundRegId, lostFoundRegBillNo)
+    FIELDS(QString, repPhone, repAddress, lostFoundRegId, lostFoundRegBillNo)
 
     static LostFoundRep fromListRow(const QVariant &row) { return toRecord<LostFoundRep>(row); }
 };

@@ -8,7 +8,7 @@
 struct CodeRentalSort : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, category, remark, isHalt, listOrder)
+    FIELDS(QString, code, descript, descriptEn, category, remark, isHalt, listOrder)
     FIELD(QString, codeType, "")
     static constexpr QLatin1String LentToGuests{"ZL"}; // a value of `codeType`
     FIELD(QString, groupCode, "")
@@ -18,11 +18,11 @@ struct CodeRentalSort : OperationInfo
 struct CodeRentalPlu : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", code, sortCode, descript, descriptEn, sta)
+    FIELDS_WITH_DEFAULT(QString, "", code, sortCode, descript, descriptEn, sta)
     FIELD(int, quantity)
     FIELD(QString, category, "")
     FIELD(Money, price, 0)
-    FIELDS(QString, , deptCode, principal, taCode, picture, place, remark)
+    FIELDS(QString, deptCode, principal, taCode, picture, place, remark)
     FIELD(QString, isGroup, "F")
     FIELD(QString, groupCode)
     FIELD(QString, isHalt, "F")
@@ -39,9 +39,9 @@ struct Rental : OperationInfo
     FIELD(QString, sta, "R")
     FIELD(QString, pluCode, "")
     FIELD(int, quantity)
-    FIELDS(QDateTime, , bizDate, beginDatetime, endDatetime)
-    FIELDS(Money, 0, rackAmount, realAmount)
-    FIELDS(QString, , linkman, phone, remark, reason)
+    FIELDS(QDateTime, bizDate, beginDatetime, endDatetime)
+    FIELDS_WITH_DEFAULT(Money, 0, rackAmount, realAmount)
+    FIELDS(QString, linkman, phone, remark, reason)
 
     // Returns search criteria for all items that the guest hasn't returned yet, for countRental() and returnRentals().
     static Rental unreturnedItemsCriteria(Num stay);

@@ -7,16 +7,16 @@
 struct RoomCheck : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , checkType, stationId, rmno, accnt)
+    FIELDS(QString, checkType, stationId, rmno, accnt)
     // Values of `checkType`: before a check-in, before a check-out, or because a guest is waiting for the room.
     static constexpr QLatin1String CheckIn{"CI"}, CheckOut{"CO"}, CheckOutAlias{"CO2"}, GuestWaiting{"QR"};
     // Values of `sta`. The last two are only for rooms that a guest is waiting for.
     static constexpr QLatin1String Requested{"0"}, Answered{"1"}, Done{"9"}, RoomWanted{"I"}, RoomReady{"O"};
     FIELD(QString, sta)
-    FIELDS(QString, , remarkAsk, remarkAnswer, answerUser)
+    FIELDS(QString, remarkAsk, remarkAnswer, answerUser)
     FIELD(QDateTime, answerDatetime)
     FIELD(QString, doneUser)
-    FIELDS(QDateTime, , doneDatetime, createDatetime2)
+    FIELDS(QDateTime, doneDatetime, createDatetime2)
 
     static RoomCheck forDeparture(const QString &rmno, Num stay);
 };
@@ -28,18 +28,18 @@ struct RoomCheckReportInfoDto : BaseEntity
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, grpAccnt)
     FIELD(Num, id)
-    FIELDS(QString, , groupName, sta, remarkAsk, remarkAnswer, checkType, rmno, isWalkin, allName)
+    FIELDS(QString, groupName, sta, remarkAsk, remarkAnswer, checkType, rmno, isWalkin, allName)
     FIELD(QString, memberType) // "0" if the guest isn't a member
-    FIELDS(QString, , rsvClass, creditCompany, createUser)
-    FIELDS(QDateTime, , createDatetime, createDatetime2)
-    FIELDS(QString, , accnt, answerUser)
+    FIELDS(QString, rsvClass, creditCompany, createUser)
+    FIELDS(QDateTime, createDatetime, createDatetime2)
+    FIELDS(QString, accnt, answerUser)
     FIELD(QDateTime, answerDatetime)
     FIELD(QString, doneUser)
     FIELD(QDateTime, doneDatetime)
     FIELD(QString, hasInterest)
     FIELD(QString, isRental) // "0" if the guest has borrowed nothing
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, , stationId, mSta, amenities)
+    FIELDS(QDateTime, arr, dep)
+    FIELDS(QString, stationId, mSta, amenities)
 
     bool isAnswered() const { return sta == RoomCheck::Answered; }
     // Return the record to save after a housekeeper has answered, or after the check is done.
@@ -51,7 +51,7 @@ struct RoomCheckReportInfoDto : BaseEntity
 struct HouseKeepingLog : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , rmno, masterId, staOld, staNew, staOccOld, staOccNew, houseKeeper, score, taRemark)
+    FIELDS(QString, rmno, masterId, staOld, staNew, staOccOld, staOccNew, houseKeeper, score, taRemark)
     FIELD(QString, staChg) // kind of the task, a code from the list "house_keep"
     FIELD(QString, type)   // "user" if a user has entered it; only these can be changed
 };
@@ -60,10 +60,10 @@ struct HouseKeepingLog : OperationInfo
 struct HouseKeepingScores : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , rmtype, staChg)
-    FIELDS(Num, , baseScore, extraScore)
-    FIELDS(QDateTime, , extraBeginDate, extraEndDate)
-    FIELDS(QString, , extraRemark, isHalt)
+    FIELDS(QString, rmtype, staChg)
+    FIELDS(Num, baseScore, extraScore)
+    FIELDS(QDateTime, extraBeginDate, extraEndDate)
+    FIELDS(QString, extraRemark, isHalt)
     FIELD(int, listOrder)
 };
 
@@ -72,7 +72,7 @@ struct HouseKeepingSearchDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, houseKeeper) // several codes are separated by ","
-    FIELDS(QDateTime, , beginDate, endDate)
+    FIELDS(QDateTime, beginDate, endDate)
 
     // Returns an SQL condition for the server's list "house_keeping_log_f".
     QString toSqlCondition() const;

@@ -10,7 +10,7 @@ struct InvoceDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , accntType, closeId, tenantId, printUser, taxType, trxCode, customerName, bankInfo, addressTel,
+    FIELDS(QString, accntType, closeId, tenantId, printUser, taxType, trxCode, customerName, bankInfo, addressTel,
            TaxDevice)
     FIELD(QVariantList, closeIds)
 
@@ -25,22 +25,22 @@ struct TaobaoInvoice : OperationInfo
 {
     Q_GADGET
     FIELD(Num, taoBaoOrderId)
-    FIELDS(QString, , orderId, requestID, hotelCode)
+    FIELDS(QString, orderId, requestID, hotelCode)
     static constexpr int OrdinaryInvoice = 1, VatInvoice = 2; // values of `invoiceType`
     FIELD(Num, invoiceType)
-    FIELDS(QString, , invoiceTitle, taxpayerID)
+    FIELDS(QString, invoiceTitle, taxpayerID)
     FIELD(Num, postType) // 0 front desk, 1 by post, 2 electronic, 3 to the room
     FIELD(Num, earlyPrepare)
-    FIELDS(QString, , regAddress, receiverName, receiverMobile, receiverAddress)
-    FIELDS(Num, , provider, payer) // 1 the hotel, 2 the merchant, 3 the marketplace
-    FIELDS(QString, , wantTime, companyTel, bankName, bankAccount, comment)
+    FIELDS(QString, regAddress, receiverName, receiverMobile, receiverAddress)
+    FIELDS(Num, provider, payer) // 1 the hotel, 2 the merchant, 3 the marketplace
+    FIELDS(QString, wantTime, companyTel, bankName, bankAccount, comment)
     static constexpr QLatin1String Issued{"1"}; // a value of `status`
     FIELD(QString, status)
     FIELD(bool, success)
-    FIELDS(QString, , errorCode, errorMsg, errorSubCode, errorSubMsg)
+    FIELDS(QString, errorCode, errorMsg, errorSubCode, errorSubMsg)
     FIELD(Num, accnt)
-    FIELDS(QString, , rsvMan, rmtype, rmno)
-    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QString, rsvMan, rmtype, rmno)
+    FIELDS(QDateTime, arr, dep)
 
     QString getErrorMsg() const;
     // Issues the invoice. If the reply gets lost and the user tries again, no second one is issued.
@@ -62,12 +62,11 @@ struct DaBenInvoiceQueryDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, id)
-    FIELDS(Num, , hotelId, hotelGroupId)
-    FIELDS(QString, , accnt, settlementNo, sourceFlag, invoiceType, isEle, invoiceNo, invoiceCode, invoiceCharge,
-           status)
-    FIELDS(QDateTime, , beginDate, endDate)
+    FIELDS(Num, hotelId, hotelGroupId)
+    FIELDS(QString, accnt, settlementNo, sourceFlag, invoiceType, isEle, invoiceNo, invoiceCode, invoiceCharge, status)
+    FIELDS(QDateTime, beginDate, endDate)
     FIELD(bool, count, true)
-    FIELDS(QString, , currentPage, pageSize, payCode)
+    FIELDS(QString, currentPage, pageSize, payCode)
 };
 
 struct DaBengInvoiceInfo : Record
@@ -76,19 +75,19 @@ struct DaBengInvoiceInfo : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, accnt)
     FIELD(QDateTime, bizDate)
-    FIELDS(QString, , invoiceType, isEle, sourceFlag, isEarly, company, phone, address, taxpayerId, bank, bankAccount,
+    FIELDS(QString, invoiceType, isEle, sourceFlag, isEarly, company, phone, address, taxpayerId, bank, bankAccount,
            openId, invoiceNo)
     FIELD(QDateTime, invoiceDate)
-    FIELDS(QString, , remark, invoiceUnit)
+    FIELDS(QString, remark, invoiceUnit)
 };
 
 struct DaBengBusinessItemDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , id, taDesc, unit, quantity, charge, chargeTax, catInv, commission, itemCode, itemDesc, itemDescEn,
+    FIELDS(QString, id, taDesc, unit, quantity, charge, chargeTax, catInv, commission, itemCode, itemDesc, itemDescEn,
            closeId, goodsTaxNo)
-    FIELDS(QString, "0", hasInvoiceMoney, effectHasInvoiceMoney, limitChargeMoney)
+    FIELDS_WITH_DEFAULT(QString, "0", hasInvoiceMoney, effectHasInvoiceMoney, limitChargeMoney)
     FIELD(QString, invoiceMoney)
 };
 
@@ -100,19 +99,19 @@ struct DabengInvoiceSettlementLog : Record
     FIELD(QString, accnt)
     FIELD(QDateTime, bizDate)
     static constexpr QLatin1String STATUS_UPLOAD{"0"}, STATUS_DONE{"1"}, STATUS_DELETE{"9"}; // values of `status`
-    FIELDS(QString, , groupId, status, invoiceType)
+    FIELDS(QString, groupId, status, invoiceType)
     FIELD(Num, amountWithTax)
-    FIELDS(QString, , company, phone, address, taxpayerId, bank, bankAccount, dbUrl, expiredTime, sourceFlag,
+    FIELDS(QString, company, phone, address, taxpayerId, bank, bankAccount, dbUrl, expiredTime, sourceFlag,
            sourcePayCode, isEle, qrCodeUrl, qrCardCode)
     FIELD(QByteArray, qrCode)
-    FIELDS(QString, , isEarly, isHander, remark)
+    FIELDS(QString, isEarly, isHander, remark)
 };
 
 struct DaBenEleInvoiceResponseSubData : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , cardCode, qrCode)
+    FIELDS(QString, cardCode, qrCode)
     FIELD(QByteArray, qrCodeByte)
     FIELD(QString, qrCodeUrl)
 };

@@ -7,13 +7,13 @@
 struct Receipt : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , accntType, accnt)
-    FIELDS(QString, "", companyId, companyName)
+    FIELDS(QString, accntType, accnt)
+    FIELDS_WITH_DEFAULT(QString, "", companyId, companyName)
     static constexpr QLatin1String IssuedAtCheckOut{"1"}, IssuedInAdvance{"2"}, Voided{"3"}; // values of `sta`
     FIELD(QString, sta, "")
     FIELD(QString, flag, "")
     FIELD(QString, closeId, "") // number of the invoiced settlement, or "sum" for all settlements
-    FIELDS(QString, "", amount, orgAmount, pcId, examineFlag, examineRemark, remark)
+    FIELDS_WITH_DEFAULT(QString, "", amount, orgAmount, pcId, examineFlag, examineRemark, remark)
 };
 
 // A single invoice of a Receipt, with its number and amount.
@@ -22,5 +22,5 @@ struct ReceiptDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, id) // "-1" for a new one
-    FIELDS(QString, , receiptNo, amount, remark)
+    FIELDS(QString, receiptNo, amount, remark)
 };

@@ -17,13 +17,13 @@ struct CardAccountMaster : OperationInfo
     Q_GADGET
     FIELD(Num, cardId)
     FIELD(QString, tag) // one of CardAccountTag
-    FIELDS(QString, , name, remark)
-    FIELD(QString, sta)                  // "X" if the account is closed
-    FIELDS(Money, , pay, charge)         // money that was paid into the account, and taken from it
-    FIELDS(Money, , credit, chargeLimit) // see overdraftLimitField()
-    FIELD(Money, freeze)                 // reserved amounts
-    FIELD(QString, chargePt)             // price of one use
-    FIELDS(int, 0, timesPay, timesCharge)
+    FIELDS(QString, name, remark)
+    FIELD(QString, sta)                // "X" if the account is closed
+    FIELDS(Money, pay, charge)         // money that was paid into the account, and taken from it
+    FIELDS(Money, credit, chargeLimit) // see overdraftLimitField()
+    FIELD(Money, freeze)               // reserved amounts
+    FIELD(QString, chargePt)           // price of one use
+    FIELDS_WITH_DEFAULT(int, 0, timesPay, timesCharge)
 
     bool isClosed() const { return sta == u'X'; }
     bool countsUses() const { return tag == CardAccountTag::TIMES; }
@@ -42,16 +42,16 @@ struct CardAccountMaster : OperationInfo
 struct CardAccount : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , cardNo, cardId, taCode, taDescript, taDescriptEn, taRemark, taNo)
+    FIELDS(QString, cardNo, cardId, taCode, taDescript, taDescriptEn, taRemark, taNo)
     FIELD(QDateTime, genDate)
-    FIELDS(Money, , pay, charge)
+    FIELDS(Money, pay, charge)
 };
 
 // An article that a member gets for points.
 struct CardExchange : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , cardId, memberId, itemCode, itemName, amount, point, channel, remark, disHotel, addr)
+    FIELDS(QString, cardId, memberId, itemCode, itemName, amount, point, channel, remark, disHotel, addr)
 };
 
 // The input for a calculation of points.
@@ -59,7 +59,7 @@ struct PointCalcDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , linkId, cardNo, accnt, subaccnt, haccnt, guestId, consumeHotel, consumeWorkstation, consumeWeek,
+    FIELDS(QString, linkId, cardNo, accnt, subaccnt, haccnt, guestId, consumeHotel, consumeWorkstation, consumeWeek,
            src, market, channel, rsvType, rateCode, rmtype, fbtype, feeCode, payCode, amount, remark, roomno)
     FIELD(QDateTime, bizDate)
 };

@@ -7,7 +7,7 @@
 struct Coupon : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, isHalt)
+    FIELDS(QString, code, descript, descriptEn, isHalt)
 };
 
 struct CouponInfoDto : BaseDto
@@ -21,15 +21,15 @@ struct CouponInfoDto : BaseDto
 struct CouponPacks : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, isHalt)
+    FIELDS(QString, code, descript, descriptEn, isHalt)
 };
 
 struct CouponSalesDto : BaseDto
 {
     Q_GADGET
-    FIELDS(QString, , cardNo, num, saleType, couponCode, mobile, email, basicValue, couponSourceType, couponSourceId)
-    FIELDS(QDateTime, , sDate, eDate)
-    FIELDS(Num, , hotelGroupId, saleHotelId)
+    FIELDS(QString, cardNo, num, saleType, couponCode, mobile, email, basicValue, couponSourceType, couponSourceId)
+    FIELDS(QDateTime, sDate, eDate)
+    FIELDS(Num, hotelGroupId, saleHotelId)
 };
 
 // Checks for selected rows of the coupon list.

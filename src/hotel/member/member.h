@@ -13,19 +13,19 @@ struct MemberQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , cardNo, idNo)
+    FIELDS(QString, cardNo, idNo)
 };
 
 struct MemberBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , name, name2, idCode, idNo, sex, nation)
+    FIELDS(QString, name, name2, idCode, idNo, sex, nation)
 };
 
 struct MemberLinkBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , mobile, email)
+    FIELDS(QString, mobile, email)
 };
 
 struct MemberLinkAddr : OperationInfo
@@ -45,12 +45,12 @@ struct MemberInfoDto : BaseDto
 struct CardBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , cardNo, innerCardNo, cardName, sta, salesman, ratecode, crc, cardLevel)
+    FIELDS(QString, cardNo, innerCardNo, cardName, sta, salesman, ratecode, crc, cardLevel)
     FIELD(QString, password)
     FIELD(QString, cardMaster) // id of the main card, if this is a secondary one
     FIELD(QDateTime, dateEnd)
-    FIELDS(Money, , pay, charge, credit, freeze) // totals of all accounts on the card
-    FIELDS(Money, , pointPay, pointCharge)
+    FIELDS(Money, pay, charge, credit, freeze) // totals of all accounts on the card
+    FIELDS(Money, pointPay, pointCharge)
 
     Money balance() const { return pay - charge; }
     Money availableAmount() const { return balance() + credit - freeze; }
@@ -60,7 +60,7 @@ struct CardBase : OperationInfo
 struct CardType : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn)
+    FIELDS(QString, code, descript, descriptEn)
     FIELD(QString, passwordValidate) // "T" if the holder has to enter the password
     FIELD(QString, isGroupCard)      // "T" if the group decides which operations the hotel may do
     FIELD(QString, grpCardCtl)       // "T" or "F" for each CardOperation, by position
@@ -70,7 +70,7 @@ struct CardType : OperationInfo
 struct CardLevelExtra : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , extraItem, extraItemValue, isOnlySelf)
+    FIELDS(QString, extraItem, extraItemValue, isOnlySelf)
 };
 
 struct CardInfoDto : BaseDto

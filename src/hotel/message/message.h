@@ -27,10 +27,10 @@ struct AsyncMessage : OperationInfo
 struct AlarmClock : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , fromClient, toClient, header, body)
+    FIELDS(QString, fromClient, toClient, header, body)
     FIELD(Num, accnt)
     FIELD(QDateTime, times)
-    FIELDS(Num, , timestamp, timeToLive)
+    FIELDS(Num, timestamp, timeToLive)
 
     // Updates the room number at the beginning of the text, because the guest may have moved to another room. `guest`
     // is the current room and name, such as "301 Smith".
@@ -48,7 +48,7 @@ struct MessageLocator : OperationInfo
     FIELD(QString, accntType, QStringLiteral(""))
     FIELD(Num, accnt, 0)
     FIELD(QString, content, QStringLiteral(""))
-    FIELDS(QDateTime, , activeBegin, activeEnd)
+    FIELDS(QDateTime, activeBegin, activeEnd)
     FIELD(QString, printUser, QStringLiteral(""))
     FIELD(QDateTime, printDatetime)
 };
@@ -57,8 +57,8 @@ struct MessageLocator : OperationInfo
 struct Alerts : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , sta, masterType)
+    FIELDS(QString, sta, masterType)
     FIELD(Num, masterId)
-    FIELDS(QString, , alertType, remark, deleteUser)
+    FIELDS(QString, alertType, remark, deleteUser)
     FIELD(QDateTime, deleteDatetime)
 };

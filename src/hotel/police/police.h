@@ -10,29 +10,29 @@ struct PoliceDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     Q_CLASSINFO("index_1", "id,flag")
     FIELD(QString, uid)
-    FIELDS(int, , checked, processTimes)
+    FIELDS(int, checked, processTimes)
     FIELD(QString, flag) // "checkin" or "checkout"
     FIELD(Num, id)       // id of the stay
-    FIELDS(QString, , name, sex, race, birth, idType, idNo, division, address, arr, dep, rmno)
+    FIELDS(QString, name, sex, race, birth, idType, idNo, division, address, arr, dep, rmno)
     FIELD(QByteArray, pic)
     FIELD(bool, urlCheck)
     // Names, nationality, visa and entry of a foreign guest. Not used by this program.
-    FIELDS(QString, , systemId, wwm, wwx, qzyxq, gj, jddw, qzzl, rjka, qzNo, qzsq)
+    FIELDS(QString, systemId, wwm, wwx, qzyxq, gj, jddw, qzzl, rjka, qzNo, qzsq)
 };
 
 // A guest who was registered with the police before the check-in. The server adds data about the room.
 struct PoliceGuestLog : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , serialNo, rmno, rmtype)
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, , name, idCode, idNo, sex)
+    FIELDS(QString, serialNo, rmno, rmtype)
+    FIELDS(QDateTime, arr, dep)
+    FIELDS(QString, name, idCode, idNo, sex)
     FIELD(QDateTime, birth)
-    FIELDS(QString, , address, race, country, division, remark)
+    FIELDS(QString, address, race, country, division, remark)
     FIELD(QString, isAllowFlag) // "F" if the hotel has no such room
     FIELD(QString, isDone)      // "T" once the guest was checked in from this record
     FIELD(QString, hasLive)     // "T" if the room is occupied; `hasMasterId` is the id of that stay
-    FIELDS(QString, , hasMasterId, cardNo, rateCode, masterId)
+    FIELDS(QString, hasMasterId, cardNo, rateCode, masterId)
 };
 
 // A picture of a guest's document, kept until the stay is saved.

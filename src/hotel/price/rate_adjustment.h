@@ -11,10 +11,10 @@
 struct CodeRatecodeDetailAdjust : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , name, hotelRange, ratecodes, rmtypes)
-    FIELDS(QDateTime, , beginDate, endDate)
-    FIELDS(QString, , w1, w2, w3, w4, w5, w6, w0) // "+", "-", "x" or "set"
-    FIELDS(QString, , w1Value, w2Value, w3Value, w4Value, w5Value, w6Value, w0Value)
+    FIELDS(QString, name, hotelRange, ratecodes, rmtypes)
+    FIELDS(QDateTime, beginDate, endDate)
+    FIELDS(QString, w1, w2, w3, w4, w5, w6, w0) // "+", "-", "x" or "set"
+    FIELDS(QString, w1Value, w2Value, w3Value, w4Value, w5Value, w6Value, w0Value)
     FIELD(QString, isGroup) // "T" if it belongs to the hotel group
     FIELD(QString, isAudit) // "F" pending, "T" approved, "X" refused
 
@@ -28,7 +28,7 @@ struct CodeRatecodeDetailAdjustSub : OperationInfo
 {
     Q_GADGET
     FIELD(QString, adjustId)
-    FIELDS(QDateTime, , beginDate, endDate)
+    FIELDS(QDateTime, beginDate, endDate)
 };
 
 struct CodeRatecodeDetailAdjustDto : CodeRatecodeDetailAdjust

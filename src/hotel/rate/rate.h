@@ -10,16 +10,16 @@ struct RateQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QDateTime, arr, dep)
     FIELD(Num, dateDayCount, 1)
-    FIELDS(QString, , childrenCount, personCount)
+    FIELDS(QString, childrenCount, personCount)
     FIELD(Num, roomCount)
-    FIELDS(QString, , rmtypes, roomPriceBegin, roomPriceEnd, rateCodes, guestCode, corCode, agentCode, centerCode, nego,
+    FIELDS(QString, rmtypes, roomPriceBegin, roomPriceEnd, rateCodes, guestCode, corCode, agentCode, centerCode, nego,
            hasHalt)
     FIELD(QString, isWalkIn, "F")
     FIELD(QString, showPrice, "first")
     FIELD(QString, fillType, "ratecode")
-    FIELDS(QString, , cardNo, guestName, salesChannel)
+    FIELDS(QString, cardNo, guestName, salesChannel)
     FIELD(bool, isAdd, true)
     FIELD(bool, isGroupCompany)
     FIELD(QString, rsvClass)
@@ -29,17 +29,17 @@ struct RateQueryDto : Record
 struct CodeRatecode : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", code, category, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", code, category, descript, descriptEn)
     FIELD(QString, parentCode)
-    FIELDS(QString, "", src, market)
+    FIELDS_WITH_DEFAULT(QString, "", src, market)
     FIELD(QString, cmsCode)
     FIELD(QString, packages, "")
-    FIELDS(QString, , amenities, depositRule, cancelRule)
-    FIELDS(QDateTime, , dateBegin, dateEnd)
-    FIELDS(int, , advMin, advMax, stayMin, stayMax)
-    FIELDS(Money, , multi, addition)
-    FIELDS(QString, , roundSize, roundTail, taCode)
-    FIELDS(QString, "F", isNego, isHouseuse, isDayuse, isComplimentary, isSecret, isGroup)
+    FIELDS(QString, amenities, depositRule, cancelRule)
+    FIELDS(QDateTime, dateBegin, dateEnd)
+    FIELDS(int, advMin, advMax, stayMin, stayMax)
+    FIELDS(Money, multi, addition)
+    FIELDS(QString, roundSize, roundTail, taCode)
+    FIELDS_WITH_DEFAULT(QString, "F", isNego, isHouseuse, isDayuse, isComplimentary, isSecret, isGroup)
     FIELD(QString, groupCode)
     FIELD(QString, extraFlag, "")
     FIELD(QString, remark)
@@ -56,10 +56,10 @@ struct CodeRatecodeDetail : OperationInfo
     FIELD(QString, code, "")
     FIELD(QDateTime, date)
     FIELD(QString, rmtype, "")
-    FIELD(Money, rate1, 0)               // the price
-    FIELDS(Money, , rate2, rate3, rate4) // not used by this program
+    FIELD(Money, rate1, 0)             // the price
+    FIELDS(Money, rate2, rate3, rate4) // not used by this program
     FIELD(Money, extraRate, 0)
-    FIELDS(QString, "", market, src, packages)
+    FIELDS_WITH_DEFAULT(QString, "", market, src, packages)
     FIELD(QString, isGroup, "F")
 };
 
@@ -68,7 +68,7 @@ struct Sdetail : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , rate1, extraRate, packages, week, multi, addition)
+    FIELDS(QString, rate1, extraRate, packages, week, multi, addition)
 };
 
 // A request to change the prices of a rate code for a period.
@@ -77,8 +77,8 @@ struct CodeRatecodeDetailDtoS : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, rateCodeLogid)
-    FIELDS(QDateTime, , dateBegin, dateEnd)
-    FIELDS(QString, , market, src, rmtypes, hotelId, hotelGroupId, ratecode)
+    FIELDS(QDateTime, dateBegin, dateEnd)
+    FIELDS(QString, market, src, rmtypes, hotelId, hotelGroupId, ratecode)
     FIELD(QString, roundTail, "NORMAL")
     FIELD(QString, roundSize, "0.00")
     FIELD(bool, isEffect)
@@ -92,8 +92,8 @@ struct RateCodeHourDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , code, descript, descriptEn, market, src)
-    FIELDS(Num, , baseRate, baseHour, unitRate)
+    FIELDS(QString, code, descript, descriptEn, market, src)
+    FIELDS(Num, baseRate, baseHour, unitRate)
     FIELD(QString, openTime)
     FIELD(Num, maxHour)
 };
@@ -102,10 +102,10 @@ struct RoomTypeHourDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , rmtype, descript, descriptEn)
-    FIELDS(Num, , baseRate, baseHour, unitRate)
+    FIELDS(QString, rmtype, descript, descriptEn)
+    FIELDS(Num, baseRate, baseHour, unitRate)
     FIELD(int, sellable)
-    FIELDS(QString, , rateCode, openTime)
+    FIELDS(QString, rateCode, openTime)
     FIELD(Num, listOrder)
 };
 
@@ -113,9 +113,9 @@ struct RoomTypeHourDto : Record
 struct RoomDayuseDefine : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , rmType, rateCode)
-    FIELDS(Money, , baseHour, baseRate, unitHour, unitRate, maxHour)
-    FIELDS(QString, , openTime, isHalt)
+    FIELDS(QString, rmType, rateCode)
+    FIELDS(Money, baseHour, baseRate, unitHour, unitRate, maxHour)
+    FIELDS(QString, openTime, isHalt)
     FIELD(int, listOrder)
 };
 
@@ -124,9 +124,9 @@ struct DayUseCheckDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , accnt, name, rmno, rsvClass)
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, , rmType, sta, masterId, rsvId, remark, rate, charge, addRoomNum)
+    FIELDS(QString, accnt, name, rmno, rsvClass)
+    FIELDS(QDateTime, arr, dep)
+    FIELDS(QString, rmType, sta, masterId, rsvId, remark, rate, charge, addRoomNum)
     PART(RoomDayuseDefine, roomDayuseDefine)
 };
 
@@ -135,8 +135,8 @@ struct RsvLimitQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QDateTime, , startDate, endDate)
-    FIELDS(QString, , day, roomClass, roomType, overBookingNum)
+    FIELDS(QDateTime, startDate, endDate)
+    FIELDS(QString, day, roomClass, roomType, overBookingNum)
 };
 
 struct RmtypeControlNumDto : BaseEntity
@@ -144,5 +144,5 @@ struct RmtypeControlNumDto : BaseEntity
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QList<RoomType>, roomTypes)
-    FIELDS(QString, , isRoomGlobleControl, roomGlobleOverbookNum)
+    FIELDS(QString, isRoomGlobleControl, roomGlobleOverbookNum)
 };

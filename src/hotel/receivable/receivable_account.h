@@ -11,17 +11,17 @@ struct ArAccountDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , profileId, name, extraFlag)
+    FIELDS(QString, profileId, name, extraFlag)
     FIELD(QString, linkId) // the same for all accounts that are linked with each other; "0" if there are none
-    FIELDS(QString, , credit, payCode, addess, profileType, name2, idCode)
+    FIELDS(QString, credit, payCode, addess, profileType, name2, idCode)
     FIELD(QDateTime, birth)
-    FIELDS(QString, , sex, language, nation, linkman, phone, email, fax, mobile, zipcode, manualNo)
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, , arCategory, limitType, arCycle)
+    FIELDS(QString, sex, language, nation, linkman, phone, email, fax, mobile, zipcode, manualNo)
+    FIELDS(QDateTime, arr, dep)
+    FIELDS(QString, arCategory, limitType, arCycle)
     FIELD(QDateTime, bizDate)
     static constexpr QLatin1String InUse{"I"}, Closed{"O"}; // values of `sta`
     FIELD(QString, sta)
-    FIELDS(QString, , charge, pay, isPermanent, remark, id, lastChargeUser)
+    FIELDS(QString, charge, pay, isPermanent, remark, id, lastChargeUser)
     FIELD(QDateTime, lastChargeDatetime)
     FIELD(QString, lastPayUser)
     FIELD(QDateTime, lastPayDatetime)
@@ -31,8 +31,8 @@ struct ArAccountDto : Record
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)
     FIELD(QDateTime, modifyDatetime)
-    FIELDS(QString, , balance, arno, sysCat, isCompany, tag0, building, postingFlag, lastInvoiceUser,
-           lastInvoiceDatetime, idNo, salesman)
+    FIELDS(QString, balance, arno, sysCat, isCompany, tag0, building, postingFlag, lastInvoiceUser, lastInvoiceDatetime,
+           idNo, salesman)
     FIELD(QString, checkOutType)
     FIELD(QString, groupArMasterId)
 
@@ -60,10 +60,10 @@ struct ArMaster : OperationInfo
     FIELD(QString, profileId)
     FIELD(QDateTime, bizDate)
     FIELD(QString, sta)
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, , expSta, tmSta, tag0, building, arCycle, arCategory, isPermanent, postingFlag, extraFlag, payCode,
+    FIELDS(QDateTime, arr, dep)
+    FIELDS(QString, expSta, tmSta, tag0, building, arCycle, arCategory, isPermanent, postingFlag, extraFlag, payCode,
            limitType, limitAmt, creditNo, creditMan, creditCompany, salesman, phone, fax, email, charge, pay)
-    FIELDS(QString, , credit, lastNum, lastNumLink, linkId, remark, coMsg, reminderMsg, lastChargeUser)
+    FIELDS(QString, credit, lastNum, lastNumLink, linkId, remark, coMsg, reminderMsg, lastChargeUser)
     FIELD(QDateTime, lastChargeDatetime)
     FIELD(QString, lastPayUser)
     FIELD(QDateTime, lastPayDatetime)
@@ -71,9 +71,9 @@ struct ArMaster : OperationInfo
     FIELD(QDateTime, lastInvoiceDatetime)
     FIELD(QString, lastStatementUser)
     FIELD(QDateTime, lastStatementDatetime)
-    FIELDS(QString, , lastReminderTo, lastReminderUser)
+    FIELDS(QString, lastReminderTo, lastReminderUser)
     FIELD(QDateTime, lastReminderDatetime)
-    FIELDS(QString, , checkOutType, groupArMasterId)
+    FIELDS(QString, checkOutType, groupArMasterId)
 
     static ArMaster fromAccount(const ArAccountDto &edited);
 };
@@ -81,7 +81,7 @@ struct ArMaster : OperationInfo
 struct ArMasterGuest : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , name, name2, nameCombine, coding, language, nation, linkman, zipcode, address)
+    FIELDS(QString, name, name2, nameCombine, coding, language, nation, linkman, zipcode, address)
 
     static ArMasterGuest fromAccount(const ArAccountDto &edited);
 };

@@ -6,19 +6,19 @@
 struct ArAccount : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , accnt, subaccnt, number, inumber, moduCode)
-    FIELDS(QDateTime, , bizDate, genDate)
-    FIELDS(QString, , taCode, arrageCode, quantity, charge, pay, balance)
-    FIELDS(QString, , charge0, pay0) // further amounts, which are added to `charge` and `pay`
-    FIELDS(QString, , charge1, pay1)
-    FIELDS(QString, , charge9, pay9) // the parts of the amounts that were matched with payments or charges
-    FIELDS(QString, , balance9, disputed, invoiceCode, invoiceAmt, guestName, guestName2, cashier, reason, actFlag)
-    FIELDS(QString, , transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo, taRemark, rmno, closeFlag,
+    FIELDS(QString, accnt, subaccnt, number, inumber, moduCode)
+    FIELDS(QDateTime, bizDate, genDate)
+    FIELDS(QString, taCode, arrageCode, quantity, charge, pay, balance)
+    FIELDS(QString, charge0, pay0) // further amounts, which are added to `charge` and `pay`
+    FIELDS(QString, charge1, pay1)
+    FIELDS(QString, charge9, pay9) // the parts of the amounts that were matched with payments or charges
+    FIELDS(QString, balance9, disputed, invoiceCode, invoiceAmt, guestName, guestName2, cashier, reason, actFlag)
+    FIELDS(QString, transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo, taRemark, rmno, closeFlag,
            closeId, actTag)
     FIELD(QString, auditTag) // "1" audited; "0", "2" or empty: not audited
     FIELD(QString, auditUser)
     FIELD(QDateTime, auditDatetime)
-    FIELDS(QString, , auditCashier, mode1, pkgNumber, pkgCode)
+    FIELDS(QString, auditCashier, mode1, pkgNumber, pkgCode)
     FIELD(QVariant, img)
 
     // Whether a user has checked the entry. It can't be transferred or matched before that.
@@ -43,15 +43,15 @@ struct ArAccount : OperationInfo
 struct ArDetail : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , accnt, subaccnt, number, inumber, moduCode)
-    FIELDS(QDateTime, , bizDate, genDate)
-    FIELDS(QString, , taCode, arrangeCode, articleCode, quantity, charge, chargeBase, chargeDsc, chargeSrv, chargeTax,
+    FIELDS(QString, accnt, subaccnt, number, inumber, moduCode)
+    FIELDS(QDateTime, bizDate, genDate)
+    FIELDS(QString, taCode, arrangeCode, articleCode, quantity, charge, chargeBase, chargeDsc, chargeSrv, chargeTax,
            chargeOth, packageUse, packageLimit, packageRate, pay, balance, cashier, actFlag, acceptBank, market)
-    FIELDS(QString, , src, rmClass, reason, transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo,
+    FIELDS(QString, src, rmClass, reason, transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo,
            taRemark, rmno, grpAccnt, rmpostMode, closeFlag, closeId, splitFlag, splitUser)
     FIELD(QDateTime, splitDatetime)
-    FIELDS(QString, , splitCashier, mode1, pkgNumber)
-    FIELDS(QString, , arAccnt, arSubaccnt, arNumber, arInumber, arTag, arSubtotal, arPnumber, charge9, credit9)
+    FIELDS(QString, splitCashier, mode1, pkgNumber)
+    FIELDS(QString, arAccnt, arSubaccnt, arNumber, arInumber, arTag, arSubtotal, arPnumber, charge9, credit9)
 
     // Converts a row of the server, which is an array of 60 values in the order of the fields above. Before `arAccnt`,
     // it contains the users who have created and changed the record, with the times.
@@ -62,8 +62,8 @@ struct ArDetail : OperationInfo
 struct ArAccountSub : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , type, tag, accnt, rmno, guestId, toAccnt, toRmno, name, taCodes, payCode)
-    FIELDS(QDateTime, , beginDatetime, endDatetime)
+    FIELDS(QString, type, tag, accnt, rmno, guestId, toAccnt, toRmno, name, taCodes, payCode)
+    FIELDS(QDateTime, beginDatetime, endDatetime)
     FIELD(QString, remark)
 };
 
@@ -73,20 +73,20 @@ struct ArApplyDetailDto : BaseEntity
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     // `charge` and `pay` both contain the assigned amount.
-    FIELDS(Num, , accnt, hotelGroupId, hotelId, charge, pay)
-    FIELDS(QDateTime, , bizDate, createDatetime)
+    FIELDS(Num, accnt, hotelGroupId, hotelId, charge, pay)
+    FIELDS(QDateTime, bizDate, createDatetime)
     FIELD(QString, createUser)
-    FIELDS(Num, , number, inumber) // `number` is that of the charge, `inumber` that of the payment
-    FIELDS(QString, , taCode, arrangeCode)
-    FIELDS(Num, , cashier, closeId)
-    FIELDS(QString, , descript, descriptEn)
+    FIELDS(Num, number, inumber) // `number` is that of the charge, `inumber` that of the payment
+    FIELDS(QString, taCode, arrangeCode)
+    FIELDS(Num, cashier, closeId)
+    FIELDS(QString, descript, descriptEn)
 };
 
 struct ArChargeOffDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , id, type, charge)
+    FIELDS(QString, id, type, charge)
 };
 
 // Parameters for auditing an entry.

@@ -37,8 +37,8 @@ struct ReceivableEntryFilter : Record
 {
     Q_GADGET
     FIELD(QString, dateType, "bizDateT") // "creDateT" for the day of creation, "genDateT" for the day of posting
-    FIELDS(QDateTime, , dateBegin, dateEnd)
-    FIELDS(QString, , user, cashier, rmno, guestName, taNo)
+    FIELDS(QDateTime, dateBegin, dateEnd)
+    FIELDS(QString, user, cashier, rmno, guestName, taNo)
     FIELD(QString, mon) // amount of the charge or payment
 
     QList<ArAccount> filterEntries(const QList<ArAccount> &entries) const;

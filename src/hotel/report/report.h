@@ -8,7 +8,7 @@ struct ReportCenter : OperationInfo
     Q_GADGET
     FIELD(QString, code, QStringLiteral(""))
     FIELD(QString, aliasCode)
-    FIELDS(QString, "", descript, descriptEn, repCategory, repType)
+    FIELDS_WITH_DEFAULT(QString, "", descript, descriptEn, repCategory, repType)
     FIELD(QString, repDefine)
     // Dialog in which the user enters the parameters; empty for the standard dialog.
     FIELD(QString, paramWin, QStringLiteral(""))
@@ -16,16 +16,16 @@ struct ReportCenter : OperationInfo
     FIELD(QString, isSys, QStringLiteral("F"))
     FIELD(QString, isHalt)
     FIELD(Num, listOrder, 100)
-    FIELDS(QString, "", allowAppcode, listSplit, licCode)
-    FIELDS(QString, "F", isDispatch, isOrientation)
+    FIELDS_WITH_DEFAULT(QString, "", allowAppcode, listSplit, licCode)
+    FIELDS_WITH_DEFAULT(QString, "F", isDispatch, isOrientation)
     FIELD(QString, countSql)
 };
 
 struct ReportCategory : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", code, descript, descriptEn)
-    FIELDS(QString, "F", isSys, isHalt)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "F", isSys, isHalt)
     FIELD(int, listOrder, 100)
     FIELD(QString, isDispatch, QStringLiteral("F"))
 };
@@ -34,8 +34,8 @@ struct ReportExpressCode : OperationInfo
 {
     Q_GADGET
     FIELD(QString, paramFormName)
-    FIELDS(QString, "", code, descript, descriptEn)
-    FIELDS(QString, "F", isSys, isHalt)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "F", isSys, isHalt)
     FIELD(int, listOrder, 100)
     FIELD(QString, isDispatch, QStringLiteral("F"))
 };
@@ -56,14 +56,14 @@ struct ReportExpressDefine : OperationInfo
 struct ReportMy : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , reportCode, reportUser)
+    FIELDS(QString, reportCode, reportUser)
 };
 
 // Marks a report as one that has to be audited every day.
 struct ReportAudit : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , reportCode, reportUser)
+    FIELDS(QString, reportCode, reportUser)
 };
 
 // The result of auditing a report for one business date.
@@ -72,9 +72,9 @@ struct RepAudit : OperationInfo
     Q_GADGET
     FIELD(QDateTime, bizDate)
     FIELD(Num, repId)
-    FIELDS(QString, , repCode, repDescript, repDescriptEn)
+    FIELDS(QString, repCode, repDescript, repDescriptEn)
     FIELD(QString, repAudit) // "T" approved, "N" refused; not audited yet if it has any other value
-    FIELDS(QString, , repAuditRemark, auditUser)
+    FIELDS(QString, repAuditRemark, auditUser)
     FIELD(QDateTime, auditDatetime)
 };
 
@@ -82,9 +82,9 @@ struct RepAudit : OperationInfo
 struct ReportRequest : Record
 {
     Q_GADGET
-    FIELDS(QString, , reportDescript, reportCode)
+    FIELDS(QString, reportDescript, reportCode)
     FIELD(QVariant, paramMap) // unset if the report has no parameters
-    FIELDS(QString, , listMetaCode, filterSql)
+    FIELDS(QString, listMetaCode, filterSql)
     FIELD(Num, hotelId)
 };
 
@@ -93,10 +93,10 @@ struct RepJourHistoryCustom : EntityInfo
 {
     Q_GADGET
     FIELD(QDateTime, bizDate)
-    FIELDS(QString, , code, descript, descriptEn)
-    FIELDS(Num, , day, month, year)
+    FIELDS(QString, code, descript, descriptEn)
+    FIELDS(Num, day, month, year)
     FIELD(Num, rebateDay) // the user's corrections of `day`, `month` and `year`
-    FIELDS(Num, , rebateMonth, rebateYear)
+    FIELDS(Num, rebateMonth, rebateYear)
     FIELD(QString, isShow)
     FIELD(int, listOrder)
 };

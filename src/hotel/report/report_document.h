@@ -13,7 +13,7 @@
 struct ReportPageItem : Record
 {
     Q_GADGET
-    FIELDS(double, 0, x, y, width, height)
+    FIELDS_WITH_DEFAULT(double, 0, x, y, width, height)
     FIELD(double, size, 10) // font size
     FIELD(bool, bold, false)
     FIELD(QString, align, QStringLiteral("left")) // also "center" or "right"

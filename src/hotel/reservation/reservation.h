@@ -9,23 +9,23 @@ struct RsvSrc : OperationInfo
 {
     Q_GADGET
     FIELD(QString, occFlag, "")
-    FIELDS(Num, 0, accnt, masterRsvSrcId) // `accnt` is the id of the reservation
+    FIELDS_WITH_DEFAULT(Num, 0, accnt, masterRsvSrcId) // `accnt` is the id of the reservation
     FIELD(int, listOrder)
-    FIELDS(QString, "", upRmtype, rmtype, rmno)
+    FIELDS_WITH_DEFAULT(QString, "", upRmtype, rmtype, rmno)
     FIELD(Num, blockId)
-    FIELDS(QDateTime, , arrDate, depDate) // the days of rsvArrDate and rsvDepDate, see updateDuplicateDateFields()
-    FIELD(int, rmnum)                     // number of rooms that have neither a guest nor a number yet
-    FIELDS(QDateTime, , rsvArrDate, rsvDepDate)
+    FIELDS(QDateTime, arrDate, depDate) // the days of rsvArrDate and rsvDepDate, see updateDuplicateDateFields()
+    FIELD(int, rmnum)                   // number of rooms that have neither a guest nor a number yet
+    FIELDS(QDateTime, rsvArrDate, rsvDepDate)
     FIELD(int, adult, 1)
     FIELD(int, children)
-    FIELDS(Money, 0, rackRate, negoRate, realRate)
+    FIELDS_WITH_DEFAULT(Money, 0, rackRate, negoRate, realRate)
     FIELD(QString, dscReason) // reason for a rate that was changed by hand
     FIELD(QString, remark)
     FIELD(Num, rsvOccId)
     FIELD(Num, masterId, 0)
-    FIELDS(QString, , ratecode, ratecodeCategory, src, market)
+    FIELDS(QString, ratecode, ratecodeCategory, src, market)
     FIELD(QString, packages, "") // codes of packages, separated by commas
-    FIELDS(QString, , specials, amenities)
+    FIELDS(QString, specials, amenities)
     FIELD(QString, isSureRate, "F")
     FIELD(bool, rateChanged)
     FIELD(Num, oldRate) // rate before it was changed by hand
@@ -38,13 +38,13 @@ struct RsvSrc : OperationInfo
 struct RsvRate : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , rsvSrcId, rmtype)
+    FIELDS(QString, rsvSrcId, rmtype)
     FIELD(QDateTime, rsvDate)
-    FIELDS(QString, , rmnum, adult, negoRate, negoShareRate, realRate, realShareRate, dscReason, rmno, rmFeeTtl,
-           rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeBf, rmFeeOther, remark, masterId, occId, ratecode, market, src,
-           rsvType, channel, packages)
+    FIELDS(QString, rmnum, adult, negoRate, negoShareRate, realRate, realShareRate, dscReason, rmno, rmFeeTtl, rmFeeNet,
+           rmFeeSrv, rmFeeTax, rmFeePack, rmFeeBf, rmFeeOther, remark, masterId, occId, ratecode, market, src, rsvType,
+           channel, packages)
     FIELD(QString, type) // kind of the discount: one of the constants MarketActivityConstant::DIS_RMFEE...
-    FIELDS(QString, , value, execOrder)
+    FIELDS(QString, value, execOrder)
     FIELD(QString, dscAmount, "0")
     FIELD(QString, title, "")
     FIELD(QVariantList, mktArr)
@@ -54,8 +54,8 @@ struct RsvRateLong : OperationInfo
 {
     Q_GADGET
     FIELD(Num, masterId)
-    FIELDS(QDateTime, , beginDate, endDate)
-    FIELDS(int, , roundMode, roundType)
+    FIELDS(QDateTime, beginDate, endDate)
+    FIELDS(int, roundMode, roundType)
     FIELD(Num, rateSum)
 };
 
@@ -65,11 +65,11 @@ struct MasterUpgrade : OperationInfo
     Q_GADGET
     FIELD(QDateTime, bizDate)
     FIELD(Num, masterId, 0)
-    FIELDS(QString, "", upType, upRmtype, upRatecode)
+    FIELDS_WITH_DEFAULT(QString, "", upType, upRmtype, upRatecode)
     FIELD(Money, upRealRate, 0)
-    FIELDS(QString, "", upPackages, upRmno, rmType, rmRatecode)
+    FIELDS_WITH_DEFAULT(QString, "", upPackages, upRmno, rmType, rmRatecode)
     FIELD(Money, rmRealRate, 0)
-    FIELDS(QString, "", rmPackages, rmNo, upUser, upReason, userCode)
+    FIELDS_WITH_DEFAULT(QString, "", rmPackages, rmNo, upUser, upReason, userCode)
     FIELD(QString, remark)
 };
 
@@ -78,10 +78,10 @@ struct MasterUpgradeDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, "", ratecode, rmtype, rmno, rmnoSon)
-    FIELDS(Num, 0, negoRate, realRate)
-    FIELDS(QString, "", dscReason, packages, market, src, amenities, cmsCode, reason, remark, userCode, upRmtype,
-           upRmno)
+    FIELDS_WITH_DEFAULT(QString, "", ratecode, rmtype, rmno, rmnoSon)
+    FIELDS_WITH_DEFAULT(Num, 0, negoRate, realRate)
+    FIELDS_WITH_DEFAULT(QString, "", dscReason, packages, market, src, amenities, cmsCode, reason, remark, userCode,
+                        upRmtype, upRmno)
     PART(MasterUpgrade, masterUpgrade)
 };
 
@@ -91,8 +91,8 @@ struct MasterHung : OperationInfo
     Q_GADGET
     FIELD(QString, masterType, "")
     FIELD(Num, masterId, 0)
-    FIELDS(QString, "", masterSta, hungSta)
-    FIELDS(QString, , phone, priority)
+    FIELDS_WITH_DEFAULT(QString, "", masterSta, hungSta)
+    FIELDS(QString, phone, priority)
     FIELD(QString, reason, "")
     FIELD(QString, remark)
     FIELD(QDateTime, bizDate)
@@ -125,9 +125,9 @@ struct MasterPointDto : MasterPoint
 struct TourResrvBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , tourNo, manualNo, sta)
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, , rsvMan, rsvCompany, mobile, tourProduct, market, src, channel, rsvType, payCode, remark)
+    FIELDS(QString, tourNo, manualNo, sta)
+    FIELDS(QDateTime, arr, dep)
+    FIELDS(QString, rsvMan, rsvCompany, mobile, tourProduct, market, src, channel, rsvType, payCode, remark)
     FIELD(QString, accnts) // ids of the stays that belong to the plan
 };
 
@@ -137,5 +137,5 @@ struct TourDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(TourResrvBase, tourResrvBase)
-    FIELDS(QList<RsvSrc>, , rsvSrcList, deleteRsvSrcList)
+    FIELDS(QList<RsvSrc>, rsvSrcList, deleteRsvSrcList)
 };

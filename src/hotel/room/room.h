@@ -9,26 +9,26 @@ struct RoomNo : OperationInfo
     Q_GADGET
     FIELD(QString, code)
     FIELD(QString, parentCode, "")
-    FIELDS(QString, , codeInner, codeLink, building, floor)
+    FIELDS(QString, codeInner, codeLink, building, floor)
     FIELD(QString, region, "")
-    FIELDS(QString, , rmtype, rmclass)
+    FIELDS(QString, rmtype, rmclass)
     FIELD(QString, tag, "")
-    FIELDS(QString, "1", gstNum, bedNum)
+    FIELDS_WITH_DEFAULT(QString, "1", gstNum, bedNum)
     FIELD(QString, isSpecial, "F")
     FIELD(QString, isVilla, "")
     FIELD(QString, ratecode)
     FIELD(QString, rate, "0")
     FIELD(QString, feature, "")
-    FIELDS(QString, "0", rectX, rectY)
-    FIELDS(QString, "10", rectWidth, rectHeight)
+    FIELDS_WITH_DEFAULT(QString, "0", rectX, rectY)
+    FIELDS_WITH_DEFAULT(QString, "10", rectWidth, rectHeight)
     FIELD(QString, remark)
-    FIELDS(QString, "0", listOrder, pointIn, pointOut, pointTouchUp)
+    FIELDS_WITH_DEFAULT(QString, "0", listOrder, pointIn, pointOut, pointTouchUp)
 };
 
 struct RoomFloor : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, picture)
+    FIELDS(QString, code, descript, descriptEn, picture)
     FIELD(QString, isHalt, "F")
     FIELD(int, listOrder)
 };
@@ -37,16 +37,16 @@ struct RoomFloor : OperationInfo
 struct RoomStaClass : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , roomStaName, isFloor, cleanBottom, cleanTop, dirtyTop, dirtyBottom, inCleanRoomTop,
+    FIELDS(QString, roomStaName, isFloor, cleanBottom, cleanTop, dirtyTop, dirtyBottom, inCleanRoomTop,
            inCleanRoomBottom, inDirtyTop, inDirtyBottom, maintenanceTop, maintenanceBottom, lockTop, lockBottom,
            selectTop, selectBottom, selectColor, lLblColor, isColumn, rLblColor, orderBySql, orderByColumn)
     FIELD(int, width)
     FIELD(QString, ctrlBelong)
     FIELD(int, height)
-    FIELDS(QString, , isName, cleanName, dirtyName, inCleanName, inDirtyName, maintenanceName, lockName, selectName,
+    FIELDS(QString, isName, cleanName, dirtyName, inCleanName, inDirtyName, maintenanceName, lockName, selectName,
            lLblSize, rLblSize)
     FIELD(int, floorVgap)
-    FIELDS(QString, , extraFlag, backgroundColor)
+    FIELDS(QString, extraFlag, backgroundColor)
 };
 
 // State of a room, as in RealTimeRoomSta::roomSta. RoomBoard::stateOf() combines it with the occupancy.
@@ -68,13 +68,13 @@ inline constexpr QLatin1String OCCUPIED{"O"};
 struct RealTimeRoomSta : EntityInfo
 {
     Q_GADGET
-    FIELDS(QString, "", building, floor, rmno, rmnoInner, rmtype, rmclass, roomSta, occSta)
-    FIELDS(QString, , isAddBed, isVip, isMember)
-    FIELDS(int, , linkId, grpAccnt)
-    FIELDS(QString, , isSecret, isMessage, isTmp, isFree, isUnion, isForeign, isArr, isDep, isLive, isExceedLimit,
+    FIELDS_WITH_DEFAULT(QString, "", building, floor, rmno, rmnoInner, rmtype, rmclass, roomSta, occSta)
+    FIELDS(QString, isAddBed, isVip, isMember)
+    FIELDS(int, linkId, grpAccnt)
+    FIELDS(QString, isSecret, isMessage, isTmp, isFree, isUnion, isForeign, isArr, isDep, isLive, isExceedLimit,
            isFuture, abbreviated, reserType, expand, feature, names)
     FIELD(QDateTime, updateTime)
-    FIELDS(QString, , villaSta, isVilla, isAtuoCheckIn)
+    FIELDS(QString, villaSta, isVilla, isAtuoCheckIn)
 
     bool isOccupied() const { return occSta == RoomOccupancy::OCCUPIED; }
 };
@@ -83,9 +83,9 @@ struct RealTimeRoomStaPag : BaseEntity
 {
     Q_GADGET
     FIELD(QList<RealTimeRoomSta>, rtrs)
-    FIELDS(int, , countNumber, cleanRoom, iCleanRoom, dirtyRoom, iDirtyRoom, maintenance, lockRoom, arr, dep, select)
+    FIELDS(int, countNumber, cleanRoom, iCleanRoom, dirtyRoom, iDirtyRoom, maintenance, lockRoom, arr, dep, select)
     FIELD(Num, updateTime) // has to be sent with the next request for the room overview
-    FIELDS(int, , all, isClock)
+    FIELDS(int, all, isClock)
 };
 
 // A guest or reservation that is shown in the tooltip of a room.
@@ -93,11 +93,11 @@ struct RoomInfoDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , accntId, sta, name, companyName)
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, , remark, blance, creitAccount, vip, type, amenities, secret, nation, realRate, companyId, agentId,
+    FIELDS(QString, accntId, sta, name, companyName)
+    FIELDS(QDateTime, arr, dep)
+    FIELDS(QString, remark, blance, creitAccount, vip, type, amenities, secret, nation, realRate, companyId, agentId,
            sourceId, linkRoom)
-    FIELDS(QString, "", linkId, mobile, grpName, rmno)
+    FIELDS_WITH_DEFAULT(QString, "", linkId, mobile, grpName, rmno)
 };
 
 // The number of rooms that an online sales channel may sell, and their prices, for one weekday.
@@ -105,9 +105,9 @@ struct RoomDailyDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , productCode, roomType, memberLevel)
-    FIELDS(QDateTime, , beginDate, endDate)
-    FIELDS(QString, , weekDay, setNum, saleNum, isCloseFlag, basePrice, realPrice, costPrice, breakfastNum, changeType)
+    FIELDS(QString, productCode, roomType, memberLevel)
+    FIELDS(QDateTime, beginDate, endDate)
+    FIELDS(QString, weekDay, setNum, saleNum, isCloseFlag, basePrice, realPrice, costPrice, breakfastNum, changeType)
 };
 
 // The filter of the room overview.
@@ -115,7 +115,7 @@ struct RoomStaQueryDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , filterDefine, building, floor, rmtype, feature, startRoomNo, orderBySql, orderByColumn)
+    FIELDS(QString, filterDefine, building, floor, rmtype, feature, startRoomNo, orderBySql, orderByColumn)
 };
 
 // The filter of the list of closed rooms.
@@ -123,13 +123,13 @@ struct RoomStaOSQueryDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QDateTime, , startDate, endDate)
-    FIELDS(QString, , roomType, roomNo)
+    FIELDS(QDateTime, startDate, endDate)
+    FIELDS(QString, roomType, roomNo)
     // "T" includes rooms that are out of order (OOO), out of service (OS) or in a temporary state (TMP).
-    FIELDS(QString, "F", roomStaChgTypeOOO, roomStaChgTypeOS, roomStaChgTypeTMP)
+    FIELDS_WITH_DEFAULT(QString, "F", roomStaChgTypeOOO, roomStaChgTypeOS, roomStaChgTypeTMP)
     // "T" includes closures that are in force (I), ended (O), cancelled (X) or archived.
     FIELD(QString, roomStaChgBillStaI, "T")
-    FIELDS(QString, "F", roomStaChgBillStaO, roomStaChgBillStaX, roomStaChgBillStaHistory)
+    FIELDS_WITH_DEFAULT(QString, "F", roomStaChgBillStaO, roomStaChgBillStaX, roomStaChgBillStaHistory)
 };
 
 // Search criteria for rooms that are suitable for a stay.
@@ -139,15 +139,15 @@ struct RoomQueryDto : BaseEntity
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, rmtype)
     FIELD(QString, staOcc) // one of RoomOccupancy
-    FIELDS(QString, , sta, state)
-    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QString, sta, state)
+    FIELDS(QDateTime, arr, dep)
 };
 
 struct RoomOccQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , showCondition, isTentative, rmtype)
+    FIELDS(QString, showCondition, isTentative, rmtype)
     FIELD(QDateTime, startDate)
     FIELD(QString, buildings, "")
     FIELD(QString, isMinSal)
@@ -158,8 +158,8 @@ struct RoomItemDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , roomStaChgId, sta, rmno, rmtype, building, descript, remark, reason)
-    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QString, roomStaChgId, sta, rmno, rmtype, building, descript, remark, reason)
+    FIELDS(QDateTime, arr, dep)
     FIELD(QString, feature)
 };
 
@@ -169,7 +169,7 @@ struct RoomToopTip : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QList<RoomInfoDto>, lrif) // guests and reservations
     FIELD(QList<RoomItemDto>, lrid) // closures
-    FIELDS(QString, , roomType, remark, feature)
+    FIELDS(QString, roomType, remark, feature)
 };
 // The server's name comes from the tooltip of a room. The record also shows whether the room is available.
 using RoomStaysAndClosures = RoomToopTip;
@@ -179,5 +179,5 @@ struct HouseStatusDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , rsvIndex, value1, value2, value3, rsvGroup, descript, isMore, formatDefine, winName, descriptEn)
+    FIELDS(QString, rsvIndex, value1, value2, value3, rsvGroup, descript, isMore, formatDefine, winName, descriptEn)
 };

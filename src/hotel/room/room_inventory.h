@@ -21,7 +21,7 @@ struct MultiAddRoomNoDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , building, floor, rmtype, region, feature, rmnoPrefix, rmnoFilter, rmnoBegin, rmnoEnd, phonePrefix,
+    FIELDS(QString, building, floor, rmtype, region, feature, rmnoPrefix, rmnoFilter, rmnoBegin, rmnoEnd, phonePrefix,
            doorPrefix)
     FIELD(QString, parentCode, "")
     FIELD(QString, gstNum, "0")

@@ -10,7 +10,7 @@
 struct BudgetEnter : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn)
+    FIELDS(QString, code, descript, descriptEn)
     static constexpr QLatin1String Monthly{"M"}, Daily{"D"}; // values of `inputType`
     FIELD(QString, inputType)
     FIELD(QString, budgetDate)
@@ -28,14 +28,14 @@ struct Budget : OperationInfo
     Q_GADGET
     FIELD(QString, budgetDate)
     FIELD(QString, category) // "rep_jour"
-    FIELDS(QString, , item, targetCode)
+    FIELDS(QString, item, targetCode)
     FIELD(QString, value, "0.00")
 };
 
 struct BudgetTarget : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, unit)
+    FIELDS(QString, code, descript, descriptEn, unit)
 };
 
 // A row of the budget table. It has a value for each month of a year, or for each day of a month.
@@ -44,11 +44,11 @@ struct BudgetDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, category) // "rep_jour", or "custom" for items that the hotel has defined
-    FIELDS(QString, , group, itemCode, item)
+    FIELDS(QString, group, itemCode, item)
     FIELD(QString, targetCode) // inputType of the item, if the hotel has defined it
     FIELD(QString, target)
-    FIELDS(QString, , value1, value2, value3, value4, value5, value6, value7, value8, value9, value10, value11, value12)
-    FIELDS(QString, , value13, value14, value15, value16, value17, value18, value19, value20, value21, value22, value23,
+    FIELDS(QString, value1, value2, value3, value4, value5, value6, value7, value8, value9, value10, value11, value12)
+    FIELDS(QString, value13, value14, value15, value16, value17, value18, value19, value20, value21, value22, value23,
            value24, value25, value26, value27, value28, value29, value30, value31)
 
     Money total() const;
@@ -63,9 +63,9 @@ struct BudgetEnterItemDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(Num, , id, hotelGroupId, hotelId)
-    FIELDS(QString, , code, descript, descriptEn, inputType, budgetDate)
-    FIELDS(Num, , parentId, value, level)
+    FIELDS(Num, id, hotelGroupId, hotelId)
+    FIELDS(QString, code, descript, descriptEn, inputType, budgetDate)
+    FIELDS(Num, parentId, value, level)
     FIELD(QList<BudgetEnterItemDto>, children)
 };
 

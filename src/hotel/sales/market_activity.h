@@ -7,17 +7,17 @@
 struct MarketActivity : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, codeGroup, descript)
+    FIELDS(QString, code, codeGroup, descript)
     FIELD(QString, category)
     static constexpr QLatin1String Offline{"0"}, Online{"1"}, OfflineAndOnline{"2"}; // values of `category`
     FIELD(QString, remark)
-    FIELDS(QDateTime, , beginDatetime, endDatetime)
-    FIELDS(QString, , hotelCalendar, channels, hotels, groupTotal, hotelLimit)
+    FIELDS(QDateTime, beginDatetime, endDatetime)
+    FIELDS(QString, hotelCalendar, channels, hotels, groupTotal, hotelLimit)
     // Limits for the number of rooms that a hotel can offer each day, as shares of all its rooms.
-    FIELDS(QString, , hotelUpperLimitPer, hotelLowerLimitPer)
-    FIELDS(QString, , rateCat, rateCode, isGroup)
+    FIELDS(QString, hotelUpperLimitPer, hotelLowerLimitPer)
+    FIELDS(QString, rateCat, rateCode, isGroup)
     FIELD(QString, sta) // "R" if it isn't approved yet
-    FIELDS(QString, , src, market, channel, canSignUp, tag, flag, listOrder, memberLevel)
+    FIELDS(QString, src, market, channel, canSignUp, tag, flag, listOrder, memberLevel)
     FIELD(QString, canEditLimit) // "F" if hotels can't change their quota
     FIELD(QString, grpArId)
 };
@@ -37,12 +37,12 @@ struct MarketActivityHotelLimit : OperationInfo
 {
     Q_GADGET
     FIELD(QString, activityCode)
-    FIELDS(QDateTime, , activityBeginDatetime, activityEndDatetime)
+    FIELDS(QDateTime, activityBeginDatetime, activityEndDatetime)
     FIELD(QString, rmtypes)
-    FIELDS(QString, , w1, w2, w3, w4, w5, w6, w0)
-    FIELDS(QString, , w1Value, w2Value, w3Value, w4Value, w5Value, w6Value, w0Value)
-    FIELDS(QString, , w1Num, w2Num, w3Num, w4Num, w5Num, w6Num, w0Num)
-    FIELDS(QString, , w1Open, w2Open, w3Open, w4Open, w5Open, w6Open, w0Open)
+    FIELDS(QString, w1, w2, w3, w4, w5, w6, w0)
+    FIELDS(QString, w1Value, w2Value, w3Value, w4Value, w5Value, w6Value, w0Value)
+    FIELDS(QString, w1Num, w2Num, w3Num, w4Num, w5Num, w6Num, w0Num)
+    FIELDS(QString, w1Open, w2Open, w3Open, w4Open, w5Open, w6Open, w0Open)
 };
 
 // The number of rooms that a hotel offers in a group of promotions on each weekday. The fields have the same meaning as
@@ -50,8 +50,8 @@ struct MarketActivityHotelLimit : OperationInfo
 struct MarketActivityCodegroupLimit : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , codeGroup, rmtypes)
-    FIELDS(QDateTime, , beginDatetime, endDatetime)
-    FIELDS(QString, , w0Open, w1Open, w2Open, w3Open, w4Open, w5Open, w6Open)
-    FIELDS(QString, , w0Num, w1Num, w2Num, w3Num, w4Num, w5Num, w6Num)
+    FIELDS(QString, codeGroup, rmtypes)
+    FIELDS(QDateTime, beginDatetime, endDatetime)
+    FIELDS(QString, w0Open, w1Open, w2Open, w3Open, w4Open, w5Open, w6Open)
+    FIELDS(QString, w0Num, w1Num, w2Num, w3Num, w4Num, w5Num, w6Num)
 };

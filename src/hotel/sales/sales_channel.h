@@ -6,9 +6,9 @@
 struct SalesChannel : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, channelClass)
+    FIELDS(QString, code, descript, descriptEn, channelClass)
     FIELD(bool, overBook)
-    FIELDS(QString, , level, remark)
+    FIELDS(QString, level, remark)
 };
 
 // The number of rooms that a sales channel can sell on each weekday of a period. The subclasses are for the whole
@@ -16,8 +16,8 @@ struct SalesChannel : OperationInfo
 struct ChannelLogBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QDateTime, , dateBegin, dateEnd)
-    FIELDS(QString, , channel, mon, tue, wed, thu, fri, sat, sun)
+    FIELDS(QDateTime, dateBegin, dateEnd)
+    FIELDS(QString, channel, mon, tue, wed, thu, fri, sat, sun)
 };
 
 struct ChannelLog : ChannelLogBase
@@ -28,11 +28,11 @@ struct ChannelLog : ChannelLogBase
 struct ChannelRmtypeLog : ChannelLogBase
 {
     Q_GADGET
-    FIELDS(QString, , rmtype, rmclass)
+    FIELDS(QString, rmtype, rmclass)
 };
 
 struct ChannelItemLog : ChannelLogBase
 {
     Q_GADGET
-    FIELDS(QString, , rmtype, rmclass, ratecode, ratecodeCategory)
+    FIELDS(QString, rmtype, rmclass, ratecode, ratecodeCategory)
 };

@@ -7,17 +7,17 @@ struct SalesMan : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
-    FIELDS(QString, , code, name)
-    FIELDS(QString, "", extension, territory)
+    FIELDS(QString, code, name)
+    FIELDS_WITH_DEFAULT(QString, "", extension, territory)
     FIELD(QString, isFulltime)
-    FIELDS(QDateTime, , joinDate, dateBegin, dateEnd)
-    FIELDS(QString, , loginUser, lastName, firstName, name2, name3)
+    FIELDS(QDateTime, joinDate, dateBegin, dateEnd)
+    FIELDS(QString, loginUser, lastName, firstName, name2, name3)
     FIELD(QString, sex, "1")
-    FIELDS(QString, , idCode, idNo)
+    FIELDS(QString, idCode, idNo)
     FIELD(QString, language, "C")
     FIELD(QDateTime, birth)
     FIELD(QString, nation, "CN")
-    FIELDS(QString, , country, state, town, street, zipcode, mobile, phone, fax, website, email, remark, picPhoto,
+    FIELDS(QString, country, state, town, street, zipcode, mobile, phone, fax, website, email, remark, picPhoto,
            picSign, listOrder, extraFlag, childrenNum)
 };
 
@@ -27,19 +27,19 @@ struct SalesManBusiness : OperationInfo
     Q_GADGET
     FIELD(QString, sta)
     static constexpr QLatin1String Active{"I"}, Stopped{"O"}; // values of `sta`
-    FIELDS(QString, , salesMan, dept, job, salesGroup, loginUser)
+    FIELDS(QString, salesMan, dept, job, salesGroup, loginUser)
 };
 
 struct SalesManProduction : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , salesmanId, salesmanCode)
+    FIELDS(QString, salesmanId, salesmanCode)
     FIELD(QDateTime, firstVisitDate)
-    FIELDS(QString, , firstVisitRoom, firstVisitRate)
+    FIELDS(QString, firstVisitRoom, firstVisitRate)
     FIELD(QDateTime, lastVisitDate)
-    FIELDS(QString, , lastVisitRoom, lastVisitRate)
-    FIELDS(QString, "0", daysIn, timesIn, timesCxl, timesNoshow, timesTrans, timesFb, timesEn, productionRm,
-           productionFb, productionEn, productionMt, productionOt, productionTtl)
+    FIELDS(QString, lastVisitRoom, lastVisitRate)
+    FIELDS_WITH_DEFAULT(QString, "0", daysIn, timesIn, timesCxl, timesNoshow, timesTrans, timesFb, timesEn,
+                        productionRm, productionFb, productionEn, productionMt, productionOt, productionTtl)
 };
 
 struct SalesManDto : BaseEntity
@@ -57,8 +57,8 @@ struct SalesManDto : BaseEntity
 struct SalesGroup : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", code, parentCode, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", code, parentCode, descript, descriptEn)
     FIELD(QString, leader)
-    FIELDS(QString, "F", isHalt, isGroup)
+    FIELDS_WITH_DEFAULT(QString, "F", isHalt, isGroup)
     FIELD(int, listOrder)
 };

@@ -17,10 +17,10 @@ struct UserDto : BaseEntity
     FIELD(QString, authCode)
     FIELD(QDateTime, currentDate)
     FIELD(QString, loginType)
-    FIELDS(QDateTime, , loginTimeClient, loginTimeAppServer)
-    FIELDS(QString, , idle, version)
+    FIELDS(QDateTime, loginTimeClient, loginTimeAppServer)
+    FIELDS(QString, idle, version)
     FIELD(QDateTime, bizDate)
-    FIELDS(QString, , bizDateStr, alert, alertFlag, buildingStr, cashier)
+    FIELDS(QString, bizDateStr, alert, alertFlag, buildingStr, cashier)
 
     // Returns the part that has to be sent with every request. It contains no rights and no passwords.
     UserDto simpleUserDto() const;
@@ -30,10 +30,10 @@ struct LoginAppDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , token, mac)
+    FIELDS(QString, token, mac)
     FIELD(QString, computerName, QStringLiteral(""))
-    FIELDS(QString, , ip, appType, loginType, loginTypeCode)
-    FIELDS(QDateTime, , loginTimeClient, runTimeClient)
+    FIELDS(QString, ip, appType, loginType, loginTypeCode)
+    FIELDS(QDateTime, loginTimeClient, runTimeClient)
     FIELD(QString, clientType)
 };
 
@@ -43,12 +43,12 @@ struct SessionDto : BaseEntity
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, workStationId)
-    FIELDS(Num, , hotelGroupId, hotelId)
-    FIELDS(QString, , userId, loginType)
-    FIELDS(QDateTime, , loginTimeClient, loginTimeAppserver)
+    FIELDS(Num, hotelGroupId, hotelId)
+    FIELDS(QString, userId, loginType)
+    FIELDS(QDateTime, loginTimeClient, loginTimeAppserver)
     FIELD(QString, appId)
     FIELD(QDateTime, bizDate)
-    FIELDS(QString, , bizDateStr, cashier)
+    FIELDS(QString, bizDateStr, cashier)
 };
 
 struct QRCodeRSDto : Record
@@ -57,12 +57,12 @@ struct QRCodeRSDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(int, resultCode)
     FIELD(QString, resultMessage)
-    FIELDS(int, , expireSeconds, sceneId)
+    FIELDS(int, expireSeconds, sceneId)
     FIELD(QString, url)
     FIELD(QByteArray, qrCodeByte)
-    FIELDS(QString, , token, openId, userCode, qrcodeId, message)
+    FIELDS(QString, token, openId, userCode, qrcodeId, message)
     FIELD(QVariant, req)
-    FIELDS(QString, , status, code, selectCashier, hotelGroupCode, hotelCode, hotelGroupId, hotelId, type, title,
+    FIELDS(QString, status, code, selectCashier, hotelGroupCode, hotelCode, hotelGroupId, hotelId, type, title,
            promptMsg)
     FIELD(QDateTime, createDatetime) // server's time at which the code was received
 };
@@ -72,6 +72,6 @@ struct PropertiesLanDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , key, descript, descriptEn)
+    FIELDS(QString, key, descript, descriptEn)
     FIELD(bool, visable)
 };

@@ -6,29 +6,29 @@
 struct User : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, name, nameEn)
+    FIELDS(QString, code, name, nameEn)
     FIELD(Num, deptId)
-    FIELDS(QString, , deptCode, job, sex, phone, mobile, email)
+    FIELDS(QString, deptCode, job, sex, phone, mobile, email)
     FIELD(QDateTime, loginDate)
     FIELD(int, cashier) // the user's current shift, 1 to 4
-    FIELDS(QString, , isFuncSpecial, isHalt)
+    FIELDS(QString, isFuncSpecial, isHalt)
     FIELD(Num, cacheId)
     FIELD(int, listOrder)
     FIELD(QString, extraFlag, QStringLiteral("00000000000000000000"))
     FIELD(Num, saveId)
-    FIELDS(QString, , cardno, password)
+    FIELDS(QString, cardno, password)
     FIELD(QDateTime, lockDate)
     FIELD(QString, language)
     FIELD(QDateTime, birth)
-    FIELDS(QString, , lockStatus, bb, country, authPassword)
+    FIELDS(QString, lockStatus, bb, country, authPassword)
 };
 
 struct UserDept : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, parentCode)
+    FIELDS(QString, code, parentCode)
     FIELD(Num, parentId)
-    FIELDS(QString, , descript, descriptEn, isHalt)
+    FIELDS(QString, descript, descriptEn, isHalt)
     FIELD(QString, isGroup, QStringLiteral("F"))
     FIELD(Num, cacheId)
     FIELD(int, listOrder)
@@ -38,10 +38,10 @@ struct UserDept : OperationInfo
 struct UserRole : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn)
-    FIELDS(Num, , parentId, cacheId)
+    FIELDS(QString, code, descript, descriptEn)
+    FIELDS(Num, parentId, cacheId)
     FIELD(QString, isHalt)
-    FIELDS(QString, "F", isGroup, isSys)
+    FIELDS_WITH_DEFAULT(QString, "F", isGroup, isSys)
     FIELD(QString, brands)
     FIELD(int, listOrder)
     FIELD(Num, saveId)
@@ -50,9 +50,9 @@ struct UserRole : OperationInfo
 struct UserAuth : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, parentCode)
+    FIELDS(QString, code, parentCode)
     FIELD(Num, parentId)
-    FIELDS(QString, , appCode, descript, descriptEn)
+    FIELDS(QString, appCode, descript, descriptEn)
     FIELD(QString, authFlag) // whether a supervisor can grant the right: 0 no, 1 with a password, 2 without one
     FIELD(QString, isHalt)
     FIELD(int, listOrder)
@@ -81,14 +81,14 @@ struct UserAuthCacheCustom : OperationInfo
 struct UserRatePrivilege : OperationInfo
 {
     Q_GADGET
-    FIELDS(Num, , userId, ratio)
+    FIELDS(Num, userId, ratio)
 };
 
 // A permission that a supervisor has granted to a user for a single operation.
 struct UserAuthTemp : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , authCode, authContent, accnt, guestName, operUser, authUser)
+    FIELDS(QString, authCode, authContent, accnt, guestName, operUser, authUser)
     FIELD(QDateTime, bizDate)
     FIELD(QString, isGive)
     FIELD(QDateTime, giveDatetime)
@@ -98,13 +98,13 @@ struct UserAuthTemp : OperationInfo
 struct VyFans : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , userCode, fansType, fansId, remark)
+    FIELDS(QString, userCode, fansType, fansId, remark)
 };
 
 struct VyFansPolling : OperationInfo
 {
     Q_GADGET
-    FIELDS(Num, , sceneId, expireSeconds)
+    FIELDS(Num, sceneId, expireSeconds)
     FIELD(QDateTime, lastCheckTime)
-    FIELDS(QString, , isDone, resultCode, resultMessage, imgUrl, remark)
+    FIELDS(QString, isDone, resultCode, resultMessage, imgUrl, remark)
 };

@@ -9,12 +9,12 @@ struct BatchModifyDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(Num, accnt)    // id of the stay
     FIELD(QString, name) // names of all guests in the room
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(QString, , market, src, rateCode, rateCodeCateGory)
+    FIELDS(QDateTime, arr, dep)
+    FIELDS(QString, market, src, rateCode, rateCodeCateGory)
     FIELD(Money, realReat)
     FIELD(Num, rsvId)
-    FIELDS(Money, , charge, pay)
-    FIELDS(QString, , rmtype, rmno, rsvClass, sta, crsNo)
+    FIELDS(Money, charge, pay)
+    FIELDS(QString, rmtype, rmno, rsvClass, sta, crsNo)
 
     // Returns rows for the stay and for all rooms linked with it that can be changed.
     static QList<BatchModifyDto> createRowsForLinkedStays(const FMasterDto &stay);

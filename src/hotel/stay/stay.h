@@ -25,7 +25,7 @@ struct FMasterDto : Record
     FIELD(QVariant, value) // input from another screen: selected rooms, a member or a refused deposit
     FIELD(QString, selectedStepName)
     FIELD(bool, isTray) // whether the stay is in the list of open forms, from which the user can return to it
-    FIELDS(QString, , rmtypeDes, idtypeDes, sexDes, ratecodeCateDes, ratecodeDes, companyDes, marketDes, srcDes,
+    FIELDS(QString, rmtypeDes, idtypeDes, sexDes, ratecodeCateDes, ratecodeDes, companyDes, marketDes, srcDes,
            channelDes, salemanDes, cmsCodeDes, rsvTypeDes, cardName)
     FIELD(QString, locked) // "T" if the booking centre controls the reservation's dates, rooms and rates
     FIELD(QList<RsvSrc>, rsvSrcList)

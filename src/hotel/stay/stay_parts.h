@@ -42,42 +42,43 @@ struct MasterBase : OperationInfo
     Q_CLASSINFO("sale", "rsvClass,ratecodeCategory,ratecode,mktactCode,market,src,rsvType,channel")
     FIELD(Num, rsvId, 0)          // id of the reservation; for the reservation itself, its own id
     FIELD(Num, masterRsvSrcId, 0) // id of the block from which this room was created
-    FIELDS(QString, "", groupCode, groupManager)
-    FIELD(Num, rsvSrcId, 0)           // id of the block whose daily rates apply
-    FIELD(QString, isResrv, "")       // "T" if the stay began as a reservation
-    FIELD(QString, rsvClass, "")      // one of StayClass
-    FIELD(Num, masterId, 0)           // id of the main guest's stay; for that stay its own id, for a new sharer 0
-    FIELDS(Num, 0, grpAccnt, blockId) // `grpAccnt` is the id of the group's stay, 0 for individual guests
+    FIELDS_WITH_DEFAULT(QString, "", groupCode, groupManager)
+    FIELD(Num, rsvSrcId, 0)      // id of the block whose daily rates apply
+    FIELD(QString, isResrv, "")  // "T" if the stay began as a reservation
+    FIELD(QString, rsvClass, "") // one of StayClass
+    FIELD(Num, masterId, 0)      // id of the main guest's stay; for that stay its own id, for a new sharer 0
+    FIELDS_WITH_DEFAULT(Num, 0, grpAccnt, blockId) // `grpAccnt` is the id of the group's stay, 0 for individual guests
     FIELD(QDateTime, bizDate)
     FIELD(QString, sta, "") // one of StaySta
-    FIELDS(QString, "", rmtype, rmno)
+    FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno)
     FIELD(int, rmnum, 1) // number of rooms; for a reservation, of all its blocks
-    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QDateTime, arr, dep)
     FIELD(int, adult, 1)
     FIELD(int, children)
     FIELD(QString, resSta, "")
     FIELD(QDateTime, resDep)
     FIELD(QString, upReason, "")
-    FIELD(QString, upRmtype, "")              // room type that the guest pays for after an upgrade
-    FIELDS(QString, "", upRemark, mktactCode) // `mktactCode` is the code of a promotion ("market activity")
-    FIELDS(Money, 0, rackRate, negoRate)      // the normal price, and that of the rate code
-    FIELD(Money, realRate, 0)                 // price per night that the guest pays
-    FIELD(QString, dscReason, "")             // reason for a rate that was changed by hand
-    FIELDS(Money, 0, dscAmount, dscPercent)
-    FIELDS(QString, "", expSta, tmSta)
-    FIELDS(QString, "F", rmpostSta, isRmposted)
+    FIELD(QString, upRmtype, "") // room type that the guest pays for after an upgrade
+    FIELDS_WITH_DEFAULT(QString, "", upRemark,
+                        mktactCode)                   // `mktactCode` is the code of a promotion ("market activity")
+    FIELDS_WITH_DEFAULT(Money, 0, rackRate, negoRate) // the normal price, and that of the rate code
+    FIELD(Money, realRate, 0)                         // price per night that the guest pays
+    FIELD(QString, dscReason, "")                     // reason for a rate that was changed by hand
+    FIELDS_WITH_DEFAULT(Money, 0, dscAmount, dscPercent)
+    FIELDS_WITH_DEFAULT(QString, "", expSta, tmSta)
+    FIELDS_WITH_DEFAULT(QString, "F", rmpostSta, isRmposted)
     FIELD(QString, tag0, "")
-    FIELDS(Num, 0, companyId, agentId, sourceId)
+    FIELDS_WITH_DEFAULT(Num, 0, companyId, agentId, sourceId)
     FIELD(QString, memberType, "")
     SHOWN(QString, memberNo, "", "vip_no_colon")
     FIELD(Num, innerCardId)
-    FIELDS(QString, "", salesman, arno, building, src, market, rsvType, channel, ratecode)
+    FIELDS_WITH_DEFAULT(QString, "", salesman, arno, building, src, market, rsvType, channel, ratecode)
     FIELD(QString, ratecodeCategory)
     FIELD(QString, cmscode, "")  // code of the commission that an agency gets
     FIELD(QString, packages, "") // codes of packages, separated by commas
     FIELD(QString, specials, "")
     SHOWN(QString, amenities, "", "guest_house_fix_colon")
-    FIELDS(QString, "F", isFixRate, isFixRmno, isSure, isPermanent, isWalkin)
+    FIELDS_WITH_DEFAULT(QString, "F", isFixRate, isFixRmno, isSure, isPermanent, isWalkin)
     FIELD(QString, isSecret, "F") // a code from the list "secret"
     FIELD(QString, isSecretRate, "F")
     FIELD(QString, postingFlag, "0")
@@ -89,17 +90,17 @@ struct MasterBase : OperationInfo
     FIELD(Money, cribRate, 0)
     FIELD(QString, payCode, "")
     FIELD(Money, limitAmt, 0)
-    FIELDS(QString, "", creditNo, creditMan, creditCompany)
+    FIELDS_WITH_DEFAULT(QString, "", creditNo, creditMan, creditCompany)
     FIELD(Num, creditMoney)
     FIELD(Money, charge, 0) // the balance is charge - pay
-    FIELDS(Money, 0, pay, credit)
-    FIELDS(int, , lastNum, lastNumLink)
+    FIELDS_WITH_DEFAULT(Money, 0, pay, credit)
+    FIELDS(int, lastNum, lastNumLink)
     FIELD(Num, rmoccId)
     FIELD(Num, linkId) // id of the group of linked rooms; for a new sharer, id of the main guest's stay
     FIELD(Num, pkgLinkId)
-    FIELDS(QString, "", rsvNo, crsNo, tourNo, whereFrom, whereTo, purpose, remark, coMsg)
+    FIELDS_WITH_DEFAULT(QString, "", rsvNo, crsNo, tourNo, whereFrom, whereTo, purpose, remark, coMsg)
     FIELD(QString, isSend, "F") // "T" after the check-in was reported to the police
-    FIELDS(QString, "", promotion, rsvCompany, salesChannel, rsvMan, mobile)
+    FIELDS_WITH_DEFAULT(QString, "", promotion, rsvCompany, salesChannel, rsvMan, mobile)
     FIELD(Num, cutoffDays)
     FIELD(QDateTime, cutoffDate) // time until which the room is held
     FIELD(Num, oldRate)          // rate before it was changed by hand
@@ -137,19 +138,19 @@ struct MasterGuest : OperationInfo
     SHOWN(QString, language, "", "lang_colon")
     SHOWN(QString, race, "", "nation_colon")
     SHOWN(QString, plateNo, "", "plate_no")
-    FIELDS(QString, "", lastName, firstName, name3, nameCombine, title, salutation, religion, career, occupation,
-           country, state, city, division, zipCode, fax)
+    FIELDS_WITH_DEFAULT(QString, "", lastName, firstName, name3, nameCombine, title, salutation, religion, career,
+                        occupation, country, state, city, division, zipCode, fax)
     FIELD(QString, vip, "0")
     FIELD(QDateTime, idEnd)
-    FIELDS(QString, "", visaType, visaNo)
-    FIELDS(QDateTime, , visaBegin, visaEnd)
-    FIELDS(QString, "", visaGrant, enterPort)
-    FIELDS(QDateTime, , enterDate, enterDateEnd)
-    FIELDS(Num, , photoPic, photoSign)
+    FIELDS_WITH_DEFAULT(QString, "", visaType, visaNo)
+    FIELDS(QDateTime, visaBegin, visaEnd)
+    FIELDS_WITH_DEFAULT(QString, "", visaGrant, enterPort)
+    FIELDS(QDateTime, enterDate, enterDateEnd)
+    FIELDS(Num, photoPic, photoSign)
     FIELD(QString, remark, "")
     FIELD(QString, timesIn, "0")
     // Not used by this program: the company and the card of the stay are in MasterBase.
-    FIELDS(QString, "0", companyId, agentId, sourceId)
+    FIELDS_WITH_DEFAULT(QString, "0", companyId, agentId, sourceId)
     FIELD(QString, memberNo, "")
 };
 
@@ -157,9 +158,10 @@ struct MasterGuest : OperationInfo
 struct MasterSub : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", otaChannel, otaRsvNo, otherRsvNo, vyRsvNo, srcHotelGroupCode, srcHotelGroupDesc, srcHotelCode,
-           srcHotelDesc, srcMemberNo, srcMemberLevel, srcMemberDesc, srcChannel1, srcChannel2, srcChannel3, srcChannel4,
-           otaRemark, agencyOrderNo, appid, openid, unionid, payback, webFrom, webClass, productCode)
+    FIELDS_WITH_DEFAULT(QString, "", otaChannel, otaRsvNo, otherRsvNo, vyRsvNo, srcHotelGroupCode, srcHotelGroupDesc,
+                        srcHotelCode, srcHotelDesc, srcMemberNo, srcMemberLevel, srcMemberDesc, srcChannel1,
+                        srcChannel2, srcChannel3, srcChannel4, otaRemark, agencyOrderNo, appid, openid, unionid,
+                        payback, webFrom, webClass, productCode)
 
     // Two kinds of orders from an online marketplace, which are paid after the departure. isTaoBaoFace(), with a
     // capital B, returns true for both.
@@ -174,9 +176,9 @@ struct MasterSub : OperationInfo
 struct MasterDes : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , rmtype, rmtypeDes, rsvType, rsvTypeDes)
+    FIELDS(QString, rmtype, rmtypeDes, rsvType, rsvTypeDes)
     FIELD(Num, companyId)
-    FIELDS(QString, , companyDes, cmsCode, salesMan, salesManDes, cardType, cardTypeDes, cardLevel, cardLevelDes)
+    FIELDS(QString, companyDes, cmsCode, salesMan, salesManDes, cardType, cardTypeDes, cardLevel, cardLevelDes)
 };
 
 // Users and times of the reservation, check-in and check-out.

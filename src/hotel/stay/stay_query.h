@@ -10,13 +10,13 @@ struct MasterQueryDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(Num, id)
-    FIELDS(QString, , rsvSta, sta, gname, rsvUser, rmno)
-    FIELDS(QDateTime, , arr, arrEnd, dep, depEnd)
+    FIELDS(QString, rsvSta, sta, gname, rsvUser, rmno)
+    FIELDS(QDateTime, arr, arrEnd, dep, depEnd)
     FIELD(Num, companyId)
-    FIELDS(QString, , companyName, memberNo, rsvClass, rateCodeCategory, market, src, channel, salesMan, rsvNo,
+    FIELDS(QString, companyName, memberNo, rsvClass, rateCodeCategory, market, src, channel, salesMan, rsvNo,
            isRsvMaster, isRsvRmnoMaster, isSecret, isPayResrv)
     FIELD(Num, payMoney)
-    FIELDS(QString, , mobile, rmtype, filterSql1, filterSql2, otaRsvNo)
+    FIELDS(QString, mobile, rmtype, filterSql1, filterSql2, otaRsvNo)
 };
 
 // Search criteria for the stay in a room, or for an account.
@@ -24,25 +24,25 @@ struct CRSQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(Num, , hotelGroupId, hotelId)
-    FIELDS(QString, , hotelGroupCode, hotelCode)
+    FIELDS(Num, hotelGroupId, hotelId)
+    FIELDS(QString, hotelGroupCode, hotelCode)
     FIELD(Num, masterId)
-    FIELDS(QString, , rmno, sta)
+    FIELDS(QString, rmno, sta)
 };
 
 // A block of a reservation, or one of its rooms. For a room, `id` is the id of its stay.
 struct ResrvListDto : BaseDto
 {
     Q_GADGET
-    FIELDS(QString, , type, sta)
+    FIELDS(QString, type, sta)
     FIELD(Num, rsvId)
-    FIELDS(QString, , masterRsvSrcId, rmtype) // `masterRsvSrcId` is the id of the block
+    FIELDS(QString, masterRsvSrcId, rmtype) // `masterRsvSrcId` is the id of the block
     FIELD(Money, realRate)
-    FIELDS(QString, , rmnumDisplay, rmnum, rmno, name) // `rmnum` is the number of rooms, and `rmno` the room number
-    FIELDS(QDateTime, , arr, dep)
-    FIELDS(int, , stayDays, breakfrast)
+    FIELDS(QString, rmnumDisplay, rmnum, rmno, name) // `rmnum` is the number of rooms, and `rmno` the room number
+    FIELDS(QDateTime, arr, dep)
+    FIELDS(int, stayDays, breakfrast)
     FIELD(bool, isselect)
-    FIELDS(Money, , charge, pay)
+    FIELDS(Money, charge, pay)
     FIELD(Num, credit)
     FIELD(QVariantMap, valueMap)
 };
@@ -52,10 +52,9 @@ struct VipGuestInfoDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , name, idCode, idNo, email, mobile, nation, innerCardNo, cardNo, sex, address, rateCode, market,
-           src)
+    FIELDS(QString, name, idCode, idNo, email, mobile, nation, innerCardNo, cardNo, sex, address, rateCode, market, src)
     FIELD(QDateTime, birth)
-    FIELDS(QString, , salesman, cardLevel)
+    FIELDS(QString, salesman, cardLevel)
     FIELD(QVariant, cardLevelDes)
     FIELD(bool, isSelf)
 };
@@ -65,7 +64,7 @@ struct CodeRuleDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , code, langCode, ota, type, name, descript)
+    FIELDS(QString, code, langCode, ota, type, name, descript)
 };
 
 // An online travel agency.
@@ -73,19 +72,19 @@ struct MetaOtaDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , langCode, ota, name, descript)
+    FIELDS(QString, langCode, ota, name, descript)
 };
 
 // A type of reservations, from the hotel's codes.
 struct CodeRsvType : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", code, descript, descriptEn)
-    FIELDS(QString, "F", isDefinite, mustArr, mustCreditcard, mustDeposit)
-    FIELDS(QString, "", expS1, expS2, expS3, expS4, expS5, categoryCode)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "F", isDefinite, mustArr, mustCreditcard, mustDeposit)
+    FIELDS_WITH_DEFAULT(QString, "", expS1, expS2, expS3, expS4, expS5, categoryCode)
     FIELD(QString, isHalt, "F")
     FIELD(QString, listOrder, "0")
-    FIELDS(QString, "", codeType, groupCode)
+    FIELDS_WITH_DEFAULT(QString, "", codeType, groupCode)
     FIELD(QString, isGroup, "F")
 };
 
@@ -94,7 +93,7 @@ struct RsvSrcQueryDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, , peopleNum, rmNum)
+    FIELDS(QString, peopleNum, rmNum)
     PART(Container, rsvsrcDto)
     FIELD(QList<RsvSrc>, rsvSrcDtoList)
 };
@@ -104,5 +103,5 @@ struct LastLeaveDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QDateTime, arr, dep)
 };

@@ -6,17 +6,17 @@
 struct Hotel : BaseEntity
 {
     Q_GADGET
-    FIELDS(Num, 0, id, hotelGroupId)
-    FIELDS(QString, "", code, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(Num, 0, id, hotelGroupId)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
     FIELD(QString, descriptShort)
     FIELD(QByteArray, logo)
-    FIELDS(QString, , brandCode, districtCode)
-    FIELDS(QString, "", address1, address2)
+    FIELDS(QString, brandCode, districtCode)
+    FIELDS_WITH_DEFAULT(QString, "", address1, address2)
     FIELD(int, listOrder)
-    FIELDS(QString, "0", sta, audit)
+    FIELDS_WITH_DEFAULT(QString, "0", sta, audit)
     FIELD(QString, score, QStringLiteral("5.0"))
-    FIELDS(QString, "", country, city, phone, fax, email)
-    FIELDS(QString, , phoneRsv, website, dns, remark, photo, htmlInfo, provinceCode, cityCode, townCode,
+    FIELDS_WITH_DEFAULT(QString, "", country, city, phone, fax, email)
+    FIELDS(QString, phoneRsv, website, dns, remark, photo, htmlInfo, provinceCode, cityCode, townCode,
            shoppingDistrictCode, scenicSpotCode, bookListOrder, startLevelCode, categoryCode, manageType, mapHtml,
            pairPic, appType, clientType, clientVersion, area1, area2, serverName, onlineCheck)
     FIELD(QString, createUser, QStringLiteral(""))
@@ -29,14 +29,14 @@ struct HotelGroup : BaseEntity
 {
     Q_GADGET
     FIELD(Num, id, 0)
-    FIELDS(QString, "", code, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
     FIELD(QString, descriptShort)
     FIELD(QByteArray, logo)
     FIELD(QString, isSingle, QStringLiteral("F"))
     FIELD(int, listOrder)
     FIELD(QString, sta, QStringLiteral("0"))
-    FIELDS(QString, "", audit, country, city, address1, address2, phone, fax, email)
-    FIELDS(QString, , phoneRsv, website, dns, remark, photo, htmlInfo, appType, serverName)
+    FIELDS_WITH_DEFAULT(QString, "", audit, country, city, address1, address2, phone, fax, email)
+    FIELDS(QString, phoneRsv, website, dns, remark, photo, htmlInfo, appType, serverName)
     FIELD(QString, createUser, QStringLiteral(""))
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser, QStringLiteral(""))
@@ -47,7 +47,7 @@ struct App : BaseEntity
 {
     Q_GADGET
     FIELD(Num, id, 0)
-    FIELDS(QString, "", code, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
     FIELD(QString, appType, QStringLiteral("HOTEL"))
     FIELD(QString, remark)
     FIELD(QString, exeName, QStringLiteral(""))
@@ -62,10 +62,10 @@ struct App : BaseEntity
 struct WorkStation : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", code, descript, descriptEn, mac)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn, mac)
     FIELD(QString, computerInfo) // "name[address;address]"
     FIELD(QString, isHalt, QStringLiteral("F"))
     FIELD(int, listOrder)
-    FIELDS(QString, , principal, phone, appCodes, appCodesMustRun, loginUsers, notifyUsers, codeType, groupCode,
-           isGroup, feecode)
+    FIELDS(QString, principal, phone, appCodes, appCodesMustRun, loginUsers, notifyUsers, codeType, groupCode, isGroup,
+           feecode)
 };

@@ -27,5 +27,5 @@ struct ProgressBar : OperationInfo
 {
     Q_GADGET
     FIELD(QString, item)
-    FIELDS(Num, 0, total, processed)
+    FIELDS_WITH_DEFAULT(Num, 0, total, processed)
 };

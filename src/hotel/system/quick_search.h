@@ -7,9 +7,9 @@
 struct SearchBar : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, searchCode, descript, descriptEn)
+    FIELDS(QString, code, searchCode, descript, descriptEn)
     FIELD(int, listOrder)
-    FIELDS(QString, , winName, winType, winParam, isStandard)
+    FIELDS(QString, winName, winType, winParam, isStandard)
 };
 
 struct SmartDto : Record
@@ -18,6 +18,6 @@ struct SmartDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QList<SearchBar>, ls)
     FIELD(QVariantList, lm) // stays and profiles that match the search text
-    FIELDS(QVariantList, , lm1, lm2)
+    FIELDS(QVariantList, lm1, lm2)
     FIELD(QString, type)
 };

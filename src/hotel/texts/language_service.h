@@ -9,7 +9,7 @@
 struct Lang : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", zhCn, zhTw, enUs, koKr, jaJp)
+    FIELDS_WITH_DEFAULT(QString, "", zhCn, zhTw, enUs, koKr, jaJp)
     FIELD(QString, isHalt, QLatin1String("F"))
 };
 

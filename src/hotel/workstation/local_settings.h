@@ -6,7 +6,7 @@
 struct LocalSetting : Record
 {
     Q_GADGET
-    FIELDS(QString, , key, value)
+    FIELDS(QString, key, value)
     FIELD(QString, caption)   // key of the text with the setting's name
     FIELD(QString, range)     // key of the text that describes the valid values
     FIELD(QString, given)     // default value, which is used if `value` is empty

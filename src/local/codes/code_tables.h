@@ -14,13 +14,13 @@ struct CodeBase : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,parentCode,code")
-    FIELDS(QString, "", code, parentCode, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", code, parentCode, descript, descriptEn)
     FIELD(QString, flag, "")         // divides the codes of a catalogue into groups
     FIELD(QString, codeCategory, "") // for a market: its rate-code categories, separated by ","
-    FIELDS(QString, "F", isSys, isGroup, isHalt)
+    FIELDS_WITH_DEFAULT(QString, "F", isSys, isGroup, isHalt)
     FIELD(QString, groupCode, "")
     FIELD(QString, codeType)
-    FIELDS(int, 0, maxLen, listOrder)
+    FIELDS_WITH_DEFAULT(int, 0, maxLen, listOrder)
 };
 
 // A transaction code, under which a charge or a payment is posted. Charges have an arrangeCode less than "9", payments
@@ -30,21 +30,21 @@ struct CodeTransaction : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
-    FIELDS(QString, "", code, descript, descriptEn, moduCode, arrangeCode)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn, moduCode, arrangeCode)
     FIELD(QString, codeTag, "")      // one digit per payment method; pay_ways.cpp explains it
     FIELD(QString, categoryCode, "") // from the catalogue revenue_category or payment_category
     FIELD(QString, appScope, "")     // "F" front desk, "A" accounts receivable, "P" point of sale
     FIELD(QString, catPosting, "")   // for a payment: its kind, such as "TA" for transfers to receivables
     FIELD(QString, catDept, "")      // for a payment: "T" requires a bank card
     FIELD(QString, catBal, "")       // for a payment: "T" if it is only allowed at check-out
-    FIELDS(QString, "", catSum, catInv, tailCode, arAccnt)
+    FIELDS_WITH_DEFAULT(QString, "", catSum, catInv, tailCode, arAccnt)
     FIELD(QString, extraCategroy1) // for a pre-authorisation: the payment code that charges the held amount
     FIELD(QString, extraCategroy2) // for a payment: the kind of card terminal (see pos_util.cpp)
-    FIELDS(QString, , extraCategroy4, codeType, groupCode, isGroup)
+    FIELDS(QString, extraCategroy4, codeType, groupCode, isGroup)
     FIELD(QString, extraCategroy3) // for a payment: the code that refunds it
-    FIELDS(QString, "F", isNeedReason, isRebate, isHalt)
+    FIELDS_WITH_DEFAULT(QString, "F", isNeedReason, isRebate, isHalt)
     FIELD(QString, isShow, "T")
-    FIELDS(Money, 0, commission, creditLimit)
+    FIELDS_WITH_DEFAULT(Money, 0, commission, creditLimit)
     FIELD(int, listOrder, 0)
 };
 
@@ -52,9 +52,10 @@ struct SysOption : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,catalog,item")
-    FIELDS(QString, "", catalog, item)
-    FIELDS(QString, "''", setValue, defValue, licCode, descript, descriptEn, remark) // two apostrophes in a new record
-    FIELDS(QString, "F", isMod, isHalt)
+    FIELDS_WITH_DEFAULT(QString, "", catalog, item)
+    FIELDS_WITH_DEFAULT(QString, "''", setValue, defValue, licCode, descript, descriptEn,
+                        remark) // two apostrophes in a new record
+    FIELDS_WITH_DEFAULT(QString, "F", isMod, isHalt)
     FIELD(QString, ctrlStr, "10")
     FIELD(int, listOrder, 0)
 };
@@ -64,9 +65,9 @@ struct CodeArticle : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
-    FIELDS(QString, , code, descript, descriptEn, price, taCode, remark, isHalt, listOrder, unit, storeConsumption,
+    FIELDS(QString, code, descript, descriptEn, price, taCode, remark, isHalt, listOrder, unit, storeConsumption,
            catalog, srvType, srvMon)
-    FIELDS(QString, "", codeType, groupCode)
+    FIELDS_WITH_DEFAULT(QString, "", codeType, groupCode)
     FIELD(QString, isGroup, "F")
 };
 
@@ -75,11 +76,11 @@ struct CodeBankcardLink : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,taCode")
-    FIELDS(QString, "", taCode, bankCode)
+    FIELDS_WITH_DEFAULT(QString, "", taCode, bankCode)
     FIELD(QString, arno, "") // empty or "0": none
     FIELD(Money, commission, 0)
     FIELD(QString, isHalt, "F")
-    FIELDS(QString, , groupCode, codeType, isGroup)
+    FIELDS(QString, groupCode, codeType, isGroup)
 };
 
 struct CodeCountry : OperationInfo
@@ -87,8 +88,8 @@ struct CodeCountry : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
-    FIELDS(QString, "", code, descript, descriptEn, helpCode, language, shortCode, isoCode, worldRegion)
-    FIELDS(QString, , addrFormat, flag1, flag2, flag3, flag4, descriptShort, descriptEnShort, pinyin, pinyinShort,
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn, helpCode, language, shortCode, isoCode, worldRegion)
+    FIELDS(QString, addrFormat, flag1, flag2, flag3, flag4, descriptShort, descriptEnShort, pinyin, pinyinShort,
            phoneCode, isForeign, codeType, groupCode, isGroup)
     FIELD(QString, isHalt, "F")
     FIELD(int, listOrder, 0)
@@ -99,9 +100,9 @@ struct CodeReason : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
-    FIELDS(QString, "", code, descript, descriptEn, codeCategory, groupCode)
-    FIELDS(Money, 0, disc1, disc2, disc3, disc4, disc5)
-    FIELDS(QString, "F", isGroup, isHalt)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn, codeCategory, groupCode)
+    FIELDS_WITH_DEFAULT(Money, 0, disc1, disc2, disc3, disc4, disc5)
+    FIELDS_WITH_DEFAULT(QString, "F", isGroup, isHalt)
     FIELD(QString, codeType)
     FIELD(int, listOrder, 0)
 };
@@ -109,9 +110,9 @@ struct CodeReason : OperationInfo
 struct CodePackage : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, codeCategory, taCode, quantity, amount, ruleCalc, rulePost, ruleParm,
+    FIELDS(QString, code, descript, descriptEn, codeCategory, taCode, quantity, amount, ruleCalc, rulePost, ruleParm,
            startingDays, closingDays, startingTime, closingTime, taCodes, taCodeExtra)
-    FIELDS(QString, , amountLimit, accnt, taProfit, taLoss, isSys, isGroup, groupCode, isHalt, listOrder)
+    FIELDS(QString, amountLimit, accnt, taProfit, taLoss, isSys, isGroup, groupCode, isHalt, listOrder)
     Q_PROPERTY(QString codeType READ getCodeType WRITE setCodeType)
 
     QString getCodeType() const { return type; }
@@ -129,23 +130,23 @@ private:
 struct RoomType : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, "", code, descript, descriptEn, rmclass, tag, ratecode)
-    FIELDS(QString, , descriptShort, descriptShortEn, abbreviationDescript, abbreviationDescriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn, rmclass, tag, ratecode)
+    FIELDS(QString, descriptShort, descriptShortEn, abbreviationDescript, abbreviationDescriptEn)
     FIELD(int, quantity, 0) // number of rooms of this type
     FIELD(int, overQuan, 0) // number of rooms that may be overbooked
     FIELD(int, adjQuan, 0)
     FIELD(Money, rate, 0)
     FIELD(QDateTime, futDate) // futRate applies from this date on
     FIELD(Money, futRate)
-    FIELDS(int, 0, internals, crsThreshold, crsStep, listOrder)
-    FIELDS(QString, "F", isYield, isHalt)
-    FIELDS(QString, , yieldType, picture, codeType, groupCode, isGroup)
+    FIELDS_WITH_DEFAULT(int, 0, internals, crsThreshold, crsStep, listOrder)
+    FIELDS_WITH_DEFAULT(QString, "F", isYield, isHalt)
+    FIELDS(QString, yieldType, picture, codeType, groupCode, isGroup)
 };
 
 struct CardLevel : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, limitBalance, passwordValidate, isHalt)
+    FIELDS(QString, code, descript, descriptEn, limitBalance, passwordValidate, isHalt)
 };
 
 // Telephone extensions.
@@ -165,7 +166,7 @@ struct DoorcardDevice : OperationInfo
 {
     Q_GADGET
     FIELD(QString, ip, "") // 127.0.0.1 means the workstation itself
-    FIELDS(QString, , descript, writerParms)
+    FIELDS(QString, descript, writerParms)
 };
 
 // A list that the hotel defines, with the SQL statement that selects its rows.
@@ -174,9 +175,9 @@ struct SysListMeta : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     FIELD(Num, saveId)
-    FIELDS(QString, , code, descriptEn, countSql, sqlDefine, columnSta, columnKey, formatDefine, isHalt)
+    FIELDS(QString, code, descriptEn, countSql, sqlDefine, columnSta, columnKey, formatDefine, isHalt)
     FIELD(QString, descript, "")
-    FIELDS(int, 0, pageSize, listOrder)
+    FIELDS_WITH_DEFAULT(int, 0, pageSize, listOrder)
 };
 
 // Defines the suggestions for an input field. The field refers to this record by its code.
@@ -188,7 +189,7 @@ struct SysHelp : OperationInfo
     FIELD(QString, helpType)     // "win" opens a window, anything else a list
     FIELD(QString, helpDefine)   // name of the window, or id of the SysListMeta that defines the list
     FIELD(QString, translateSql) // SQL that returns the descriptions of the entered codes
-    FIELDS(QString, , code, descriptEn, appCodes, isHalt)
+    FIELDS(QString, code, descriptEn, appCodes, isHalt)
     FIELD(int, listOrder, 0)
 };
 
@@ -197,7 +198,7 @@ struct TranslateTable : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,catalog,code")
-    FIELDS(QString, , catalog, code, descript, descriptEn, isHalt)
+    FIELDS(QString, catalog, code, descript, descriptEn, isHalt)
 };
 
 // Describes the local copy of a table. modifyDatetime is the time of the last change on the server that the copy
@@ -208,7 +209,7 @@ struct CodeCache : OperationInfo
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,modifyDatetime")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,entityName")
     FIELD(QString, entityName) // "com.ostrel.entity.CodeBase"
-    FIELDS(QString, , flexService, flexMethod)
+    FIELDS(QString, flexService, flexMethod)
 };
 
 // The following records are only sent to and from the server, not stored locally.
@@ -216,16 +217,16 @@ struct CodeCache : OperationInfo
 struct CodeDictionary : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , parentId, appCodes, code, parentCode, descript, descriptEn, logType, dataType, length, pricision,
+    FIELDS(QString, parentId, appCodes, code, parentCode, descript, descriptEn, logType, dataType, length, pricision,
            codeLink, remark, isHalt, listOrder, masterTable, helpCode, helpMode)
 };
 
 struct CodeBrief : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , briefType, codeType)
-    FIELDS(QString, "", langCode, content)
-    FIELDS(QString, "F", isSys, isGroup, isHalt)
+    FIELDS(QString, briefType, codeType)
+    FIELDS_WITH_DEFAULT(QString, "", langCode, content)
+    FIELDS_WITH_DEFAULT(QString, "F", isSys, isGroup, isHalt)
     FIELD(QString, sta, "I")
     FIELD(QString, groupCode, " ")
     FIELD(int, listOrder, 100)
@@ -235,7 +236,7 @@ struct CodeBrief : OperationInfo
 struct SysExtraId : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, pointerType, prefix1, prefix2, prefix3, posCur, posBegin, posInterval,
+    FIELDS(QString, code, descript, descriptEn, pointerType, prefix1, prefix2, prefix3, posCur, posBegin, posInterval,
            posMax, isHalt, listOrder)
 };
 

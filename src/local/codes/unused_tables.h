@@ -10,9 +10,9 @@ struct CodeCurrency : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
-    FIELDS(QString, "", code, descript, descriptEn)
-    FIELDS(Money, 0, discount, base)
-    FIELDS(Num, 0, buyingRate, cashBuyingRate, sellingRate)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(Money, 0, discount, base)
+    FIELDS_WITH_DEFAULT(Num, 0, buyingRate, cashBuyingRate, sellingRate)
     FIELD(QString, isHalt, "F")
     FIELD(int, listOrder, 0)
 };
@@ -21,9 +21,9 @@ struct CodeRentalShowPeriod : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code,timeBegin")
-    FIELDS(QString, "", code, parentCode, descript, descriptEn, timeBegin, timeEnd)
-    FIELDS(QString, "F", isGroup, isHalt)
-    FIELDS(QString, , groupCode, codeType, isIndependent)
+    FIELDS_WITH_DEFAULT(QString, "", code, parentCode, descript, descriptEn, timeBegin, timeEnd)
+    FIELDS_WITH_DEFAULT(QString, "F", isGroup, isHalt)
+    FIELDS(QString, groupCode, codeType, isIndependent)
     FIELD(int, listOrder, 0)
 };
 
@@ -31,7 +31,7 @@ struct CodeRound : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
-    FIELDS(QString, "", code, descript)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript)
     FIELD(QString, descriptEn)
     FIELD(QString, roundSize, "0.01")
     FIELD(QString, roundTail, "NORMAL")
@@ -41,7 +41,7 @@ struct ShortcutKey : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,ctrl,shift,alt,keycode")
-    FIELDS(QString, "F", ctrl, shift, alt)
+    FIELDS_WITH_DEFAULT(QString, "F", ctrl, shift, alt)
     FIELD(int, keycode, 0)
     FIELD(QString, descript, "")
     FIELD(QString, toolbarCode)
@@ -55,9 +55,9 @@ struct TabToolbar : OperationInfo
     Q_CLASSINFO("index_3", "hotelGroupId,hotelId,entityType")
     Q_CLASSINFO("index_4", "hotelGroupId,hotelId,entityPeriod")
     Q_CLASSINFO("index_5", "hotelGroupId,hotelId,entityStatus")
-    FIELDS(QString, , winName, code, descript, descriptEn, category, entityType, entityPeriod, pageStatus, entityStatus,
+    FIELDS(QString, winName, code, descript, descriptEn, category, entityType, entityPeriod, pageStatus, entityStatus,
            isHalt)
-    FIELDS(QString, "''", functionName, winUrl)
+    FIELDS_WITH_DEFAULT(QString, "''", functionName, winUrl)
     FIELD(QString, winType, "win")
     FIELD(QString, winPara, "''''''''")
     FIELD(int, listOrder, 0)
@@ -67,9 +67,9 @@ struct Toolbar : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,appCode,parentCode,code")
-    FIELDS(QString, "", appCode, code, parentCode, descript, descriptEn, winType, winName, winPara)
-    FIELDS(QString, "T", isShow, isMenu, isToolbar)
-    FIELDS(QString, " ", authCode, licCode)
+    FIELDS_WITH_DEFAULT(QString, "", appCode, code, parentCode, descript, descriptEn, winType, winName, winPara)
+    FIELDS_WITH_DEFAULT(QString, "T", isShow, isMenu, isToolbar)
+    FIELDS_WITH_DEFAULT(QString, " ", authCode, licCode)
     FIELD(QString, isMulti, "F")
     FIELD(QString, picture)
     FIELD(int, listOrder, 0)
@@ -79,8 +79,8 @@ struct SysConstraint : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,parentCode,code")
-    FIELDS(QString, "", code, parentCode, descript, descriptEn, enabled)
-    FIELDS(QString, , valueDefault, valueCheck)
+    FIELDS_WITH_DEFAULT(QString, "", code, parentCode, descript, descriptEn, enabled)
+    FIELDS(QString, valueDefault, valueCheck)
     FIELD(QString, isHalt, "F")
     FIELD(int, listOrder, 0)
 };
@@ -89,7 +89,7 @@ struct SysConstraintRule : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
-    FIELDS(QString, "", code, category, descript, descriptEn, rule)
+    FIELDS_WITH_DEFAULT(QString, "", code, category, descript, descriptEn, rule)
     FIELD(QString, isHalt, "F")
 };
 
@@ -97,14 +97,14 @@ struct MrtReport : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
-    FIELDS(QString, , code, reportString)
+    FIELDS(QString, code, reportString)
 };
 
 struct PhoneCallno : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
-    FIELDS(QString, "", code, descript, callnoType)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, callnoType)
     FIELD(QString, descriptEn)
 };
 
@@ -112,27 +112,27 @@ struct PhoneChargeCode : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
-    FIELDS(QString, "", code, descript)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript)
     FIELD(QString, descriptEn)
-    FIELDS(Num, 0, minBegin, sndDelay, sndBase, sndStep, sndTime)
+    FIELDS_WITH_DEFAULT(Num, 0, minBegin, sndDelay, sndBase, sndStep, sndTime)
     FIELD(Num, minEnd, 99999)
-    FIELDS(Money, 0, baseFee, stepRate, sumFee)
+    FIELDS_WITH_DEFAULT(Money, 0, baseFee, stepRate, sumFee)
 };
 
 struct PhoneParams : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,extnoType,extno,callnoType,callno")
-    FIELDS(QString, "", extnoType, extno, callnoType, callno, chargeCode, serviceCode, roundCode)
+    FIELDS_WITH_DEFAULT(QString, "", extnoType, extno, callnoType, callno, chargeCode, serviceCode, roundCode)
 };
 
 struct PhonePeriodDiscount : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
-    FIELDS(QString, "", code, descript, periodCode, periodDefine)
+    FIELDS_WITH_DEFAULT(QString, "", code, descript, periodCode, periodDefine)
     FIELD(QString, descriptEn)
-    FIELDS(QDateTime, , timeBegin, timeEnd)
+    FIELDS(QDateTime, timeBegin, timeEnd)
     FIELD(Money, discRate, 1)
 };
 
@@ -142,13 +142,13 @@ struct PhoneServiceCode : OperationInfo
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     FIELD(QString, code, "")
     FIELD(Money, realRate, 1)
-    FIELDS(Money, 0, srvRate, minSrvFee, dialFee, extFee, otherFee)
+    FIELDS_WITH_DEFAULT(Money, 0, srvRate, minSrvFee, dialFee, extFee, otherFee)
 };
 
 struct PosSortAll : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, pluCode, condst, tocode, isHalt, listOrder, codeType, groupCode,
+    FIELDS(QString, code, descript, descriptEn, pluCode, condst, tocode, isHalt, listOrder, codeType, groupCode,
            isGroup)
     FIELD(int, itemNum, 0)
 };
@@ -156,9 +156,9 @@ struct PosSortAll : OperationInfo
 struct PosPluAll : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, sortCode, descript, descriptEn, helpcode, price, unit, costPrice, mode, menu, flag, condGp1,
+    FIELDS(QString, code, sortCode, descript, descriptEn, helpcode, price, unit, costPrice, mode, menu, flag, condGp1,
            tocode, timeCode, ptNum, hasPic, picPath1, isCentral, introduction, pluMaterial, remark)
-    FIELDS(QString, , isHalt, listOrder, codeType, groupCode, isGroup)
+    FIELDS(QString, isHalt, listOrder, codeType, groupCode, isGroup)
     FIELD(bool, itemClear, false)
     FIELD(int, itemNum, -1)
 };
@@ -166,41 +166,41 @@ struct PosPluAll : OperationInfo
 struct PosCondst : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, pccode, sortCode, isHalt, listOrder, codeType, groupCode, isGroup)
+    FIELDS(QString, code, descript, descriptEn, pccode, sortCode, isHalt, listOrder, codeType, groupCode, isGroup)
     FIELD(int, itemNum, 0)
 };
 
 struct PosConddtl : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, descriptEn, helpcode, unit, price, empflag, barflag, condstCode, empid, logid,
+    FIELDS(QString, code, descript, descriptEn, helpcode, unit, price, empflag, barflag, condstCode, empid, logid,
            wpcode, numbmode, number, ratemode, dscmode, dscrate, paycode, billprint, isHalt, kitchenmsg)
-    FIELDS(QString, , listOrder, codeType, groupCode, isGroup)
+    FIELDS(QString, listOrder, codeType, groupCode, isGroup)
     FIELD(QDateTime, date)
 };
 
 struct PosPccodeNote : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , pccode, noteCode, isHalt, listOrder, isGroup, groupCode, codeType)
+    FIELDS(QString, pccode, noteCode, isHalt, listOrder, isGroup, groupCode, codeType)
 };
 
 struct UserPosAuth : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , appCode, code, parentCode, descript, descriptEn, authFlag, isHalt, listOrder)
+    FIELDS(QString, appCode, code, parentCode, descript, descriptEn, authFlag, isHalt, listOrder)
 };
 
 struct UserPosAuthUserAuth : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , userCode, roleCode, authCode, authHotelGroupId, authHotelId)
+    FIELDS(QString, userCode, roleCode, authCode, authHotelGroupId, authHotelId)
 };
 
 struct PosIp : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , code, descript, serverIp)
+    FIELDS(QString, code, descript, serverIp)
 };
 
 QList<const RecordType *> downloadedButUnusedTableTypes();

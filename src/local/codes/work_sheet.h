@@ -12,9 +12,9 @@ struct WorkSheet : OperationInfo
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,winName")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,parentId")
     FIELD(Num, parentId) // the top sheet's id; unset for a top sheet
-    FIELDS(QString, "", moduCode, winName, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", moduCode, winName, descript, descriptEn)
     FIELD(Num, sysListMetaIdShow) // the displayed list
-    FIELDS(Num, , sysListMetaIdRep, saveId)
+    FIELDS(Num, sysListMetaIdRep, saveId)
     FIELD(QString, listFilter)
     FIELD(QString, realFresh, "F")
     FIELD(int, listOrder, 0)
@@ -25,8 +25,8 @@ struct WorkStatus : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,workSheetId")
     FIELD(Num, workSheetId, 0)
-    FIELDS(QString, "", sta, descript, descriptEn)
-    FIELDS(QString, "F", isDefault, isHalt)
+    FIELDS_WITH_DEFAULT(QString, "", sta, descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "F", isDefault, isHalt)
     FIELD(Num, saveId)
     FIELD(int, listOrder, 0)
 };
@@ -36,7 +36,7 @@ struct WorkBtn : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,workSheetId")
     FIELD(Num, workSheetId, 0)
-    FIELDS(QString, "", srcEvent, descript, descriptEn, authCode)
+    FIELDS_WITH_DEFAULT(QString, "", srcEvent, descript, descriptEn, authCode)
     FIELD(QString, isHalt, "F")
     FIELD(Num, saveId)
     FIELD(int, listOrder, 0)
@@ -49,7 +49,7 @@ struct WorkSheetStatusCfg : EntityInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,workSheetId")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,workStatusId")
-    FIELDS(Num, 0, workSheetId, workStatusId)
+    FIELDS_WITH_DEFAULT(Num, 0, workSheetId, workStatusId)
     FIELD(QString, isDefault, "F")
     FIELD(Num, saveId)
 };
@@ -59,15 +59,15 @@ struct WorkSheetBtnCfg : EntityInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,workSheetId")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,workBtnId")
-    FIELDS(Num, 0, workSheetId, workBtnId)
+    FIELDS_WITH_DEFAULT(Num, 0, workSheetId, workBtnId)
     FIELD(Num, saveId)
 };
 
 struct WorkSheetDto : BaseDto
 {
     Q_GADGET
-    FIELDS(Num, , hotelGroupId, hotelId)
-    FIELDS(QString, , sysListMetaIdRep, parentId, sysListMetaIdShow, moduCode, winName, descript, descriptEn, realFresh,
+    FIELDS(Num, hotelGroupId, hotelId)
+    FIELDS(QString, sysListMetaIdRep, parentId, sysListMetaIdShow, moduCode, winName, descript, descriptEn, realFresh,
            listOrder, listFilter)
     FIELD(QList<WorkBtn>, workBtns)
     FIELD(QList<WorkStatus>, workStatuses)
