@@ -89,8 +89,8 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
          {"supervisor",
           "supervisor_code",
           supervisor,
-          {.check = required("basic:username_required", isSupervisorCodeValid)}},
-         {"password", "basic:password", password, {.check = required("basic:password_required", isPasswordGiven)}},
+          {.check = errorUnless("basic:username_required", isSupervisorCodeValid)}},
+         {"password", "basic:password", password, {.check = errorUnless("basic:password_required", isPasswordGiven)}},
          {"", nullptr, requirePasswordCheckBox}},
         sendGrant);
     // If the dialog is closed without a permission, `refused` must be called, no matter how it was closed.

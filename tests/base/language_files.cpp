@@ -157,7 +157,8 @@ private:
             "\"(\\w+_(?:gridColumn|colon|label|lable|not_null|vy_\\w+))\"");
 
         static const QRegularExpression tableEntry(
-            "(?:\\brequired\\(|\\.(?:caption|question|emptyText|\\w*[tT]itle|\\w+(?:Error|Message|Reason|TextKey)) = "
+            "(?:\\b(?:required|errorUnless)\\(|\\.(?:caption|question|emptyText|\\w*[tT]itle|\\w+(?:Error|Message|"
+            "Reason|TextKey)) = "
             "|\\{(?:\"[\\w.]*\"|\\{\\}),\\s*(?=\"\\w+\",\\s*new\\b))\"((?:basic:)?\\w+)\"");
 
         static const QRegularExpression option("\\bisOptionOn\\([^)]*\\)"); // the server defines the names of options

@@ -835,7 +835,7 @@ private Q_SLOTS:
         for (const bool isSaved : {false, true}) {
             card->setFocus();
             QTest::keyClicks(card, "8");
-            FieldTable::submit(&window, {&window, [&] { isSubmitted = true; }});
+            FieldTable::finishEdits(&window, {&window, [&] { isSubmitted = true; }});
             QVERIFY(!isSubmitted);
             QTRY_VERIFY(!Service::hasBlockingCalls());
             QCOMPARE(isSubmitted, isSaved);
@@ -850,7 +850,7 @@ private Q_SLOTS:
         const auto pendingRequest = createSubmitDelayToken(field);
         delete field;
         bool isSubmitted = false;
-        FieldTable::submit(&window, {&window, [&] { isSubmitted = true; }});
+        FieldTable::finishEdits(&window, {&window, [&] { isSubmitted = true; }});
         QTRY_VERIFY(isSubmitted);
     }
 

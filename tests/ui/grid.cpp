@@ -547,7 +547,7 @@ private Q_SLOTS:
         save.show();
         QStringList submittedNumbers;
         connect(&save, &QPushButton::clicked, &grid, [&] {
-            FieldTable::submit(&grid, {&grid, [&] { submittedNumbers << grid.rows<Guest>()[0].vip; }});
+            FieldTable::finishEdits(&grid, {&grid, [&] { submittedNumbers << grid.rows<Guest>()[0].vip; }});
         });
         const auto typeNumber = [&](const char *number) {
             grid.setCurrentIndex(grid.model()->index(0, 1));

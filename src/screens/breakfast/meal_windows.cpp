@@ -132,7 +132,7 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
         "meal_points", QVariantMap{{"rmno", rmno}, {"card", cards.value(0)}, {"points", 0.0}},
         {{"rmno", "room_no", new QLabel},
          {"points", "edit_resumelost_card_point", points,
-          FieldRules{.check = required("mem_point_entry_amount", [points] { return points->value() > 0; })}},
+          FieldRules{.check = errorUnless("mem_point_entry_amount", [points] { return points->value() > 0; })}},
          {"card", "card_no", new MemberCardNumberInput, FieldRules{.check = validateCard}}},
         checkCardAndPay);
     if (offersRoom)

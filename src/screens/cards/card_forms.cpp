@@ -434,7 +434,7 @@ FieldRules requireAboveZero(const NumericTextinput *amount, const char *missing)
 }
 FieldRules requireNonZero(const NumericTextinput *amount, const char *missing)
 {
-    return {.check = required(missing, [amount] { return std::abs(amount->value()) > 0; })};
+    return {.check = errorUnless(missing, [amount] { return std::abs(amount->value()) > 0; })};
 }
 FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *missing, const char *tooHigh)
 {

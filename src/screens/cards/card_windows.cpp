@@ -124,7 +124,7 @@ void openAmountFreezeForm(const ShownCard &shownCard, const CompletionHandler &d
         "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, defaultDays)}},
         {shownCard.createCardDescriptionField(),
          {"amount", "money_colon", amountInput,
-          FieldRules{.check = required("card_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
+          FieldRules{.check = errorUnless("card_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
          {"until", "valid_date_gridColumn", new DateField, FieldRules{.check = required("card_entry_valiDate")}},
          {"billNo", "ta_no_gridColumn", new QLineEdit},
          {"remark", "remark", new QLineEdit}},

@@ -186,8 +186,9 @@ void openPhonePaymentToMemberCardForm(const ShownCard &shownCard, const Completi
         {shownCard.createCardDescriptionField(),
          {"way", "payment_colon", providerBox, FieldRules{.check = validateProvider}},
          {"amount", "money_colon", amountInput,
-          FieldRules{.check = required("mem_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
-         {"", "card_phone_code", guestCodeInput, FieldRules{.check = required("card_phone_scan", isGuestCodeEntered)}}},
+          FieldRules{.check = errorUnless("mem_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
+         {"", "card_phone_code", guestCodeInput,
+          FieldRules{.check = errorUnless("card_phone_scan", isGuestCodeEntered)}}},
         pay);
     dialog->addCloseLink("card_phone_payments", [=] { openPhonePaymentsWindow(shownCard, done); });
     dialog->open(done);

@@ -51,7 +51,7 @@ void BlocksStep::connectControls()
 {
     connect(btnbar, &SingleChoiceButtonBar::changedByUser, this, &BlocksStep::selectBlockIfCurrentIsValid);
     connect(addResrvBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
+        FieldTable::finishEdits(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
     connect(delResrvBtn, &QPushButton::clicked, this, &BlocksStep::deleteCurrentBlock);
     // Updates the fields, because the guest step may have changed the arrival time.
@@ -67,7 +67,7 @@ void BlocksStep::connectControls()
 void BlocksStep::selectBlockIfCurrentIsValid(int index)
 {
     btnbar->setSelectedIndex(pricing.blockIndex()); // until the current block is validated
-    FieldTable::submit(this, {contextWhileOpen(), [this, index] { applyEditsAndShowBlock(index); }});
+    FieldTable::finishEdits(this, {contextWhileOpen(), [this, index] { applyEditsAndShowBlock(index); }});
 }
 
 void BlocksStep::applySelectedStayClass(int button)

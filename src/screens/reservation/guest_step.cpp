@@ -48,7 +48,7 @@ void BookerAndGuestStep::createFields()
         {{"masterBase.rsvMan",
           "res_p_colon",
           bookerAndGuestNameFields->resrvName,
-          {.check = required("res_person_not_null", hasBookerOrLatinGuestName),
+          {.check = errorUnless("res_person_not_null", hasBookerOrLatinGuestName),
            .possibleLockReasons = {"all", "marketplace"},
            .onEdited = [this] { bookerAndGuestNameFields->handleBookerNameEdited(); }}},
          {"masterGuest.name",

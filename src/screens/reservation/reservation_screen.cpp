@@ -139,7 +139,7 @@ void ReservationScreen::save(SaveTrigger trigger)
     const bool isPermitted =
         trigger == RequiredStepsCompleted || UserManager::checkAuthAndAlert(requiredSavePermission());
     if (isPermitted)
-        FieldTable::submit(this, {this, [this, trigger] { validateAndSave(trigger); }});
+        FieldTable::finishEdits(this, {this, [this, trigger] { validateAndSave(trigger); }});
 }
 
 void ReservationScreen::validateAndSave(SaveTrigger trigger)

@@ -69,14 +69,14 @@ struct AllotmentScopeFields
             const bool areRoomTypesRequired = levels.roomTypes || levels.rateCodes;
             return !areRoomTypesRequired || !scope.rmtypes->selectedItems().isEmpty();
         };
-        return {.check = required("choise_house_type", isValid)};
+        return {.check = errorUnless("choise_house_type", isValid)};
     }
     FieldRules createRateCodesFieldRules() const
     {
         const auto isValid = [scope = *this] {
             return !scope.checkedLevels().rateCodes || !scope.ratecodes->selectedItems().isEmpty();
         };
-        return {.check = required("choise_rate_codes", isValid)};
+        return {.check = errorUnless("choise_rate_codes", isValid)};
     }
     FieldRules createAnyLevelRequiredRules() const
     {

@@ -135,7 +135,7 @@ std::function<QString(const QVariant &)> required(const char *reason)
     };
 }
 
-std::function<QString(const QVariant &)> required(const char *reason, std::function<bool()> isValid)
+std::function<QString(const QVariant &)> errorUnless(const char *reason, std::function<bool()> isValid)
 {
     return [=](const QVariant &) { return isValid() ? QString() : QString(reason); };
 }

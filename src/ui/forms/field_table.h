@@ -82,7 +82,7 @@ struct FieldRules
 // Returns a check that rejects an empty text and zero with the error `reason`.
 std::function<QString(const QVariant &value)> required(const char *reason);
 // Returns a check that rejects the field with the error `reason` unless `isValid` returns true.
-std::function<QString(const QVariant &value)> required(const char *reason, std::function<bool()> isValid);
+std::function<QString(const QVariant &value)> errorUnless(const char *reason, std::function<bool()> isValid);
 
 struct FormField
 {
@@ -186,9 +186,9 @@ public:
                            then(typed.original.template value<T>(), typed.record.template value<T>());
                        }});
     }
-    // Waits for requests that edits on the screen have triggered, but doesn't check the rules of its fields. For a
-    // screen that updates its record while the user types, and validates its steps one by one.
-    static void submit(QWidget *screen, const Callback<> &then);
+    // Calls `then` when all requests that edits on the screen have triggered are answered. Unlike submit(), doesn't
+    // check the rules of the fields. For a screen that updates its record while the user types.
+    static void finishEdits(QWidget *screen, const Callback<> &then);
     // Calls `then` when the lists needed to validate the typed codes are loaded, or when the user cancels the wait.
     // Used before the user leaves the screen.
     static void runAfterCodesLoaded(QWidget *screen, const Callback<> &then);
@@ -231,11 +231,11 @@ public:
     }
     // Writes only the field `name` into `record`, while the user is still editing other fields.
     template <class T>
-    void writeEditsTo(T &record, const QByteArray &name)
+    void writeFieldTo(T &record, const QByteArray &name)
     {
-        auto row = QVariant::fromValue(record);
-        if (setValue(row, name, value(name)))
-            record = row.template value<T>();
+        auto editedRecord = QVariant::fromValue(record);
+        if (setValue(editedRecord, name, value(name)))
+            record = editedRecord.template value<T>();
     }
 
     QWidget *control(QByteArrayView name) const;

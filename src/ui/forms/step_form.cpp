@@ -240,7 +240,7 @@ void StepContainer::runAfterStepRepliesReceived(const std::function<void()> &the
                                           std::ranges::any_of(currentStep->findChildren<SuggestDataInput *>(),
                                                               &SuggestDataInput::isValidationPending));
     if (mustWait)
-        FieldTable::submit(currentStep, {currentStep, then});
+        FieldTable::finishEdits(currentStep, {currentStep, then});
     else
         then();
 }

@@ -229,7 +229,7 @@ private:
     bool hasEnded = false;
 };
 
-void FieldTable::submit(QWidget *screen, const Callback<> &then)
+void FieldTable::finishEdits(QWidget *screen, const Callback<> &then)
 {
     const auto reportEdits = [screen] {
         const auto isOnScreen = [screen](const Row &row) { return screen->isAncestorOf(row.control); };

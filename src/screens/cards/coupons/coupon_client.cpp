@@ -135,7 +135,7 @@ void openCouponSaleForm(const Coupon &coupon, const CompletionHandler &done)
     const auto isCountEntered = [countInput] { return countInput->value() > 0; };
     openCouponOrPackageSaleForm(QVariant::fromValue(coupon), "coupon", buyer,
                                 {"count", "exchange_number_label", countInput,
-                                 FieldRules{.check = required("coupon_no_count", isCountEntered)}},
+                                 FieldRules{.check = errorUnless("coupon_no_count", isCountEntered)}},
                                 sendCouponSale, done);
 }
 
@@ -172,7 +172,7 @@ void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &coup
     const auto isPriceValid = [priceInput] { return priceInput->value() > 0; };
     openCouponOrPackageSaleForm(QVariant::fromValue(pack), "coupon_package", buyer,
                                 {"base", "coupon_base", priceInput,
-                                 FieldRules{.check = required("coupon_no_base", isPriceValid),
+                                 FieldRules{.check = errorUnless("coupon_no_base", isPriceValid),
                                             .isShown = [isPriceEntered] { return isPriceEntered; }}},
                                 sendPackageSale, done);
 }

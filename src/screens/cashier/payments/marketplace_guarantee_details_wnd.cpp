@@ -50,8 +50,8 @@ void openCreditGuaranteeExtensionForm(const FMasterDto &stay, const OfflineCredi
     const auto isFeePositive = [feeInput] { return feeInput->value() > 0; };
     openCreditGuaranteeChangeForm(
         "credit_extend", request,
-        {{"checkOut", "leaving_colon", departureInput, {.check = required("credit_extend_later", isLater)}},
-         {"extendFee", "amount", feeInput, {.check = required("above_zero", isFeePositive)}}});
+        {{"checkOut", "leaving_colon", departureInput, {.check = errorUnless("credit_extend_later", isLater)}},
+         {"extendFee", "amount", feeInput, {.check = errorUnless("above_zero", isFeePositive)}}});
 }
 
 void openCreditGuaranteeCancellationForm(const FMasterDto &stay, const OfflineCreditMainDto &order)

@@ -247,7 +247,7 @@ QWidget *PayClient::createSaleForm()
     auto *saleForm = new OCContainer;
     saleForm->setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { collectPaymentOrPostFullyPaidSale(); }});
+        FieldTable::finishEdits(this, {contextWhileOpen(), [this] { collectPaymentOrPostFullyPaidSale(); }});
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::refundAndDiscardEnteredSale);
     // During a sale, the action with this shortcut is hidden. The shortcut then discards the input and starts again.

@@ -74,7 +74,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *book
     connect(guestGroup, &SingleChoiceButtonBar::selectionFinished, rateCategoryFields,
             &RateCategoryFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
+        FieldTable::finishEdits(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
     connectPayerToOtherBlocks();
     connect(&stay, &ShownStay::recordChanged, this, [this] {

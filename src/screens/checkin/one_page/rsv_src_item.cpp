@@ -46,7 +46,7 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
             if (table == blockForm->fieldTable && name != "ratecode")
                 return; // BlockFields writes its own fields: the dates and rooms
-            table->writeEditsTo(this->stay->rsvSrcList[pricing.blockIndex()], name);
+            table->writeFieldTo(this->stay->rsvSrcList[pricing.blockIndex()], name);
             pricing.handleEditedRateFields();
             updatePriceFields();
         });

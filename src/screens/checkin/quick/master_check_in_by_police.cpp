@@ -207,7 +207,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     });
     connectPricing();
     connect(okBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {this, [this] { validateAndCheckIn(); }});
+        FieldTable::finishEdits(this, {this, [this] { validateAndCheckIn(); }});
     });
 }
 
@@ -568,7 +568,7 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
         return applyChangedDates();
     auto &base = stay->masterBase;
     const StayPeriod previousTime{base.arr, base.dep};
-    guestFields->writeEditsTo(*stay, name);
+    guestFields->writeFieldTo(*stay, name);
     StayPeriod days{base.arr, base.dep};
     const auto defaultDepartureTime = stay.loadedRecord().masterBase.dep.time();
     if (name == "masterBase.arr") {
@@ -647,7 +647,7 @@ void MasterCheckInByPolice::applySelectedReservation()
 
 void MasterCheckInByPolice::fillGuestFromDataInIdNo()
 {
-    guestFields->writeEditsTo(*stay, "masterGuest.idNo");
+    guestFields->writeFieldTo(*stay, "masterGuest.idNo");
     if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
         return;
     const auto applyHolder = latestIdNoRequest([this, stayAtRequest = *stay](const QVariantMap &holder) {

@@ -213,7 +213,7 @@ void MasterQuickClient::connectButtons()
     connect(preBtn, &QPushButton::clicked, this, [this] { saveOrDiscardEditsThenShowRoom(shownRoomIndex() - 1); });
     connect(nextBtn, &QPushButton::clicked, this, [this] { saveOrDiscardEditsThenShowRoom(shownRoomIndex() + 1); });
     connect(okBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {this, [this] { save([this] { showNextRoom(); }); }});
+        FieldTable::finishEdits(this, {this, [this] { save([this] { showNextRoom(); }); }});
     });
     connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::discardEdits);
     connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openShownStay);

@@ -27,7 +27,7 @@ CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pric
     , printBtn(createPushButton("settings_scene_stay", this, [this] { printRegistration(); }))
     , policeCheckin(createPushButton("board_police_check_in", this, [this] {
         // Waits for the consequences of the last edit, because the user may have just typed the room.
-        FieldTable::submit(this, {contextWhileOpen(), [this] { openPoliceCheckIn(); }});
+        FieldTable::finishEdits(this, {contextWhileOpen(), [this] { openPoliceCheckIn(); }});
     }))
 {
     showShortcutInToolTip(printBtn, Qt::ALT | Qt::Key_P);
@@ -151,7 +151,7 @@ void CheckInAndStayScreen::save(SaveTrigger trigger, const Callback<> &then)
         pendingSaveChecksOwner = new QObject(contextWhileOpen());
         runSaveChecksFrom(0);
     };
-    FieldTable::submit(this, {this, startChecks});
+    FieldTable::finishEdits(this, {this, startChecks});
 }
 
 void CheckInAndStayScreen::runSaveChecksFrom(size_t index)

@@ -77,7 +77,7 @@ void MasterStepContainer2::connectButtons()
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeShownGuest);
     // Applies the entered data first, because it may identify the guest as a member.
     connect(btn_addvip, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { showOrCreateMemberCard(); }});
+        FieldTable::finishEdits(this, {contextWhileOpen(), [this] { showOrCreateMemberCard(); }});
     });
     connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
 }
@@ -85,10 +85,10 @@ void MasterStepContainer2::connectButtons()
 void MasterStepContainer2::selectGuestIfCurrentIsValid(int index)
 {
     btnbar->setSelectedIndex(shownGuestIndex); // until the current guest is validated
-    FieldTable::submit(this, {contextWhileOpen(), [this, index] {
-                                  getPageValues();
-                                  showGuestOrBlockAtIndex(index);
-                              }});
+    FieldTable::finishEdits(this, {contextWhileOpen(), [this, index] {
+                                       getPageValues();
+                                       showGuestOrBlockAtIndex(index);
+                                   }});
 }
 
 void MasterStepContainer2::connectGuestForm()
@@ -258,7 +258,7 @@ void MasterStepContainer2::addGuest()
 
 void MasterStepContainer2::validateAndAddAnotherGuest()
 {
-    FieldTable::submit(this, {contextWhileOpen(), [this] { addGuest(); }});
+    FieldTable::finishEdits(this, {contextWhileOpen(), [this] { addGuest(); }});
 }
 
 void MasterStepContainer2::removeShownGuest()

@@ -15,8 +15,8 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
         rateCodeInput->setFocus();
     });
     const auto returnRateCodes = [this] { closeWithResult(rateCodeInput->text().split(u',', Qt::SkipEmptyParts)); };
-    // submit() waits until the typed codes are validated.
-    const auto buttons = createOkCancelButtons([=, this] { FieldTable::submit(this, {this, returnRateCodes}); });
+    // finishEdits() waits until the typed codes are validated.
+    const auto buttons = createOkCancelButtons([=, this] { FieldTable::finishEdits(this, {this, returnRateCodes}); });
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, clearButton);
     content()->setMinimumWidth(Theme::size(380));
     Column{FullWidthForm{"rates_codes", rateCodeInput}, buttons}.attachTo(content());

@@ -49,7 +49,7 @@ QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
             {"endDate", "end_date", new DateField,
              FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"startDate"}}},
             {"roomType", "room_type", type,
-             FieldRules{.check = required("choise_house_type", isRoomTypeSelected), .takesWholeRow = true}},
+             FieldRules{.check = errorUnless("choise_house_type", isRoomTypeSelected), .takesWholeRow = true}},
             {"day", "week_k", new WeekdayCheckBoxes,
              FieldRules{.check = required("wjb_selectweed"), .takesWholeRow = true}}};
 }

@@ -59,8 +59,8 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
     fields = new FieldTable(
         this,
         {{"rooms", nullptr, roomNumbersInput,
-          FieldRules{
-              .check = required("input_u_want_modify_house_mark", [this] { return !enteredRoomNumbers().isEmpty(); })}},
+          FieldRules{.check = errorUnless("input_u_want_modify_house_mark",
+                                          [this] { return !enteredRoomNumbers().isEmpty(); })}},
          {"housekeeper", nullptr, housekeeperInput,
           FieldRules{.unknownCodeError = "house_selKeeper", .isShown = [this] { return requiresHousekeeper(); }}},
          {"target", nullptr, newCleanlinessButtons,

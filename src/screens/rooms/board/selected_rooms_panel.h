@@ -39,7 +39,7 @@ protected:
     QLabel *const captionLabel = new QLabel;
     QLineEdit *const roomNumbersInput = new QLineEdit;
     QPushButton *const ok = createPushButton("okLabel", this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { applyActionToSelectedRooms(); }});
+        FieldTable::finishEdits(this, {contextWhileOpen(), [this] { applyActionToSelectedRooms(); }});
     });
     QPushButton *const cancel = createPushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
 };

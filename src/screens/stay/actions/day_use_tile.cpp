@@ -24,7 +24,7 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     const FormField departureField{"dep",
                                    "leaving_colon",
                                    departureInput,
-                                   {.check = required("outhotel_no_lg_inlivetime", isDepartureAfterArrival)}};
+                                   {.check = errorUnless("outhotel_no_lg_inlivetime", isDepartureAfterArrival)}};
     fields = new FieldTable(this, QList<FormField>{departureField} + priceFields.fields());
     setStyleClass(headingLabel, "title");
     Column{headingLabel, fields->form(), stretch}.attachTo(content());
@@ -70,7 +70,7 @@ void DayUseToNormalTile::opened()
 void DayUseToNormalTile::writeEditToStay(const QByteArray &name)
 {
     auto &base = changedStay->masterBase;
-    fields->writeEditsTo(base, name);
+    fields->writeFieldTo(base, name);
     if (name != "dep")
         return;
     if (changedStay->isDayuse() && !isDepartureDayEntered) {

@@ -79,8 +79,8 @@ void RateCategoryFields::createFields()
         .isShown = [this] { return pricing.payerRateKind().requiredPartner == RateKind::Company; },
         .captionWidget = partnerCaption};
     const FieldRules cardFieldRules{
-        .check = combineValidators(required("vip_no_not_null", [this] { return hasRequiredCard(); }),
-                                   required("list_mem_card_prompt", isCardFound)),
+        .check = combineValidators(errorUnless("vip_no_not_null", [this] { return hasRequiredCard(); }),
+                                   errorUnless("list_mem_card_prompt", isCardFound)),
         .possibleLockReasons = {"all", "shared"},
         .isShown = showsCard,
         .isBesidePreviousField = true};
@@ -121,7 +121,7 @@ QString RateCategoryFields::validateCompany() const
 
 void RateCategoryFields::handlePromotionEdited()
 {
-    cardAndPromotionFieldTable->writeEditsTo(stay->masterBase, "promotion");
+    cardAndPromotionFieldTable->writeFieldTo(stay->masterBase, "promotion");
     pricing.handleEditedRateFields();
     showRecord();
     stay.notifyRecordChanged();
@@ -143,7 +143,7 @@ FormField RateCategoryFields::createRateCategoryField()
                (canSwitchToOrFromLongStay || wasLongStay == pricing.rateKind().isLongStay());
     };
     const auto check =
-        combineValidators(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
+        combineValidators(required("room_rate_type_null"), errorUnless("choose_right_rate_type", isAllowedCategory));
     return {"ratecodeCategory",
             "room_rate_type",
             categoryInput,

@@ -73,9 +73,9 @@ void RateFields::handleFieldEdited(FieldTable *table, const QByteArray &name)
 {
     const bool isBlockField = table != salesFields && pricing.isBlock();
     if (isBlockField)
-        table->writeEditsTo(stay->rsvSrcList[pricing.blockIndex()], name);
+        table->writeFieldTo(stay->rsvSrcList[pricing.blockIndex()], name);
     else
-        table->writeEditsTo(stay->masterBase, name);
+        table->writeFieldTo(stay->masterBase, name);
     pricing.handleEditedRateFields();
     refreshAfterEdit();
     if (name == "ratecodeCategory")

@@ -177,7 +177,7 @@ void RoomFields::createRoomFields()
                                        {"rmno",
                                         "room_no_colon",
                                         rmnoInput,
-                                        {.check = required("house_no_not_null", hasRoomIfRequired),
+                                        {.check = errorUnless("house_no_not_null", hasRoomIfRequired),
                                          .possibleLockReasons = {"all"},
                                          .onEdited = [this] { handleRoomNumberEdited(); }}}});
 }
@@ -206,7 +206,7 @@ void RoomFields::createUpgradeAndChangeReasonFields()
          {"upReason",
           "change_house_reason_colon",
           roomChgReason,
-          {.check = required("change_house_reason_not_null", hasReason), .isShown = isRoomChanged}}});
+          {.check = errorUnless("change_house_reason_not_null", hasReason), .isShown = isRoomChanged}}});
 }
 
 void RoomFields::connectFields()

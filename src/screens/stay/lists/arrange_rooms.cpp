@@ -92,12 +92,12 @@ ArrangeRooms::ArrangeRooms(const QVariantList &rows, const QList<ResrvListDto> &
 {
     showRooms(rooms);
     reservedRoomGrid->setFixedSize(Theme::size(690), Theme::size(300));
-    // submit() waits until the number that the user has just typed is validated.
+    // finishEdits() waits until the number that the user has just typed is validated.
     auto *assignButton = createPushButton("resrv_arrange_all", this, [this] {
-        FieldTable::submit(this, {this, &ArrangeRooms::assignRemainingRooms});
+        FieldTable::finishEdits(this, {this, &ArrangeRooms::assignRemainingRooms});
     });
     auto *saveButton = createPushButton("save", this, [this] {
-        FieldTable::submit(this, {this, &ArrangeRooms::saveRoomNumbers});
+        FieldTable::finishEdits(this, {this, &ArrangeRooms::saveRoomNumbers});
     });
     setStyleClass(saveButton, "primary");
     Column{reservedRoomGrid, Row{assignButton, stretch, saveButton}}.attachTo(content());

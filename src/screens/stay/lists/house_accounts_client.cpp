@@ -84,7 +84,7 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
                    {"masterBase.payCode", "pay_code_gridColumn_vy_print_account", payCode,
                     FieldRules{.check = required("pay_type_not_null")}},
                    {"masterBase.arr", "begin_date_colon", beginInput,
-                    FieldRules{.check = required("start_time_not_eg_end_time", isEndAfterBegin),
+                    FieldRules{.check = errorUnless("start_time_not_eg_end_time", isEndAfterBegin),
                                .onEdited = moveEndAfterBegin}},
                    {"masterBase.dep", "end_date_colon", endInput, FieldRules{.onEdited = rejectEndBeforeBegin}},
                    {"masterGuest.street", "address_colon", new QLineEdit},
