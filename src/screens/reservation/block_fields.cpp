@@ -38,26 +38,43 @@ void removeDeletedBlock(ShownStay &stay, Num id, const FMasterDto &current)
         auto &base = reservation.masterBase;
         base.rmnum = reservationRoomCount(reservation);
         // Dates that the user hasn't edited take the server's current value.
-        for (const auto dateField : {&MasterBase::arr, &MasterBase::dep, &MasterBase::cutoffDate})
-            if (base.*dateField == loadedBase.*dateField)
+        for (const auto dateField : {&MasterBase::arr, &MasterBase::dep, &MasterBase::cutoffDate}) {
+            const bool isUnedited = base.*dateField == loadedBase.*dateField;
+            if (isUnedited)
                 base.*dateField = current.masterBase.*dateField;
+        }
     });
 }
 
-// Called when the deletion of a block has failed. Only the reply may be lost, so the server may have deleted the block.
+// Called when the deletion of a block has failed. If only the reply was lost, the server has deleted the block
+// nevertheless.
 void removeBlockIfServerHasDeletedIt(Num reservation, Num id, const Callback<FMasterDto> &removeBlock,
-                                     const Fault &fault)
+                                     const Fault &deletionFault)
 {
-    const Callback<Fault> showDeletionFault{removeBlock, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
+    const auto showDeletionFault = [deletionFault] { MivoUtil::showFaultMessage(deletionFault); };
     const auto checkBlocks = [=](const std::optional<FMasterDto> &current) {
         const auto isSameBlock = [id](const RsvSrc &block) { return block.id == id; };
         const bool isDeleted = current && std::ranges::none_of(current->rsvSrcList, isSameBlock);
         if (isDeleted)
             removeBlock(*current);
         else
-            showDeletionFault(fault);
+            showDeletionFault();
     };
-    StayDesk::load(reservation, {removeBlock, checkBlocks}, showDeletionFault);
+    const auto handleLoadFault = [showDeletionFault](const Fault &) { showDeletionFault(); };
+    StayDesk::load(reservation, {removeBlock.owner(), checkBlocks}, {removeBlock.owner(), handleLoadFault});
+}
+
+void deleteStoredBlock(ShownStay &stay, Num reservation, Num id, const Callback<> &deleted)
+{
+    const auto removeFromForm = [&stay, id, deleted](const FMasterDto &current) {
+        removeDeletedBlock(stay, id, current);
+        deleted();
+    };
+    const Callback<FMasterDto> removeBlock{&stay, removeFromForm};
+    const auto checkWhetherDeleted = [reservation, id, removeBlock](const Fault &fault) {
+        removeBlockIfServerHasDeletedIt(reservation, id, removeBlock, fault);
+    };
+    FMasterFacadeService::deleteRsvSrc(id, removeBlock, {&stay, checkWhetherDeleted});
 }
 
 } // namespace
@@ -109,7 +126,8 @@ void BlockFields::createFieldTable(const QList<FormField> &additionalFields)
     setStyleClass(cancelUpgradeButton, "link");
 
     const auto isUpgrade = [this] { return !currentBlock().upRmtype.isEmpty(); };
-    // updateFieldLocks() sets the reasons for which fields are locked.
+    // updateFieldLocks() locks the fields by these reasons. Fields without a name aren't in the block's record:
+    // getPageValues() or a handler reads them.
     const QList<FormField> blockFormFields{
         {"rsvArrDate",
          "arriving_colon",
@@ -133,12 +151,15 @@ void BlockFields::createFieldTable(const QList<FormField> &additionalFields)
 void BlockFields::connectFields()
 {
     connect(livedayNum, &QSpinBox::valueChanged, this, &BlockFields::selectNights);
-    // If the user types the value that is already shown, the field doesn't change. But the user has chosen this length
-    // of stay, so it has to stay the same when the arrival changes.
-    connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
+    // The user may type the nights or the departure that the field already shows. Its value then doesn't change, but
+    // the user has chosen it, so it has to stay the same when the arrival changes.
+    auto *nightsText = livedayNum->findChild<QLineEdit *>(),
+         *departureDateText = leaveDate->ddf->findChild<QLineEdit *>();
+    connect(nightsText, &QLineEdit::textEdited, this,
             [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
-    connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] {
-        currentBlock().length = {.departureSelectedByUser = pricing.pricedFields().stayPeriod().dep.date()};
+    connect(departureDateText, &QLineEdit::textEdited, this, [this] {
+        const auto shownDeparture = pricing.pricedFields().stayPeriod().dep.date();
+        currentBlock().length = {.departureSelectedByUser = shownDeparture};
     });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applyEditsAndFetchPrice);
     connect(&pricing, &Pricing::stayDatesAdjustedToRate, this,
@@ -149,7 +170,7 @@ void BlockFields::selectNights(int nights)
 {
     currentBlock().length = {.nights = nights};
     auto days = pricing.pricedFields().stayPeriod();
-    days.setNights(nights, stay.loadedRecord().masterBase.dep.time());
+    days.setNights(nights, usualDepartureTime());
     showDates(days);
     applyEditsAndFetchPrice();
 }
@@ -166,17 +187,19 @@ void BlockFields::setPageValues()
 {
     const auto days = pricing.pricedFields().stayPeriod();
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
-    // Between midnight and the night audit, a new block begins with the next night by default. Its departure is only a
-    // default, too. If the user changes the arrival, the number of nights stays the same, and the departure moves.
+    // Between midnight and the night audit, a new block begins with the next night by default. If the user changes this
+    // arrival, the departure moves with it.
     const bool isNightAuditPending = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
     auto &length = currentBlock().length;
-    const bool isDefaultDeparture = days.dep == defaultDeparture && length == SelectedStayLength();
+    const bool hasUserSelectedLength = length != SelectedStayLength();
+    const bool isDefaultDeparture = days.dep == defaultDeparture && !hasUserSelectedLength;
     if (isNightAuditPending && currentBlock().isNew() && isDefaultDeparture)
         length.nights = days.nights();
 
     const int roomsWithGuestOrNumber = countBlockRoomsWithGuestOrNumber(*stay, currentBlock());
-    const int roomCount = currentBlock().rmnum + roomsWithGuestOrNumber;
-    const int minRoomCount = qMax(currentBlock().isNew() ? 1 : 0, roomsWithGuestOrNumber);
+    const int otherRooms = currentBlock().rmnum;
+    const int roomCount = roomsWithGuestOrNumber + otherRooms;
+    const int minRoomCount = currentBlock().isNew() ? 1 : roomsWithGuestOrNumber;
     const QSignalBlocker roomCountBlocker(rmnumNs), nightsBlocker(livedayNum);
     livedayNum->setValue(days.nights());
     // Extends the limits, so that they include the number of rooms that is stored for the block.
@@ -193,23 +216,27 @@ void BlockFields::getPageValues()
 {
     auto &editedBlock = currentBlock();
     fieldTable->writeEditsTo(editedBlock);
-    updateDuplicateDateFields(editedBlock);
+    updateDuplicateDateFields(editedBlock); // the server needs each date in two fields
+    // `rmnum` doesn't count the rooms that already have a guest or a number.
     editedBlock.rmnum = rmnumNs->value() - countBlockRoomsWithGuestOrNumber(*stay, editedBlock);
 }
 
 void BlockFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    for (const auto &[reason, locked] :
-         {std::pair("all", locks.areAllFieldsLocked),
-          {"arrival", locks.isArrivalLocked},
-          {"departure", locks.isDepartureLocked},
-          {"arranged", pricing.hasBlockAssignedRooms()},
-          {"market", stay->isTaobaoface()},                   // an order from an online marketplace
-          {"board", stay->isNew() && stay->value.isValid()}}) // the rooms were selected on the room board
-        fieldTable->lock(reason, locked);
-    setLocked(leaveDate->ddf, "arranged", pricing.hasBlockAssignedRooms()); // the time can still be changed
-    leaveDate->tf->setEnabled(!locks.isDepartureTimeLocked);
+    const bool hasAssignedRooms = pricing.hasBlockAssignedRooms();
+    const bool isMarketplaceOrder = stay->isTaobaoface();
+    const bool hasRoomsFromRoomBoard = stay->isNew() && stay->value.isValid(); // `value` contains them
+    fieldTable->lock("all", locks.areAllFieldsLocked);
+    fieldTable->lock("arrival", locks.isArrivalLocked);
+    fieldTable->lock("departure", locks.isDepartureLocked);
+    fieldTable->lock("arranged", hasAssignedRooms);
+    fieldTable->lock("market", isMarketplaceOrder);
+    fieldTable->lock("board", hasRoomsFromRoomBoard);
+    auto *departureDate = leaveDate->ddf;
+    auto *departureTime = leaveDate->tf;
+    setLocked(departureDate, "arranged", hasAssignedRooms); // the time can still be changed
+    departureTime->setEnabled(!locks.isDepartureTimeLocked);
 }
 
 bool BlockFields::isArrivalEditable() const { return !isLocked(arrDF); }
@@ -253,13 +280,13 @@ void BlockFields::handleArrivalEdited()
         rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime");
         return;
     }
-    if (const auto error = arrivalTooFarError(arrival.date()); !error.isEmpty()) {
-        rejectField(arrDF->ddf, error);
+    const auto tooFarError = arrivalTooFarError(arrival.date());
+    if (!tooFarError.isEmpty()) {
+        rejectField(arrDF->ddf, tooFarError);
         return;
     }
     if (arrival.date() != days.arr.date())
-        currentBlock().length.setArrivalAndKeepLength(days, arrival, DateUtils::bizDate.value(),
-                                                      stay.loadedRecord().masterBase.dep.time());
+        currentBlock().length.setArrivalAndKeepLength(days, arrival, DateUtils::bizDate.value(), usualDepartureTime());
     // If the reservation has only one block, the reservation gets the block's arrival time. Another step shows the time
     // of the reservation.
     if (stay->rsvSrcList.size() == 1 && !hasBlockOwnArrivalTime(currentBlock(), *stay))
@@ -275,13 +302,17 @@ void BlockFields::handleDepartureEdited()
     const auto previousDays = pricing.pricedFields().stayPeriod();
     if (days.dep.date() != previousDays.dep.date())
         currentBlock().length = {.departureSelectedByUser = days.dep.date()};
-    if (previousDays.nights() == 0 && days.nights() > 0)
-        days.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
-    if (const auto error = tooManyNightsError(days, maxNights(currentBlock(), stay.loadedRecord())); !error.isEmpty()) {
-        rejectField(leaveDate->ddf, error);
+    // A stay without a night ends at 23:59 by default. That isn't the time at which the guest leaves on a later day.
+    const bool isFirstNightAdded = previousDays.nights() == 0 && days.nights() > 0;
+    if (isFirstNightAdded)
+        days.replacePlaceholderDepartureTime(usualDepartureTime());
+    const auto lengthError = tooManyNightsError(days, maxNights(currentBlock(), stay.loadedRecord()));
+    if (!lengthError.isEmpty()) {
+        rejectField(leaveDate->ddf, lengthError);
         return;
     }
     showDates(days);
+    // The block gets a wrong date, too, but can't be saved with it.
     if (days.dep.date() <= days.arr.date())
         rejectField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
     applyEditsAndFetchPrice();
@@ -289,12 +320,15 @@ void BlockFields::handleDepartureEdited()
 
 RsvSrc &BlockFields::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
 
+QTime BlockFields::usualDepartureTime() const { return stay.loadedRecord().masterBase.dep.time(); }
+
 // Shows the name of a room type that isn't in the list because it is sold out.
 void BlockFields::showNameOfUnlistedRoomType()
 {
-    if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == currentBlock().rmtype)
-        rmtypeInput->textInput->showDescriptionBesideCode(
-            MivoUtil::translateToLocalLanguage("room_type", currentBlock().rmtype));
+    const auto &rmtype = currentBlock().rmtype;
+    const bool isInList = !rmtypeInput->translate().isEmpty();
+    if (!isInList && rmtypeInput->text() == rmtype)
+        rmtypeInput->textInput->showDescriptionBesideCode(MivoUtil::translateToLocalLanguage("room_type", rmtype));
 }
 
 void BlockFields::showDates(const StayPeriod &period)
@@ -305,14 +339,16 @@ void BlockFields::showDates(const StayPeriod &period)
     arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     leaveDate->ddf->selectableRange.rangeStart = period.arr.date();
     livedayNum->setMaximum(qMax(maxNights(currentBlock(), stay.loadedRecord()), period.nights()));
-    if (livedayNum->value() != period.nights()) // keeps an invalid number until the user corrects it
+    // Without a change, the field keeps an invalid text, which the user still has to correct.
+    if (livedayNum->value() != period.nights())
         livedayNum->setValue(period.nights());
 }
 
 void BlockFields::handleRoomTypeEdited()
 {
     const auto previousRmtype = currentBlock().rmtype;
-    const bool areUpgradesAllowed = isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit();
+    const bool isMarketplaceOrder = stay->isOnlineCredit();
+    const bool areUpgradesAllowed = isOptionOn("walkin", "rmno_upgrade_f") || isMarketplaceOrder;
     const bool isAlreadyUpgraded = !currentBlock().upRmtype.isEmpty();
     const bool isUpgradePossible =
         areUpgradesAllowed && !currentBlock().isNew() && !isAlreadyUpgraded && !previousRmtype.isEmpty();
@@ -332,27 +368,27 @@ void BlockFields::askIfUpgradeIsFree()
     upgradeQuestionState = AwaitingUpgradeAnswer;
     const RoomTypeAndNumber before{.rmtype = rmtypeBeforeEdit}, after{.rmtype = rmtypeInput->text()};
     auto *question = new RmnoChangeUpgradeView(before, after, pricing);
-    question->open(nullptr, {this, &BlockFields::applyUpgradeAnswer});
+    constexpr QWidget *inMiddleOfWindow = nullptr;
+    question->open(inMiddleOfWindow, {this, &BlockFields::applyUpgradeAnswer});
     connect(question, &QObject::destroyed, this, &BlockFields::restoreRoomTypeIfUnanswered);
 }
 
 void BlockFields::applyUpgradeAnswer(bool isFree)
 {
     upgradeQuestionState = UpgradeQuestionNotPending;
-    currentBlock().upRmtype = isFree ? rmtypeBeforeEdit : QString();
+    currentBlock().upRmtype = isFree ? rmtypeBeforeEdit : QString(); // the guest still pays for the previous type
     fieldTable->set("upRmtype", currentBlock().upRmtype);
     fieldTable->updateVisibility();
     applyEditsAndFetchPrice();
-    // A save that has waited for the answer continues.
-    const auto validateForSave = std::exchange(upgradeAnsweredCallback, {});
-    if (validateForSave)
-        confirmUpgradeAndValidatePrice(validateForSave);
+    const auto waitingSave = std::exchange(upgradeAnsweredCallback, {});
+    if (waitingSave)
+        confirmUpgradeAndValidatePrice(waitingSave);
 }
 
-// If the user has closed the question without an answer, the block gets its previous room type again.
+// Called when the question is closed. If the user hasn't answered it, the block gets its previous room type again.
 void BlockFields::restoreRoomTypeIfUnanswered()
 {
-    const bool wasAnswered = upgradeQuestionState != AwaitingUpgradeAnswer;
+    const bool wasAnswered = upgradeQuestionState != AwaitingUpgradeAnswer; // applyUpgradeAnswer() changes the state
     upgradeQuestionState = UpgradeQuestionNotPending;
     if (wasAnswered)
         return;
@@ -365,8 +401,11 @@ void BlockFields::restoreRoomTypeIfUnanswered()
 
 void BlockFields::confirmUpgradeAndValidatePrice(const Callback<> &allowed)
 {
-    if (upgradeQuestionState == UpgradeQuestionNotPending)
-        return pricing.checkPricePermission({&pricing, [this, allowed] { pricing.checkRatecodeIsOffered(allowed); }});
+    if (upgradeQuestionState == UpgradeQuestionNotPending) {
+        const auto checkRatecode = [this, allowed] { pricing.checkRatecodeIsOffered(allowed); };
+        pricing.checkPricePermission({&pricing, checkRatecode});
+        return;
+    }
     upgradeAnsweredCallback = allowed;
     if (upgradeQuestionState == UpgradeQuestionScheduled)
         askIfUpgradeIsFree();
@@ -379,19 +418,12 @@ void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted
         stay->rsvSrcList.removeAt(index);
         return deleted();
     }
-    const auto name =
+    const auto name = // such as "2 × ST, 2026-05-01 – 2026-05-03"
         QStringLiteral("%1 × %2, %3 – %4")
             .arg(block.rmnum)
             .arg(block.rmtype, DateUtils::formatDate(block.rsvArrDate), DateUtils::formatDate(block.rsvDepDate));
     const auto deleteBlock = [&stay, reservation = stay->masterBase.id, id = block.id, deleted] {
-        const Callback<FMasterDto> removeBlock{&stay, [&stay, id, deleted](const FMasterDto &current) {
-                                                   removeDeletedBlock(stay, id, current);
-                                                   deleted();
-                                               }};
-        const auto checkWhetherDeleted = [reservation, id, removeBlock](const Fault &fault) {
-            removeBlockIfServerHasDeletedIt(reservation, id, removeBlock, fault);
-        };
-        FMasterFacadeService::deleteRsvSrc(id, removeBlock, {&stay, checkWhetherDeleted});
+        deleteStoredBlock(stay, reservation, id, deleted);
     };
     TheAlert::confirm(TheAlert::formatQuestionWithNames(Language::text("are_yes_delete_res"), {name}),
                       {&stay, deleteBlock});

@@ -22,9 +22,9 @@ public:
     // `additionalFields` follow the block's own fields in the same table.
     BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, const QList<FormField> &additionalFields = {});
 
-    // Call after another record or block was loaded.
+    // Shows the block. Call after another record or block was loaded.
     void setPageValues();
-    // Writes the fields that the user has edited to the block. Viewing a block doesn't change it.
+    // Writes the fields that the user has edited to the block.
     void getPageValues();
     void updateFieldLocks();
     // Focuses the first editable field. Returns false if there is none.
@@ -49,6 +49,7 @@ private:
     void fetchRoomTypes(const SuggestedRecordsCallback &answer);
     void showNameOfUnlistedRoomType();
     void showDates(const StayPeriod &period);
+    QTime usualDepartureTime() const;
     void selectNights(int nights);
     void handleArrivalEdited();
     void handleDepartureEdited();
@@ -60,9 +61,10 @@ private:
 
     ShownStay &stay;
     Pricing &pricing;
-    DateTimeField *arrDF, *leaveDate;              // arrival, departure
-    CusNumericStepper *livedayNum, *rmnumNs;       // nights, number of rooms
-    SuggestDataInput *rmtypeInput, *upRmtypeInput; // room type; for a free upgrade, also the type that the guest pays
+    DateTimeField *arrDF, *leaveDate;        // arrival and departure
+    CusNumericStepper *livedayNum, *rmnumNs; // number of nights and of rooms
+    SuggestDataInput *rmtypeInput;           // the type of room that the guest gets
+    SuggestDataInput *upRmtypeInput;         // after a free upgrade, the type of room that the guest pays for
     enum {
         UpgradeQuestionNotPending,
         UpgradeQuestionScheduled,

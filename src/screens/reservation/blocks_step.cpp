@@ -19,14 +19,15 @@ namespace {
 
 enum StayClassButton { NoStayClassButton = -1, OrdinaryStayButton, GroupButton, LongStayButton };
 constexpr QLatin1String stayClassCodeByButton[] = {StayClass::ORDINARY, StayClass::GROUP, StayClass::LONG_STAY};
+constexpr int blockButtonWidth = 60;
 
 } // namespace
 
-BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
+BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *rateFields)
     : StayScreenStep(stay)
     , pricing(pricing)
-    , fields(fields)
-    , btnbar(new SingleChoiceButtonBar({}, 60))
+    , rateFields(rateFields)
+    , btnbar(new SingleChoiceButtonBar({}, blockButtonWidth))
     , rbgRsvClass(new SingleChoiceButtonBar({"trav_guest", "group", "long_package"}))
     , addResrvBtn(new QPushButton(icon("add"), {}))
     , delResrvBtn(new QPushButton(icon("delete"), {}))
@@ -41,7 +42,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
 
     auto form = blockForm->fieldTable->form(TwoFieldsPerLine);
     FormLayout *formLayout = form.get();
-    fields->rateFieldTable->addFieldsToLayout(formLayout, TwoFieldsPerLine);
+    rateFields->rateFieldTable->addFieldsToLayout(formLayout, TwoFieldsPerLine);
     formLayout->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
     connectControls();
@@ -54,10 +55,11 @@ void BlocksStep::connectControls()
         FieldTable::finishEdits(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
     connect(delResrvBtn, &QPushButton::clicked, this, &BlocksStep::deleteCurrentBlock);
-    // Updates the fields, because the guest step may have changed the arrival time.
+    // While another step is open, it may change the block. For example, the guest step changes the arrival time.
     connect(&stay, &ShownStay::recordChanged, this, [this] {
+        const bool isThisStepOpen = openFlag();
         const bool isBlockLoaded = pricing.blockIndex() < stay->rsvSrcList.size();
-        if (!openFlag() && isBlockLoaded)
+        if (!isThisStepOpen && isBlockLoaded)
             blockForm->fieldTable->showChangesMadeOutsideForm(currentBlock());
     });
     connect(rbgRsvClass, &SingleChoiceButtonBar::changedByUser, this, &BlocksStep::applySelectedStayClass);
@@ -66,13 +68,13 @@ void BlocksStep::connectControls()
 
 void BlocksStep::selectBlockIfCurrentIsValid(int index)
 {
-    btnbar->setSelectedIndex(pricing.blockIndex()); // until the current block is validated
+    btnbar->setSelectedIndex(pricing.blockIndex()); // the current block stays selected until it is validated
     FieldTable::finishEdits(this, {contextWhileOpen(), [this, index] { applyEditsAndShowBlock(index); }});
 }
 
 void BlocksStep::applySelectedStayClass(int button)
 {
-    getPageValues();
+    getPageValues(); // writes the fields into the record
     const auto previousDays = pricing.pricedFields().stayPeriod();
     pricing.applySelectedStayClass(stayClassCodeByButton[button]);
     // Some classes, such as a long stay, change the number of nights. When the user changes the arrival later, this
@@ -95,7 +97,7 @@ void BlocksStep::setPageValues()
     else
         rbgRsvClass->setSelectedIndex(pricing.rateKind().isLongStay() ? LongStayButton : OrdinaryStayButton);
     showCurrentBlock();
-    fields->setPageValues();
+    rateFields->setPageValues();
 }
 
 void BlocksStep::showCurrentBlock()
@@ -115,15 +117,15 @@ void BlocksStep::opened()
     const bool isLongStayOnly = stay->isNew() && isOptionOn("walkin", "room_long");
     for (const int button : {OrdinaryStayButton, GroupButton})
         rbgRsvClass->button(button)->setVisible(!isLongStayOnly);
-    fields->opened();
+    rateFields->opened();
     updateFieldLocks();
     // If no field is editable, the button of the block gets the focus, so that the focus stays in this step.
     if (!blockForm->setFocus())
         btnbar->button(pricing.blockIndex())->setFocus(Qt::TabFocusReason);
 }
 
-// Focuses the arrival. If the arrival can't be edited, focuses no other field: a date that the user types next would
-// end up in the field for the number of rooms or the time.
+// Focuses the arrival, because the user is about to type a date. If the arrival can't be edited, focuses no other
+// field, which would get this date.
 bool BlocksStep::focusPreferredInitialField()
 {
     if (blockForm->isArrivalEditable())
@@ -137,7 +139,8 @@ void BlocksStep::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool hasAssignedRooms = pricing.hasBlockAssignedRooms();
-    const bool canEditBlocks = !locks.areAllFieldsLocked && !stay->isTaobaoface();
+    const bool isMarketplaceOrder = stay->isTaobaoface(); // its rooms are fixed
+    const bool canEditBlocks = !locks.areAllFieldsLocked && !isMarketplaceOrder;
     // A new reservation for rooms that the user has selected on the room board contains them in `value`.
     const bool hasRoomsFromBoard = stay->isNew() && stay->value.isValid();
     blockForm->updateFieldLocks();
@@ -149,17 +152,19 @@ void BlocksStep::updateFieldLocks()
 void BlocksStep::getPageValues()
 {
     blockForm->getPageValues();
-    fields->getPageValues();
+    rateFields->getPageValues();
 }
 
-int BlocksStep::shownGuestOrBlockIndex(const FMasterDto &record) const
+int BlocksStep::shownGuestOrBlockIndex(const FMasterDto &otherVersion) const
 {
     const int shownIndex = pricing.blockIndex();
     const auto shownId = stay->rsvSrcList.value(shownIndex).id;
-    const auto &blocks = record.rsvSrcList;
-    const auto shownBlock = std::ranges::find(blocks, shownId, &RsvSrc::id);
     const bool isBlockSaved = shownId > 0;
-    return isBlockSaved && shownBlock != blocks.end() ? int(shownBlock - blocks.begin()) : shownIndex;
+    const auto &otherBlocks = otherVersion.rsvSrcList;
+    const auto sameBlock = std::ranges::find(otherBlocks, shownId, &RsvSrc::id);
+    if (isBlockSaved && sameBlock != otherBlocks.end())
+        return int(sameBlock - otherBlocks.begin());
+    return shownIndex;
 }
 
 void BlocksStep::showGuestOrBlockAtIndex(int index)
@@ -178,7 +183,7 @@ void BlocksStep::showBlock(int index)
 {
     pricing.resetForLoadedStay(stay.loadedRecord(), index);
     showCurrentBlock();
-    fields->setPageValues();
+    rateFields->setPageValues();
 }
 
 void BlocksStep::addBlock()
@@ -189,9 +194,9 @@ void BlocksStep::addBlock()
         TheAlert::show(Language::text("beyong_most_limit"));
         return;
     }
-    getPageValues();
+    getPageValues(); // the new block is a copy of the current one with its edits
     stay->rsvSrcList.append(copyAsNewBlock(currentBlock()));
-    applyEditsAndShowBlock(int(stay->rsvSrcList.size()) - 1);
+    showBlock(int(stay->rsvSrcList.size()) - 1);
     updateReservationFromBlocks(*stay);
     stay.notifyRecordChanged();
     blockForm->setFocus();
@@ -204,7 +209,7 @@ void BlocksStep::deleteCurrentBlock()
         pricing.resetForLoadedStay(stay.loadedRecord(), qMax(0, index - 1));
         updateReservationFromBlocks(*stay);
         showCurrentBlock();
-        fields->setPageValues();
+        rateFields->setPageValues();
         stay.notifyRecordChanged();
     };
     confirmAndDeleteBlock(stay, index, {contextWhileOpen(), showPreviousBlock});
@@ -215,12 +220,12 @@ QWidget *BlocksStep::findInputByFieldName(QByteArrayView rejectedField) const
     if (auto *input = blockForm->findInputByFieldName(rejectedField))
         return input;
     const std::pair<const char *, QWidget *> rateInputs[] = {
-        {"ratecodeCategory", fields->codeInput("ratecodeCategory")},
-        {"company", fields->rateCategoryFields.companyInput},
-        {"memberNo", fields->rateCategoryFields.vipnoInput},
-        {"ratecode", fields->codeInput("ratecode")},
-        {"realRate", fields->priceFields.todayprice},
-        {"dscReason", fields->codeInput("dscReason")}};
+        {"ratecodeCategory", rateFields->codeInput("ratecodeCategory")},
+        {"company", rateFields->rateCategoryFields.companyInput},
+        {"memberNo", rateFields->rateCategoryFields.vipnoInput},
+        {"ratecode", rateFields->codeInput("ratecode")},
+        {"realRate", rateFields->priceFields.todayprice},
+        {"dscReason", rateFields->codeInput("dscReason")}};
     for (const auto &[field, input] : rateInputs)
         if (rejectedField == field)
             return input;
@@ -232,16 +237,21 @@ bool BlocksStep::validateBlocks()
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
         const auto error = validateBlock(*stay, i, stay.loadedRecord());
         const QByteArrayView rejectedField(error.field);
-        // If a block has no arrival time of its own, the time belongs to the guest step, which validates it.
-        const bool isFieldOfGuestStep =
-            !openFlag() && rejectedField == "arrTime" && !hasBlockOwnArrivalTime(stay->rsvSrcList[i], *stay);
-        if (rejectedField.isNull() || isFieldOfGuestStep)
+        const bool isValid = rejectedField.isNull();
+        if (isValid)
+            continue;
+        // The guest step also has a field for the reservation's arrival time. Unless this step is open, the user
+        // corrects the time there.
+        const bool isReservationTimeRejected =
+            rejectedField == "arrTime" && !hasBlockOwnArrivalTime(stay->rsvSrcList[i], *stay);
+        const bool isThisStepOpen = openFlag();
+        if (isReservationTimeRejected && !isThisStepOpen)
             continue;
         if (i != pricing.blockIndex())
             applyEditsAndShowBlock(i);
         // If the user can't enter a price, they have to select another rate code.
-        if (rejectedField == "realRate" && !fields->priceFields.todayprice->editable())
-            return rejectField(fields->codeInput("ratecode"), "house_price_no_define");
+        if (rejectedField == "realRate" && !rateFields->priceFields.todayprice->editable())
+            return rejectField(rateFields->codeInput("ratecode"), "house_price_no_define");
         if (auto *input = findInputByFieldName(rejectedField))
             return rejectField(input, error.text);
     }
@@ -252,27 +262,32 @@ bool BlocksStep::isAwaitingReply() const { return pricing.isWaitingForRatecode()
 
 bool BlocksStep::validate()
 {
-    return validateBlocks() && (pricing.hasBlockAssignedRooms() || validateForms({fields->rateFieldTable}));
+    if (!validateBlocks())
+        return false;
+    const bool isRateFixed = pricing.hasBlockAssignedRooms(); // rooms with a guest or a number keep their rate
+    return isRateFixed || validateForms({rateFields->rateFieldTable});
 }
 
 void BlocksStep::runSaveChecks(const Callback<> &allowed)
 {
-    const int initialIndex = pricing.blockIndex();
-    blockForm->confirmUpgradeAndValidatePrice(
-        {this, [this, initialIndex, allowed] { checkPricesFromBlockOnwards(0, initialIndex, allowed); }});
+    const int shownIndex = pricing.blockIndex();
+    const auto checkOtherBlocks = [this, shownIndex, allowed] { checkPricesFromBlockOnwards(0, shownIndex, allowed); };
+    blockForm->confirmUpgradeAndValidatePrice({this, checkOtherBlocks});
 }
 
-void BlocksStep::checkPricesFromBlockOnwards(int index, int initialIndex, const Callback<> &allowed)
+void BlocksStep::checkPricesFromBlockOnwards(int index, int checkedIndex, const Callback<> &allowed)
 {
-    if (index == initialIndex)
+    if (index == checkedIndex) // runSaveChecks() has checked this block first
         ++index;
-    if (index < stay->rsvSrcList.size()) {
+    const bool hasUncheckedBlock = index < stay->rsvSrcList.size();
+    if (hasUncheckedBlock) {
         showBlock(index); // so that the user sees errors at its fields
-        return blockForm->confirmUpgradeAndValidatePrice(
-            {this, [=, this] { checkPricesFromBlockOnwards(index + 1, initialIndex, allowed); }});
+        const auto checkNextBlock = [=, this] { checkPricesFromBlockOnwards(index + 1, checkedIndex, allowed); };
+        blockForm->confirmUpgradeAndValidatePrice({this, checkNextBlock});
+        return;
     }
-    if (pricing.blockIndex() != initialIndex)
-        showBlock(initialIndex);
+    if (pricing.blockIndex() != checkedIndex)
+        showBlock(checkedIndex);
     if (validateBlocks())
         allowed();
 }

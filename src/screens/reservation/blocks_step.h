@@ -14,12 +14,13 @@ class BlocksStep : public StayScreenStep
     Q_OBJECT
 
 public:
-    BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields);
+    BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *rateFields);
 
     void opened() override;
     void setPageValues() override;
     void getPageValues() override;
-    int shownGuestOrBlockIndex(const FMasterDto &record) const override;
+    // Finds the shown block in another version of the reservation, such as the server's reply to a save.
+    int shownGuestOrBlockIndex(const FMasterDto &otherVersion) const override;
     void showGuestOrBlockAtIndex(int index) override;
     bool validate() override;
     bool isAwaitingReply() const override;
@@ -39,15 +40,17 @@ private:
     void showBlock(int index);
     void showCurrentBlock();
     void deleteCurrentBlock();
-    // `initialIndex` is the block that was shown before the save. It was checked first, and is shown again at the end.
-    void checkPricesFromBlockOnwards(int index, int initialIndex, const Callback<> &allowed);
+    // Checks the blocks one after the other. The block `checkedIndex` was shown before the save, and is already
+    // checked. It is shown again at the end.
+    void checkPricesFromBlockOnwards(int index, int checkedIndex, const Callback<> &allowed);
     bool validateBlocks();
     QWidget *findInputByFieldName(QByteArrayView rejectedField) const;
     void updateFieldLocks();
 
     Pricing &pricing;
-    RateFields *const fields;
-    SingleChoiceButtonBar *btnbar, *rbgRsvClass; // select the block, and the class of the stay
+    RateFields *const rateFields;
+    SingleChoiceButtonBar *btnbar;      // selects the block by its number
+    SingleChoiceButtonBar *rbgRsvClass; // selects the class: ordinary stays, a group or long stays
     QPushButton *addResrvBtn, *delResrvBtn;
     BlockFields *blockForm;
 };

@@ -46,11 +46,11 @@ void BookerAndGuestNameFields::handleRecordReplaced()
     saveDelayTokenForLatinName.reset();
     confirmedGuestName.clear();
     // A reservation gets its id when it is saved for the first time. The copied values are then stored under this id.
-    const FMasterDto &current = *stay;
-    const auto copiedValues = valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit));
-    const bool wasJustSaved =
-        stayAfterGuestNameEdit.isNew() && !current.isNew() && copiedValues.name == current.masterGuest.name;
-    if (wasJustSaved)
+    const FMasterDto &current = *stay, &previous = stayAfterGuestNameEdit;
+    const auto copiedValues = valuesCopiedToGuestByReservation.value(reservationIdOrSerial(previous));
+    const bool isSameGuest = copiedValues.name == current.masterGuest.name;
+    const bool wasFirstSave = previous.isNew() && !current.isNew() && isSameGuest;
+    if (wasFirstSave)
         valuesCopiedToGuestByReservation[reservationIdOrSerial(current)] = copiedValues;
     stayAfterGuestNameEdit = current;
 }
@@ -72,32 +72,34 @@ void BookerAndGuestNameFields::handleBookerNameEdited()
         fetchLatinGuestName();
 }
 
-bool BookerAndGuestNameFields::prefillGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest)
+bool BookerAndGuestNameFields::prefillGuestFieldFromBooker(const QLineEdit *bookerField, QLineEdit *guestField)
 {
-    const auto text = booker->text();
+    const auto text = bookerField->text();
     auto &copiedValues = valuesCopiedToGuestByReservation[reservationIdOrSerial(*stay)];
-    auto &copiedText = guest == guestName ? copiedValues.name : copiedValues.mobile;
-    const bool isGuestFieldEmpty = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
+    const bool isNameField = guestField == guestName;
+    auto &copiedText = isNameField ? copiedValues.name : copiedValues.mobile;
+    const bool isGuestFieldEmpty = guestField->text().isEmpty() || guestField->text() == StaticConst::NoName;
     const bool isCopyCorrected =
-        !copiedText.isEmpty() && guest->text() == copiedText && isTypoCorrection(text, copiedText);
+        !copiedText.isEmpty() && guestField->text() == copiedText && isTypoCorrection(text, copiedText);
     const bool isCopyNeeded = isGuestFieldEmpty || isCopyCorrected;
     if (text.isEmpty() || !isCopyNeeded)
         return false;
     copiedText = text;
-    guest->setText(text);
-    if (!guest->hasFocus())
+    guestField->setText(text);
+    if (!guestField->hasFocus())
         return true;
     if (isGuestFieldEmpty)
-        selectWholeText(guest); // the user is about to type the name of another guest
+        selectWholeText(guestField); // even after a click, so that the user can type the name of another guest
     else
-        guest->selectAll(); // selects the text like Tab does; another click places the cursor
+        guestField->selectAll(); // after a click, only the cursor is placed
     return true;
 }
 
 void BookerAndGuestNameFields::fetchLatinGuestName()
 {
     const auto name = guestName->text();
-    if (!hasIdNoAndProfileOfLoadedGuest())
+    const bool isAskedBeforeSave = hasDataOfIdentifiedGuest();
+    if (!isAskedBeforeSave)
         clearFormerGuestDataIfReplaced(name);
     const auto setLatinName = latestLatinNameRequest([this](const QString &latin) {
         stay->masterGuest.name2 = latin;
@@ -123,12 +125,13 @@ void BookerAndGuestNameFields::clearFormerGuestDataIfReplaced(const QString &nam
         return;
     auto renamedStay = *stay;
     renamedStay.masterGuest.name = name;
-    if (GuestMatching::clearReplacedGuestAndSetDefaults(renamedStay, stayAfterGuestNameEdit))
+    const bool wasGuestReplaced = GuestMatching::clearReplacedGuestAndSetDefaults(renamedStay, stayAfterGuestNameEdit);
+    if (wasGuestReplaced)
         stay->masterGuest = renamedStay.masterGuest;
     stayAfterGuestNameEdit = renamedStay;
 }
 
-bool BookerAndGuestNameFields::hasIdNoAndProfileOfLoadedGuest() const
+bool BookerAndGuestNameFields::hasDataOfIdentifiedGuest() const
 {
     if (stay.editedRecord()->isNew())
         return false;
@@ -139,11 +142,12 @@ bool BookerAndGuestNameFields::hasIdNoAndProfileOfLoadedGuest() const
 
 void BookerAndGuestNameFields::askIfRenamedGuestIsAnotherPerson(const Callback<> &next)
 {
-    if (!hasIdNoAndProfileOfLoadedGuest() || stay->masterGuest.name == confirmedGuestName)
+    const bool wasAlreadyAsked = stay->masterGuest.name == confirmedGuestName;
+    if (!hasDataOfIdentifiedGuest() || wasAlreadyAsked)
         return next();
-    const auto applyAnswer = [this, next](const FMasterDto &guest) {
-        confirmedGuestName = guest.masterGuest.name;
-        stay->masterGuest = guest.masterGuest;
+    const auto applyAnswer = [this, next](const FMasterDto &renamedStay) {
+        confirmedGuestName = renamedStay.masterGuest.name;
+        stay->masterGuest = renamedStay.masterGuest;
         stayAfterGuestNameEdit = *stay;
         next();
     };
@@ -153,7 +157,7 @@ void BookerAndGuestNameFields::askIfRenamedGuestIsAnotherPerson(const Callback<>
 void BookerAndGuestNameFields::askIfGuestWasReplaced(const FMasterDto &guest, const FMasterDto &former,
                                                      const Callback<FMasterDto> &renamed, const Callback<> &cancelled)
 {
-    auto withoutFormerData = guest;
+    auto withoutFormerData = guest; // the next function removes the data of the former guest from this copy
     const auto &formerGuest = former.masterGuest;
     const bool isNameOfOtherGuest = GuestMatching::clearReplacedGuestAndSetDefaults(withoutFormerData, former);
     if (!isNameOfOtherGuest || !GuestMatching::hasIdNoOrProfile(formerGuest))

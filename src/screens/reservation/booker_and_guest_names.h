@@ -19,7 +19,8 @@ public:
     void handleBookerNameEdited();
     // Copies a value of the booker, such as the name, to the guest's field if this field is empty. Also copies later
     // corrections, until the user edits the guest's field. Returns whether the value was copied.
-    bool prefillGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest);
+    bool prefillGuestFieldFromBooker(const QLineEdit *bookerField, QLineEdit *guestField);
+    // Call after the guest's name has changed. Fetches the name in Latin letters, and stores it with the guest.
     void fetchLatinGuestName();
     // Removes the data of the previous guest if `name` is that of another person.
     void clearFormerGuestDataIfReplaced(const QString &name);
@@ -38,8 +39,9 @@ public:
 
 private:
     void handleRecordReplaced();
-    // Whether the record still contains the ID number and the profile of the guest that was loaded from the server.
-    bool hasIdNoAndProfileOfLoadedGuest() const;
+    // Whether the record still contains the data of a guest who was identified before, by an ID number or a profile.
+    // This data is only removed if the user confirms that the new name belongs to another person.
+    bool hasDataOfIdentifiedGuest() const;
 
     ShownStay &stay;
     FMasterDto stayAfterGuestNameEdit; // the record after the last change of the guest's name

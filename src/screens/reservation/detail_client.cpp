@@ -8,7 +8,7 @@
 
 ResrvDetailClient::ResrvDetailClient()
 {
-    stay.isReadOnlyOverview = true;
+    stay.isReadOnlyOverview = true; // the panels read this when they are created
     auto *blocks = createBlocksStepSummaryPanel(stay);
     auto *booker = createBookerStepSummaryPanel(stay);
     auto *sales = createSalesStepSummaryPanel(stay);
@@ -32,7 +32,7 @@ ResrvDetailClient::ResrvDetailClient()
 
 void ResrvDetailClient::dealWithData(const QVariant &data)
 {
-    if (!data.isValid())
+    if (!data.isValid()) // the overview keeps the reservation that it already shows
         return;
     stay.replaceRecord(toRecord<FMasterDto>(data));
     stay.notifyRecordChanged();

@@ -13,6 +13,7 @@ class ResrvDetailClient : public HistroyClient
 public:
     ResrvDetailClient();
     void dealWithData(const QVariant &data) override;
+    // Returns the reservation to show again when the user comes back to this screen.
     QVariant returnHistroyData() override { return QVariant::fromValue(*stay); }
 
 private:

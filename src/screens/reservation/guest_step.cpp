@@ -32,42 +32,43 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields
 void BookerAndGuestStep::createFields()
 {
     auto *mobile = makeMobileNumberLineEdit(), *phone = makeLatinLineEdit();
-    const auto hasBookerOrLatinGuestName = [this] {
+    // Until the guest's name is entered, `name2` may contain the contact person of the company that books.
+    const auto hasBookerOrContactPerson = [this] {
         return !bookerAndGuestNameFields->resrvName->text().isEmpty() || !stay->masterGuest.name2.isEmpty();
     };
     const auto isGroup = [this] { return stay->masterBase.rsvClass == StayClass::GROUP; };
-    const FieldRules lockableFieldRules{.possibleLockReasons = {"all", "marketplace"}};
+    const QList<QByteArray> usualLockReasons{"all", "marketplace"}; // opened() sets the reasons that apply
+    const FieldRules lockableFieldRules{.possibleLockReasons = usualLockReasons};
     const FieldRules arrivalTimeFieldRules{.check = [this](const QVariant &) { return arrivalTimeError(); },
                                            .possibleLockReasons = {"arrival"}};
     const FieldRules holdTimeFieldRules{.check = [this](const QVariant &) { return holdTimeError(); },
-                                        .possibleLockReasons = {"all", "marketplace"},
+                                        .possibleLockReasons = usualLockReasons,
                                         .onEdited = [this] { getPageValues(); }};
-    const FieldRules groupOnlyFieldRules{.possibleLockReasons = {"all", "marketplace"}, .isShown = isGroup};
+    const FieldRules groupOnlyFieldRules{.possibleLockReasons = usualLockReasons, .isShown = isGroup};
     fields = new FieldTable(
-        this,
-        {{"masterBase.rsvMan",
-          "res_p_colon",
-          bookerAndGuestNameFields->resrvName,
-          {.check = errorUnless("res_person_not_null", hasBookerOrLatinGuestName),
-           .possibleLockReasons = {"all", "marketplace"},
-           .onEdited = [this] { bookerAndGuestNameFields->handleBookerNameEdited(); }}},
-         {"masterGuest.name",
-          "name_colon",
-          bookerAndGuestNameFields->guestName,
-          {.check = required("name_not_null"),
-           .possibleLockReasons = {"all", "marketplace"},
-           .onEdited = [this] { bookerAndGuestNameFields->fetchLatinGuestName(); }}},
-         {"masterGuest.mobile",
-          "cellphone_colon",
-          mobile,
-          {.check = BookerAndGuestNameFields::guestMobileNumberError, .possibleLockReasons = {"all", "marketplace"}}},
-         {"masterGuest.phone", "phone_colon", phone, lockableFieldRules},
-         {"", "arr_time_gridColumn", arrTime, arrivalTimeFieldRules},
-         {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeFieldRules},
-         {"", "", keepTimeDay, {.isBesidePreviousField = true}},
-         {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupOnlyFieldRules},
-         {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupOnlyFieldRules},
-         {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"all"}}}});
+        this, {{"masterBase.rsvMan",
+                "res_p_colon",
+                bookerAndGuestNameFields->resrvName,
+                {.check = errorUnless("res_person_not_null", hasBookerOrContactPerson),
+                 .possibleLockReasons = usualLockReasons,
+                 .onEdited = [this] { bookerAndGuestNameFields->handleBookerNameEdited(); }}},
+               {"masterGuest.name",
+                "name_colon",
+                bookerAndGuestNameFields->guestName,
+                {.check = required("name_not_null"),
+                 .possibleLockReasons = usualLockReasons,
+                 .onEdited = [this] { bookerAndGuestNameFields->fetchLatinGuestName(); }}},
+               {"masterGuest.mobile",
+                "cellphone_colon",
+                mobile,
+                {.check = BookerAndGuestNameFields::guestMobileNumberError, .possibleLockReasons = usualLockReasons}},
+               {"masterGuest.phone", "phone_colon", phone, lockableFieldRules},
+               {"", "arr_time_gridColumn", arrTime, arrivalTimeFieldRules},
+               {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeFieldRules},
+               {"", "", keepTimeDay, {.isBesidePreviousField = true}},
+               {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupOnlyFieldRules},
+               {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupOnlyFieldRules},
+               {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"all"}}}});
 }
 
 QString BookerAndGuestStep::arrivalTimeError() const
@@ -80,17 +81,23 @@ QString BookerAndGuestStep::holdTimeError() const
     const auto arrivalTime = arrTime->selectedDate(), holdTime = keepTime->selectedDate();
     const auto &holdDeadline = stay->masterBase.cutoffDate;
     const auto arr = dateTimeAt(stay->masterBase.arr.date(), arrivalTime.time());
-    // The rooms have to be held at least until the arrival.
-    if (!holdTime.isValid() || std::max(holdDeadline, roomHoldDeadline(arr, holdTime.time())) < arr)
+    if (!holdTime.isValid())
         return "arrKeepError";
+    const auto enteredDeadline = roomHoldDeadline(arr, holdTime.time());
+    const bool isHeldUntilArrival = std::max(holdDeadline, enteredDeadline) >= arr;
+    if (!isHeldUntilArrival)
+        return "arrKeepError";
+
+    // The first block may arrive later on that day than the other guests.
     const auto &blocks = stay->rsvSrcList;
-    const auto firstBlock =
-        std::ranges::find(blocks, arr.date(), [](const RsvSrc &block) { return block.rsvArrDate.date(); });
-    const bool isBlockHeldTooShort = firstBlock != blocks.end() && isBlockEditable(*stay, *firstBlock) &&
-                                     hasBlockOwnArrivalTime(*firstBlock, *stay) &&
-                                     firstBlock->rsvArrDate > holdDeadline;
-    return isBlockHeldTooShort ? Language::text("resrv_block_keep_error", firstBlock->rsvArrDate.toString("HH:mm"))
-                               : QString();
+    const auto arrivesOnFirstDay = [&](const RsvSrc &block) { return block.rsvArrDate.date() == arr.date(); };
+    const auto firstBlock = std::ranges::find_if(blocks, arrivesOnFirstDay);
+    if (firstBlock == blocks.end() || !isBlockEditable(*stay, *firstBlock) ||
+        !hasBlockOwnArrivalTime(*firstBlock, *stay))
+        return {};
+    const bool isBlockHeldUntilArrival = firstBlock->rsvArrDate <= holdDeadline;
+    return isBlockHeldUntilArrival ? QString()
+                                   : Language::text("resrv_block_keep_error", firstBlock->rsvArrDate.toString("HH:mm"));
 }
 
 // For example, a member's card changes the guest's name. If the reservation has only one block, the block's arrival
@@ -119,7 +126,8 @@ void BookerAndGuestStep::opened()
 {
     stay->selectedStepName = stepName;
     const StayFieldLocks locks(*stay);
-    fields->lock("marketplace", stay->isTaobaoface()); // only the remark and the arrival can be edited
+    const bool isMarketplaceOrder = stay->isTaobaoface();
+    fields->lock("marketplace", isMarketplaceOrder); // only the remark and the arrival can be edited
     fields->lock("all", locks.areAllFieldsLocked);
     fields->lock("arrival", locks.isArrivalLocked);
     showChangesOfOtherSteps();
@@ -143,28 +151,30 @@ void BookerAndGuestStep::getPageValues()
 
     // The fields contain only times. Their dates follow the first block.
     const auto enteredTime = arrTime->selectedDate().time(), arrivalTime = base.arr.time();
+    // The field shows no seconds.
     const bool isSameMinute = enteredTime.hour() == arrivalTime.hour() && enteredTime.minute() == arrivalTime.minute();
     if (enteredTime.isValid() && !isSameMinute)
         setReservationArrivalTime(*stay, enteredTime);
 
     const auto areTimesChanged = [&] { return base.cutoffDate != previousDeadline || base.arr != previousArrival; };
     if (base.cutoffDate.isValid() && areTimesChanged())
-        moveHoldDeadline(previousArrival, previousDeadline);
+        moveHoldDeadline(previousArrival, previousDeadline); // may result in the previous deadline again
     if (areTimesChanged())
         stay.notifyRecordChanged(); // other steps show these times
 }
 
-// Adds the date to the entered time until which the rooms are held.
+// The user has entered until what time the rooms are held. Sets the date that belongs to this time.
 void BookerAndGuestStep::moveHoldDeadline(const QDateTime &previousArrival, const QDateTime &previousDeadline)
 {
     const auto &arr = stay->masterBase.arr;
     auto &deadline = stay->masterBase.cutoffDate;
-    // If the rooms are held until an unusual date, the hotel has agreed on this date with the guest. The date then
-    // stays the same when the user changes the time.
-    const bool isDefaultDay = !previousDeadline.isValid() || previousDeadline.date() == arr.date() ||
-                              previousDeadline == roomHoldDeadline(previousArrival, previousDeadline.time());
+    // If the rooms were held until another day than usual, the hotel has agreed on this day with the guest, so it stays
+    // the same.
+    const bool wasHeldUntilUsualDay = !previousDeadline.isValid() || previousDeadline.date() == arr.date() ||
+                                      previousDeadline == roomHoldDeadline(previousArrival, previousDeadline.time());
+    const auto enteredTime = deadline.time();
     deadline =
-        isDefaultDay ? roomHoldDeadline(arr, deadline.time()) : dateTimeAt(previousDeadline.date(), deadline.time());
+        wasHeldUntilUsualDay ? roomHoldDeadline(arr, enteredTime) : dateTimeAt(previousDeadline.date(), enteredTime);
     updateHoldDaysLabel();
 }
 

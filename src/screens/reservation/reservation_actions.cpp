@@ -50,7 +50,8 @@ void runIfRoomsAreUnchanged(const SelectedRooms &selection, const QList<ResrvLis
     const auto runOrRefuse = [=](const QList<ResrvListDto> &currentRooms) {
         if (selection.areUnchangedIn(currentRooms, roomsToSend, isCancellation))
             return action();
-        done.failureCallback()(Fault::createLocalBusinessFault(Language::text("rooms_changed_meanwhile")));
+        const Callback<Fault> failed = done.failureCallback();
+        failed(Fault::createLocalBusinessFault(Language::text("rooms_changed_meanwhile")));
     };
     FMasterFacadeService::listDetailResrvListDtoByAccnt(selection.reservation->masterBase.id, {done, runOrRefuse},
                                                         done);
@@ -60,14 +61,16 @@ void cancelReservation(const SelectedRooms &selection, const CompletionHandler &
 {
     const auto cancelled =
         done.withReplyHandler([before = *selection.reservation] { CardHolds::showCancelledStayHoldNotices(before); });
-    FMasterFacadeService::cancelResrv(selection.reservation->masterBase.id, {}, {}, "F", cancelled);
+    const QString alwaysNull, alwaysF("F");
+    FMasterFacadeService::cancelResrv(selection.reservation->masterBase.id, alwaysNull, alwaysNull, alwaysF, cancelled);
 }
 
 void restoreCancelledReservation(const SelectedRooms &selection, const CompletionHandler &done)
 {
     const auto recovered =
         done.withReplyHandler([before = *selection.reservation] { CardHolds::dismissNotices(before); });
-    FMasterFacadeService::recoverResrv(selection.reservation->masterBase.id, "F", recovered);
+    const QString alwaysF("F");
+    FMasterFacadeService::recoverResrv(selection.reservation->masterBase.id, alwaysF, recovered);
 }
 
 // Returns a handler that updates the reservation's dates and then calls `done`. The server doesn't update them when
@@ -87,13 +90,16 @@ void cancelRoomStay(Num id, const CompletionHandler &cancelled, const Callback<F
         const auto &sta = current.masterBase.sta;
         if (sta == StaySta::CANCELLED)
             CardHolds::showCancelledStayHoldNotices(current);
-        if (sta.isEmpty() || sta == StaySta::CANCELLED)
+        const bool hasReplyNoStay = sta.isEmpty(); // the server has cancelled the stay without returning it
+        if (hasReplyNoStay || sta == StaySta::CANCELLED)
             cancelled();
         else
             failed(
                 Fault::createLocalBusinessFault(FrontDesk::noLongerExpectedMessage(current.roomAndGuestName(), sta)));
     };
-    FMasterFacadeService::cancelResrvDetailSingle(id, {}, {}, {UserManager::sessionContext(), checkStatus}, failed);
+    const TextOrNull alwaysNull;
+    FMasterFacadeService::cancelResrvDetailSingle(id, alwaysNull, alwaysNull,
+                                                  {UserManager::sessionContext(), checkStatus}, failed);
 }
 
 // Cancels the selected rooms. Rooms that have a stay of their own are cancelled one by one. For the others, the number
@@ -140,7 +146,8 @@ bool canRestoreRooms(const SelectedRooms &selection)
 {
     const auto selectedRoomCount = restorableRooms(selection).size();
     const bool areAllSelected = selectedRoomCount >= selection.cancelledRoomCountInReservation;
-    return selectedRoomCount > 0 && (areAllSelected || !isReservationRestorable(selection));
+    const bool mustRestoreAllTogether = isReservationRestorable(selection);
+    return selectedRoomCount > 0 && (areAllSelected || !mustRestoreAllTogether);
 }
 
 // Returns the question whether to cancel the rooms. It mentions their deposits or, if the whole reservation will be
@@ -150,7 +157,7 @@ QString cancelRoomsQuestion(const SelectedRooms &selection)
     const auto rooms = selection.roomsWithStayStatus(StaySta::RESERVED);
     Money deposit(0);
     for (const auto &room : rooms)
-        deposit += std::max(room.pay - room.charge, Money(0));
+        deposit += std::max(room.pay - room.charge, Money(0)); // what is left of the payments
     return MivoUtil::appendDepositNotice(
         TheAlert::formatQuestionWithNames(Language::text("resrv_cancel_rooms_ask"), roomLabels(rooms)),
         selection.areAllRoomsSelectedAndReserved ? MivoUtil::depositAffectedByCancellation(*selection.reservation)
@@ -206,8 +213,9 @@ void assignSelectedRoomNumbers(const SelectedRooms &selection, const CompletionH
 {
     const auto rooms = selection.copyRoomsAndAssignNumbers();
     const auto assign = [=] { FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, done); };
-    // Rooms without a stay have no number that could be lost. So the user can type their numbers faster.
-    if (savedRoomIds(rooms).isEmpty())
+    // Rooms without a stay have no number that a colleague could have changed.
+    const bool hasNothingToCheck = savedRoomIds(rooms).isEmpty();
+    if (hasNothingToCheck)
         assign();
     else
         runIfRoomsAreUnchanged(selection, rooms, done, assign);
@@ -218,7 +226,11 @@ void assignNumbersAutomatically(const SelectedRooms &selection, const Completion
 {
     auto rooms = removeTemporaryRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
     rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-    runIfRoomsAreUnchanged(selection, rooms, done, [=] { FMasterFacadeService::autoArrangeRooms(rooms, "F", done); });
+    const auto assign = [rooms, done] {
+        const QString alwaysF("F");
+        FMasterFacadeService::autoArrangeRooms(rooms, alwaysF, done);
+    };
+    runIfRoomsAreUnchanged(selection, rooms, done, assign);
 }
 
 void removeRoomNumbers(const SelectedRooms &selection, const CompletionHandler &done)
@@ -239,7 +251,8 @@ void checkInSelectedRooms(const SelectedRooms &selection, const CompletionHandle
         if (!reservation)
             return;
         showCheckedInGuestsToast(ids, *reservation);
-        transferDepositAfterCheckIn(*reservation, "vad_if_together", done);
+        constexpr auto questionKey = "vad_if_together";
+        transferDepositAfterCheckIn(*reservation, questionKey, done);
     };
     CheckIns::checkInReservedStays(selection.reservation->masterBase.id, stays,
                                    {UserManager::sessionContext(), handleCheckedIn}, done);
@@ -325,7 +338,8 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
 {
     const auto isGroup = [](const SelectedRooms &selection) {
         const auto &base = selection.reservation->masterBase;
-        return base.rsvClass == StayClass::GROUP || base.id == base.grpAccnt;
+        const bool isGroupAccount = base.id == base.grpAccnt;
+        return base.rsvClass == StayClass::GROUP || isGroupAccount;
     };
     const auto printGroupBill = [&stay] {
         const auto print = [&stay](const FMasterDto &) {

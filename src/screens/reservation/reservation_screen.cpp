@@ -40,7 +40,8 @@ ReservationScreen::ReservationScreen(QLatin1String key)
 
 void ReservationScreen::dealWithData(const QVariant &data)
 {
-    if (data.metaType() != QMetaType::fromType<FMasterDto>())
+    const bool isReservation = data.metaType() == QMetaType::fromType<FMasterDto>(); // otherwise, an item from the tray
+    if (!isReservation)
         return StayScreen::dealWithData(data);
     auto record = data.value<FMasterDto>();
     if (record.isNew())
@@ -73,13 +74,13 @@ void ReservationScreen::excludePricesFromUnsavedChanges()
 {
     if (!stay->isNew() || !stay.hasUnsavedEdits())
         return;
-    // Without its new prices, the reservation is the same as the loaded one, unless the user has edited something.
+    // Ignores the new prices, to find out whether the user has edited something else.
     auto reservationWithLoadedPrices = *stay;
     copyPricesOfAllBlocks(reservationWithLoadedPrices, stay.loadedRecord());
     const bool hasUserEdits = StayDesk::isStayEdited(reservationWithLoadedPrices, stay.loadedRecord());
     if (hasUserEdits)
         return;
-    // Also copies the new prices to the loaded record, with which the edits are compared.
+    // Copies the new prices to the loaded record, too. Then the reservation doesn't differ from it any more.
     const auto reservationWithNewPrices = *stay;
     stay.applyServerChange(
         [&](FMasterDto &reservation) { copyPricesOfAllBlocks(reservation, reservationWithNewPrices); });
@@ -88,9 +89,10 @@ void ReservationScreen::excludePricesFromUnsavedChanges()
 void ReservationScreen::applyMemberCardHolder(const QVariant &card)
 {
     const auto cardNo = value(card, "card_no").toString();
-    const auto applyHolder = [this, cardNo, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
-        // Ignores the reply if the user has removed or replaced the card meanwhile.
-        if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
+    const auto applyHolder = [this, cardNo, recordKey = stay->serialVersionUID](const VipGuestInfoDto &holder) {
+        const bool isSameReservation = stay->serialVersionUID == recordKey;
+        const bool isSameCard = stay->masterBase.memberNo == cardNo;
+        if (!isSameReservation || !isSameCard)
             return;
         bookerAndGuestNameFields->clearFormerGuestDataIfReplaced(holder.name);
         copyMemberDataToGuest(*stay, holder, previousCardHolderMobile);
@@ -98,7 +100,7 @@ void ReservationScreen::applyMemberCardHolder(const QVariant &card)
         stay.notifyRecordChanged();
         bookerAndGuestNameFields->fetchLatinGuestName();
     };
-    const LookupScope background(this);
+    const LookupScope background(this); // the user can type on until the reply arrives
     FMemberFacadeService::fetchCardHolder(cardNo, {this, applyHolder});
 }
 
@@ -136,15 +138,16 @@ void ReservationScreen::save(SaveTrigger trigger)
 {
     if (isQuestionOpen())
         return;
-    const bool isPermitted =
-        trigger == RequiredStepsCompleted || UserManager::checkAuthAndAlert(requiredSavePermission());
+    // The program only saves new reservations by itself. They don't need the permission to edit existing ones.
+    const bool isAutomatic = trigger == RequiredStepsCompleted;
+    const bool isPermitted = isAutomatic || UserManager::checkAuthAndAlert(requiredSavePermission());
     if (isPermitted)
         FieldTable::finishEdits(this, {this, [this, trigger] { validateAndSave(trigger); }});
 }
 
 void ReservationScreen::validateAndSave(SaveTrigger trigger)
 {
-    getStepValues();
+    getStepValues(); // writes the fields into the record
     if (!stay->isNew() && !stay.hasUnsavedEdits()) {
         // Tells the user that there is nothing to save, unless a request is running. The list of rooms saves each cell
         // by itself, and may still be saving the last one.
@@ -161,10 +164,11 @@ void ReservationScreen::validateAndSave(SaveTrigger trigger)
 
 void ReservationScreen::checkPricesAndSave(SaveTrigger trigger)
 {
-    // Keys and clicks wait until the prices are checked. If the user saves again meanwhile, only the last save is sent.
-    const auto send =
-        latestSaveCheck(releaseAfter(TypeAhead::pauseInput(this), [this, trigger] { sendReservation(trigger); }));
-    checkPricesBeforeSave({contextWhileOpen(), send});
+    // Keys and clicks wait until the prices are checked.
+    const auto send = releaseAfter(TypeAhead::pauseInput(this), [this, trigger] { sendReservation(trigger); });
+    // If the user saves again before that, only the last save is sent.
+    const auto sendIfLatest = latestSaveCheck(send);
+    checkPricesBeforeSave({contextWhileOpen(), sendIfLatest});
 }
 
 void ReservationScreen::sendReservation(SaveTrigger trigger)

@@ -28,6 +28,7 @@ using namespace StaticConst;
 
 namespace {
 
+// These names are stored in the record, so that it opens on the same step again. There is no "s6".
 constexpr QLatin1String blocksStepName{"s1"}, bookerStepName{"s2"}, salesStepName{"s3"}, depositStepName{"s4"},
     roomsStepName{"s5"}, folioStepName{"s7"};
 
@@ -93,11 +94,12 @@ void ResrvClient::connectRateFields()
 
 void ResrvClient::openOtherView()
 {
-    const auto page = Views::screenPreferredByHotel(CLIENT_RESRV);
-    if (page == CLIENT_RESRV)
-        Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
+    const auto preferredScreen = Views::screenPreferredByHotel(CLIENT_RESRV);
+    const bool isPreferredScreenOpen = preferredScreen == CLIENT_RESRV;
+    if (isPreferredScreenOpen)
+        Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay)); // the read-only overview
     else
-        Views::openClient(page, returnHistroyData());
+        Views::openClient(preferredScreen, returnHistroyData()); // the user can continue to edit there
 }
 
 void ResrvClient::openChargeForm()
@@ -119,7 +121,7 @@ void ResrvClient::applySelectedCompany()
 void ResrvClient::removeUnselectedCompanyFromBooker()
 {
     const auto &base = stay->masterBase;
-    const bool hasCompany = base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() != 0;
+    const bool hasCompany = base.companyId.orZero() != 0 || base.agentId.orZero() != 0 || base.sourceId.orZero() != 0;
     if (bookingCompanyName.isEmpty() || hasCompany)
         return;
     useCompanyNameAsBooker({});
@@ -138,17 +140,18 @@ QString ResrvClient::initialStepName() const
 {
     if (stay.editedRecord()->isNew())
         return blocksStepName;
-    // MASTER_STEP6 is the folio on the screen for a single stay. Lists of stays use this name to open the folio here,
-    // too.
-    return stay.loadedRecord().selectedStepName == MASTER_STEP6 ? folioStepName : roomsStepName;
+    // Lists request the folio by its name on the screen for a single stay.
+    const bool isFolioRequested = stay.loadedRecord().selectedStepName == MASTER_STEP6;
+    return isFolioRequested ? folioStepName : roomsStepName;
 }
 
 void ResrvClient::checkPricesBeforeSave(const Callback<> &allowed)
 {
-    blocksStep->runSaveChecks({contextWhileOpen(), [this, allowed] {
-                                   getStepValues();
-                                   salesStep->runSaveChecks(allowed);
-                               }});
+    const auto checkPromotion = [this, allowed] {
+        getStepValues(); // writes the fields into the record
+        salesStep->runSaveChecks(allowed);
+    };
+    blocksStep->runSaveChecks({contextWhileOpen(), checkPromotion});
 }
 
 void ResrvClient::handleSaved(const FMasterDto &answer, SaveTrigger trigger)
@@ -166,7 +169,7 @@ void ResrvClient::handleSaved(const FMasterDto &answer, SaveTrigger trigger)
 
 void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
 {
-    // Collects the warnings of all blocks, and shows them together after the last reply.
+    // Sends a request for each block. Shows the warnings of all blocks together after the last reply.
     struct Warning
     {
         int pendingReplies = 0;

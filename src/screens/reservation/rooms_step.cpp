@@ -65,7 +65,7 @@ QString roomChangedMeanwhileMessage(const QVariant &room)
                           field("name"));
 }
 
-constexpr int roomNumberColumn = 1, guestNameColumn = 2;
+constexpr int roomNumberColumn = 1, guestNameColumn = 2; // in createRoomsGrid()
 
 Grid *createBlocksGrid()
 {
@@ -93,8 +93,9 @@ Grid *createRoomsGrid()
     grid->isCellToFillFunction = [](const QVariant &room, const QByteArray &field) {
         if (!isReservedRoom(room))
             return false;
+        const bool hasOwnGuest = value(room, "isNamed").toBool(); // otherwise, the list shows the booker's name
         if (field == "name")
-            return !value(room, "isNamed").toBool();
+            return !hasOwnGuest;
         return field == "rmno" && value(room, "rmno").toString().isEmpty();
     };
     return grid;
@@ -132,10 +133,10 @@ struct GuestNameSave
     RoomLine room;
     QString previousName;
     QStringList bookersOfSeveralRooms;
-    // These have no effect after the user has left the step.
+    // Not called after the user has left the step.
     Callback<> reloadRooms, rejectNumber, updateReservation;
     Callback<Fault> failed;
-    // Keys and clicks wait until the name is checked.
+    // Each copy of this object holds this token. Keys and clicks wait until the last copy is gone.
     std::shared_ptr<void> inputPause;
     QObject *login = UserManager::sessionContext();
 };
@@ -202,16 +203,16 @@ void GuestNameSave::fetchLatinName(const FMasterDto &guest, const FMasterDto &fo
 
 void GuestNameSave::sendGuest(const FMasterDto &guest, const FMasterDto &formerGuest) const
 {
-    // These functions contain no copy of this object, so the input isn't paused any more.
+    // These functions don't copy this object, which would pause the input during the request.
     const auto saved = [updateReservation = updateReservation](const FMasterDto &) { updateReservation(); };
     const auto send = [login = login, block = room.masterRsvSrcId, saved](const FMasterDto &merged, const FMasterDto &,
                                                                           const Callback<Fault> &sendFailed) {
         StayDesk::saveGuestsWithoutCheckIn(block, merged, {login, saved}, sendFailed);
     };
-    // A colleague may have assigned a room while the program asked about the name.
+    const FMasterDto noServerVersion;
     if (guest.isNew())
-        send(guest, {}, failed);
-    else
+        send(guest, noServerVersion, failed);
+    else // a colleague may have changed the stay while the program asked about the name
         mergeAndSendEdits(guest, formerGuest, {login, send}, failed, failed);
 }
 
@@ -230,9 +231,9 @@ ResrvList::ResrvList(ShownStay &stay)
           [this] { return selectedRooms(); }))
     , gridsContainer(new QWidget)
 {
+    // The board calls selectedRooms() at once, so all members in the initialiser list have to exist.
     constexpr int tilesPerRow = 6;
-    reservationActionBoard = new ActionBoard(
-        wholeReservationActions, tilesPerRow); // not in the initialiser list, because it calls selectedRooms() at once
+    reservationActionBoard = new ActionBoard(wholeReservationActions, tilesPerRow);
     reservationActionArea = makeScrollArea(reservationActionBoard, this);
     for (auto *list : {dgSumery, dgDetail, freeRoomNumbersGrid})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -249,11 +250,12 @@ void ResrvList::createLayout()
     auto *freeRoomsGridCaption = new QLabel;
     setText(freeRoomsGridCaption, "resrv_free_rooms");
     setStyleClass(freeRoomsGridCaption, "muted");
+    constexpr int buttonsPerRow = 4;
     Column{
         noMargin,
         {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, freeRoomsGridCaption, {freeRoomNumbersGrid, 1}}},
          1},
-        new ActionBar(roomActions, 4)}
+        new ActionBar(roomActions, buttonsPerRow)}
         .attachTo(gridsContainer);
     Column{Row{allBtnBar, stretch, roomCountLabel}, {gridsContainer, 1}, {reservationActionArea, 1}}.attachTo(this);
     allBtnBar->setSelectedIndex(Rooms);
@@ -261,7 +263,7 @@ void ResrvList::createLayout()
 
 void ResrvList::selectView(int view)
 {
-    endRoomNumberError();
+    moveRoomNumberErrorToToast();
     // If the forms of the reservation's actions contain unsaved edits, the view doesn't change until the user has
     // saved or discarded them.
     if (UnsavedChanges::find(reservationActionBoard))
@@ -290,9 +292,10 @@ void ResrvList::connectRoomsGrid()
 bool ResrvList::canEditRoom(const QVariant &room)
 {
     if (StayDesk::isReadOnly(*stay))
-        return true; // showSelectedView() has already disabled the editing
+        return true; // needs no message: showSelectedView() has made the whole list read-only
     const auto sta = value(room, "sta").toString();
-    if (sta.isEmpty() || sta == StaySta::RESERVED)
+    const bool isExpected = sta.isEmpty() || sta == StaySta::RESERVED;
+    if (isExpected)
         return UserManager::checkAuthAndAlert("resrv!fit!edit");
     showFieldHint(dgDetail, FrontDesk::noLongerExpectedMessage(value(room, "name").toString(), sta));
     return false;
@@ -320,7 +323,7 @@ void ResrvList::handleActionFinished(const QString &caption)
             selected.roomsWithStayStatus(StaySta::RESERVED).size() - selected.reservedRoomsWithNumber().size();
         pendingRoomAssignment = {int(roomsWithoutNumber), countUncancelledRooms(reservationRooms).withNumber};
     }
-    // After the user has typed a number, the next line is already selected. It must stay as it is.
+    // After the user has typed a number, the next room is already selected instead of the changed one.
     const bool areRoomsStillSelected = lastCellFilledByUser.line == NoLine && allBtnBar->selectedIndex() == Rooms;
     if ((wereNumbersSelectedByUser || wereNumbersSelectedByServer) && areRoomsStillSelected)
         for (const auto &line : dgDetail->selectionModel()->selectedRows()) {
@@ -348,12 +351,12 @@ void ResrvList::opened()
 
 void ResrvList::closed()
 {
-    endRoomNumberError();
+    moveRoomNumberErrorToToast();
     reservationActionBoard->closeTiles();
     StayScreenStep::closed();
 }
 
-void ResrvList::endRoomNumberError()
+void ResrvList::moveRoomNumberErrorToToast()
 {
     moveFieldHintToToast(dgDetail);
     clearFieldError(dgDetail); // it must not block a save in another step
@@ -368,8 +371,9 @@ void ResrvList::showChangeLog()
 
 void ResrvList::focusSelectedView()
 {
-    QWidget *const views[] = {dgSumery, dgDetail, reservationActionBoard->findTile("message")};
-    views[allBtnBar->selectedIndex()]->setFocus(Qt::OtherFocusReason);
+    auto *firstActionTile = reservationActionBoard->findTile("message");
+    QWidget *const widgetToFocusByView[] = {dgSumery, dgDetail, firstActionTile}; // in the order of the enum View
+    widgetToFocusByView[allBtnBar->selectedIndex()]->setFocus(Qt::OtherFocusReason);
 }
 
 void ResrvList::setPageValues()
@@ -419,10 +423,10 @@ void ResrvList::showReloadedRooms(const QList<ResrvListDto> &rooms)
     reservationRooms = rooms;
     freeRoomsQueryKey.clear(); // the free rooms may have changed, too, so they are fetched again
     const auto [totalRooms, assignedRooms] = countUncancelledRooms(reservationRooms);
-    const auto [requested, assignedBefore] = std::exchange(pendingRoomAssignment, {});
-    const int newlyAssigned = assignedRooms - assignedBefore;
-    if (newlyAssigned < requested)
-        TheAlert::show(Language::text("resrv_rooms_arranged", requested, std::max(0, newlyAssigned)));
+    const auto before = std::exchange(pendingRoomAssignment, {});
+    const int newlyAssigned = assignedRooms - before.roomsWithNumber;
+    if (newlyAssigned < before.roomsWithoutNumber)
+        TheAlert::show(Language::text("resrv_rooms_arranged", before.roomsWithoutNumber, std::max(0, newlyAssigned)));
     roomCountLabel->setText(Language::text("resrv_rooms_arranged", totalRooms, assignedRooms));
     mergeReservationRoomsIntoGrid();
     handleRoomSelectionChanged();
@@ -435,7 +439,8 @@ void ResrvList::selectFirstEmptyCell()
         dgDetail->selectRow(0);
         dgDetail->setCurrentRowSelectedByUser(false);
     }
-    if (!dgDetail->isCurrentRowSelectedByUser() && !dgDetail->isCellForUserToFill(dgDetail->cellReceivingTypedText()))
+    const bool isInEmptyCell = dgDetail->isCellForUserToFill(dgDetail->cellReceivingTypedText());
+    if (!dgDetail->isCurrentRowSelectedByUser() && !isInEmptyCell)
         dgDetail->selectCellToFill();
     const bool isOnlyRoom = reservationRooms.size() == 1; // the user can't mean another one
     dgDetail->setCurrentRowSelectedByUser(isOnlyRoom);
@@ -446,17 +451,18 @@ void ResrvList::mergeReservationRoomsIntoGrid()
     const auto *model = dgDetail->model();
     const auto typingCell = dgDetail->cellReceivingTypedText();
     const bool hasTypingCell = typingCell.isValid();
-    const bool wasCellToFill = hasTypingCell && dgDetail->isCellForUserToFill(typingCell);
+    const bool wasTypingCellEmpty = hasTypingCell && dgDetail->isCellForUserToFill(typingCell);
     const int typingLine = hasTypingCell ? value(model->row(typingCell.row()), "line").toInt() : NoLine;
     dgDetail->setRows(mergeServerRoomsIntoLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
     const auto lastFilledCell = std::exchange(lastCellFilledByUser, {});
     if (!hasTypingCell)
         return selectFirstEmptyCell();
 
-    const auto indexOfCell = [model](int line, int column) {
+    // The rows have been replaced, so the cells have to be found again.
+    const auto findCell = [model](int line, int column) {
         return model->index(model->findRowByKey(QString::number(line)), column);
     };
-    const auto filledCell = indexOfCell(lastFilledCell.line, lastFilledCell.column);
+    const auto filledCell = findCell(lastFilledCell.line, lastFilledCell.column);
     const bool wasValueRefused = filledCell.isValid() && dgDetail->isCellForUserToFill(filledCell);
     if (wasValueRefused) {
         dgDetail->setCurrentIndex(filledCell);
@@ -464,16 +470,22 @@ void ResrvList::mergeReservationRoomsIntoGrid()
         return;
     }
 
-    const auto currentCell = indexOfCell(typingLine, typingCell.column());
-    const bool wasFilledMeanwhile = wasCellToFill && !dgDetail->isCellForUserToFill(currentCell);
-    if (lastFilledCell.line == NoLine || !wasFilledMeanwhile)
-        return;
-    // The user may be typing in this cell. The rest of the text must not get into the next one. If this step has just
-    // opened and the user isn't typing yet, they may have filled the cell themselves, on another screen.
-    const bool isUserTyping = lastFilledCell.line != StepJustOpened || TypeAhead::isInputQueued();
+    const auto currentCell = findCell(typingLine, typingCell.column());
+    const bool wasFilledMeanwhile = wasTypingCellEmpty && !dgDetail->isCellForUserToFill(currentCell);
+    const bool isUserFillingCells = lastFilledCell.line != NoLine;
+    if (wasFilledMeanwhile && isUserFillingCells) {
+        const auto room = currentCell.isValid() ? model->row(currentCell.row()) : QVariant();
+        leaveCellFilledMeanwhile(room, lastFilledCell.line == StepJustOpened);
+    }
+}
+
+// Called if the cell of the user isn't empty any more, for example because a colleague has filled it. Selects the next
+// empty cell. If the user is typing, ignores the rest of the text, because it was meant for the previous cell.
+void ResrvList::leaveCellFilledMeanwhile(const QVariant &room, bool hasStepJustOpened)
+{
+    const bool isUserTyping = !hasStepJustOpened || TypeAhead::isInputQueued();
     if (isUserTyping)
-        TypeAhead::ignoreKeysUntilPause(
-            roomChangedMeanwhileMessage(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
+        TypeAhead::ignoreKeysUntilPause(roomChangedMeanwhileMessage(room));
     dgDetail->selectCellToFill();
 }
 
@@ -496,7 +508,9 @@ SelectedRooms ResrvList::selectedRooms() const
     selection.reservation = stay.editedRecord();
     selection.hasUnsavedReservationEdits = stay.hasUnsavedEdits();
     selection.isArchived = stay->isHistory();
-    if (roomNumberToAssign || allBtnBar->selectedIndex() == Rooms) {
+    // The user types room numbers into the list of rooms. Another view may be selected by now.
+    const bool isSavingTypedNumber = roomNumberToAssign.has_value();
+    if (isSavingTypedNumber || allBtnBar->selectedIndex() == Rooms) {
         selection.rooms = dgDetail->selectedItems<ResrvListDto>();
     } else {
         QSet<QString> selectedBlockIds;
@@ -591,7 +605,7 @@ void ResrvList::assignTypedRoomNumber(int row, const QString &number, const QStr
     roomNumberToAssign.reset();
     roomActions->refresh();
     if (previousNumber.isEmpty())
-        model->setValue(row, "rmno", number);
+        model->setValue(row, "rmno", number); // shown until the rooms are loaded again
 }
 
 void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
@@ -599,21 +613,22 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
     // The user may leave this step before the name is saved. Callbacks with this owner aren't called then.
     auto *openStep = contextWhileOpen();
     const Callback<> reloadRooms{openStep, [this] { reloadBlocksAndRooms(); }};
-    const Callback<> rejectNumber{openStep, [this, name = room.name] {
-                                      TypeAhead::ignoreKeysUntilPause(Language::text("simple_r_guestNotNull") + u'\n' +
-                                                                      name);
-                                      reloadBlocksAndRooms();
-                                  }};
+    const auto showNumberErrorAndReload = [this, name = room.name] {
+        TypeAhead::ignoreKeysUntilPause(Language::text("simple_r_guestNotNull") + u'\n' + name);
+        reloadBlocksAndRooms();
+    };
+    const Callback<> rejectNumber{openStep, showNumberErrorAndReload};
     const bool isNumber = hasDigit(room.name) && !hasLetter(room.name);
     if (isNumber)
         return rejectNumber();
 
     // The reservation itself may show the guest's name, too.
     const Callback<> updateReservation{openStep, [this] { stay.fetchAndMerge(); }};
-    const Callback<Fault> failed{UserManager::sessionContext(), [reloadRooms](const Fault &fault) {
-                                     MivoUtil::showFaultMessage(fault);
-                                     reloadRooms();
-                                 }};
+    const auto showFaultAndReload = [reloadRooms](const Fault &fault) {
+        MivoUtil::showFaultMessage(fault);
+        reloadRooms();
+    };
+    const Callback<Fault> failed{UserManager::sessionContext(), showFaultAndReload};
     const GuestNameSave save{.room = room,
                              .previousName = previousName,
                              .bookersOfSeveralRooms = bookersOfSeveralRooms(room),
@@ -628,20 +643,23 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
         StayDesk::load(room.id, {UserManager::sessionContext(), rename}, failed);
         return;
     }
-    // The server creates a stay from the block of the room.
-    for (int i = 0; i < stay->rsvSrcList.size(); ++i)
-        if (stay->rsvSrcList[i].id.toString() == room.masterRsvSrcId)
+    // The room has no stay yet. A new one gets the dates and the price of the room's block.
+    for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
+        const bool isBlockOfRoom = stay->rsvSrcList[i].id.toString() == room.masterRsvSrcId;
+        if (isBlockOfRoom)
             save.renameGuest(createRoomStay(*stay, i));
+    }
 }
 
 QStringList ResrvList::bookersOfSeveralRooms(const RoomLine &room)
 {
     const auto &booker = stay->masterGuest.name;
     const bool hasStay = room.id > 0;
-    const bool isTypo = hasStay && GuestMatching::differsByOneTypo(room.name, booker);
-    auto bookers = guestNamesWithSeveralRooms(reservationRooms, isTypo ? QString() : booker);
+    const bool isBookerNameCorrected = hasStay && GuestMatching::differsByOneTypo(room.name, booker);
+    const auto nameOfRoomsWithoutGuest = isBookerNameCorrected ? QString() : booker;
+    auto bookers = guestNamesWithSeveralRooms(reservationRooms, nameOfRoomsWithoutGuest);
     const bool hasSeveralRooms = countUncancelledRooms(reservationRooms).uncancelledRooms > 1;
-    if (hasSeveralRooms && !room.isNamed && !isTypo)
+    if (hasSeveralRooms && !room.isNamed && !isBookerNameCorrected)
         bookers << booker;
     return bookers;
 }

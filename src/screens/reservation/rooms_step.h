@@ -40,10 +40,12 @@ private:
     void handleActionFinished(const QString &caption);
     void reloadBlocksAndRooms();
     void showReloadedRooms(const QList<ResrvListDto> &rooms);
+    // Shows the server's rooms. Each room keeps its line, so that the user can continue to type.
     void mergeReservationRoomsIntoGrid();
+    void leaveCellFilledMeanwhile(const QVariant &room, bool hasStepJustOpened);
     void selectFirstEmptyCell();
-    // Called before the list is hidden. If it has just rejected a room number, the user can still read the reason.
-    void endRoomNumberError();
+    // Call before the list of rooms is hidden. If it shows why a room number was rejected, a toast shows this instead.
+    void moveRoomNumberErrorToToast();
     void showSelectedView();
     void handleRoomSelectionChanged();
     void focusSelectedView();
@@ -54,13 +56,14 @@ private:
     // Saves the name that the user has typed for a room. Continues even if the user has left this step. `previousName`
     // is the name that the list showed before.
     void saveGuestName(const RoomLine &room, const QString &previousName);
-    // Returns the names of people who have booked several rooms. Such a person stays in one of them at most, so a new
-    // name in `room` means another guest. Only the correction of a typing error still means the same person.
+    // Returns the names of people who have booked several rooms. If the user replaces such a name in a room, the new
+    // name belongs to another guest. A name in which the user has only corrected a typing error is omitted.
     QStringList bookersOfSeveralRooms(const RoomLine &room);
     SelectedRooms selectedRooms() const;
 
     SingleChoiceButtonBar *allBtnBar; // selects the view
-    Grid *dgSumery, *dgDetail;        // list the blocks and the rooms
+    Grid *dgSumery;                   // lists the blocks
+    Grid *dgDetail;                   // lists the rooms
     Grid *freeRoomNumbersGrid;
     QLabel *roomCountLabel;
     ActionList *roomActions, *wholeReservationActions;
@@ -76,12 +79,12 @@ private:
     } pendingRoomAssignment;
     Num shownReservationId;
     QString freeRoomsQueryKey; // room type and dates for which the free rooms are shown
-    // The room number that the user has typed. Only set while the action that assigns or removes it is being started.
-    // The action then uses this number and the row in which it was typed, even if another view is selected by now.
+    // The room number that the user has typed into the selected row; empty if they have deleted it. Only set while the
+    // action that saves it is being started.
     std::optional<QString> roomNumberToAssign;
-    static constexpr int NoLine = 0, StepJustOpened = -1; // values of `line` if the user hasn't filled a cell
-    // The cell that the user has just filled. If the server refuses the value, the cell is empty after the list has
-    // been loaded again. It then becomes the current cell, so that the user can type another value.
+    // The cell that the user has just filled. If the server refuses the value, this becomes the current cell again, so
+    // that the user can type another value. Without such a cell, `line` is NoLine or StepJustOpened.
+    static constexpr int NoLine = 0, StepJustOpened = -1;
     struct
     {
         int line = NoLine, column = 0;

@@ -10,11 +10,11 @@
 #include "ui/forms/field_table.h"
 #include "ui/panels/the_alert.h"
 
-SalesStep::SalesStep(ShownStay &stay, RateFields *fields)
+SalesStep::SalesStep(ShownStay &stay, RateFields *rateFields)
     : StayScreenStep(stay)
-    , fields(fields)
+    , rateFields(rateFields)
 {
-    auto form = fields->salesFields->form(TwoFieldsPerLine);
+    auto form = rateFields->salesFields->form(TwoFieldsPerLine);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
 }
@@ -22,11 +22,11 @@ SalesStep::SalesStep(ShownStay &stay, RateFields *fields)
 void SalesStep::opened()
 {
     stay->selectedStepName = stepName;
-    fields->showRecord();
-    fields->codeInput("market")->setFocus(Qt::TabFocusReason);
+    rateFields->showRecord();
+    rateFields->codeInput("market")->setFocus(Qt::TabFocusReason);
 }
 
-void SalesStep::getPageValues() { fields->getPageValues(); }
+void SalesStep::getPageValues() { rateFields->getPageValues(); }
 
 bool SalesStep::validate()
 {
@@ -37,8 +37,8 @@ bool SalesStep::validate()
     // Reservations from the booking centre may have market codes that the hotel doesn't offer for this rate.
     const bool isFromBookingCentre = !base.crsNo.isEmpty();
     const bool isMarketValid = base.market.isEmpty() || isFromBookingCentre || isMarketOfferedForRate;
-    return validateForms({fields->salesFields}) &&
-           validateFields({{fields->codeInput("market"), isMarketValid, "market_input_illeg"}});
+    return validateForms({rateFields->salesFields}) &&
+           validateFields({{rateFields->codeInput("market"), isMarketValid, "market_input_illeg"}});
 }
 
 bool SalesStep::validateBeforeLeaving()
@@ -74,7 +74,7 @@ void SalesStep::checkPromotionFromBlockOnwards(int index, const Callback<> &allo
         if (isEligible)
             return checkNextBlock();
         showThisStep();
-        rejectField(fields->codeInput("mktactCode"), Language::text("resrv_activity_refused", index + 1));
+        rejectField(rateFields->codeInput("mktactCode"), Language::text("resrv_activity_refused", index + 1));
     };
     const auto askWhetherToIgnoreFailure = [this, checkNextBlock](const Fault &) {
         TheAlert::confirm(Language::text("resrv_activity_unknown"), {this, checkNextBlock});

@@ -10,7 +10,7 @@ class SalesStep : public StayScreenStep
     Q_OBJECT
 
 public:
-    SalesStep(ShownStay &stay, RateFields *fields);
+    SalesStep(ShownStay &stay, RateFields *rateFields);
 
     void opened() override;
     void getPageValues() override;
@@ -28,5 +28,5 @@ private:
     void checkPromotionFromBlockOnwards(int index, const Callback<> &allowed);
     void showThisStep();
 
-    RateFields *const fields;
+    RateFields *const rateFields;
 };

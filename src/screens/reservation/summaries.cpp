@@ -25,7 +25,8 @@ QString roomCountByTypeText(const FMasterDto &stay)
 {
     QStringList rooms;
     for (const auto &block : stay.rsvSrcList) {
-        const int count = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
+        const int otherRooms = block.rmnum;
+        const int count = countBlockRoomsWithGuestOrNumber(stay, block) + otherRooms;
         if (count > 0 && !block.rmtype.isEmpty())
             rooms.append(QString::number(count) + QStringLiteral(" × ") + block.rmtype);
     }
@@ -39,7 +40,8 @@ auto createMemberOrCompanyGetter(QLatin1String rateFlag)
 {
     return [rateFlag](const FMasterDto &stay) {
         const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
-        if (rate.categoryFlag != rateFlag.front())
+        const bool isRateOfThisLine = rate.categoryFlag == rateFlag.front(); // the flag is a single letter
+        if (!isRateOfThisLine)
             return QString();
         return rate.requiredPartner == RateKind::Member ? stay.masterBase.memberNo : stay.companyDes;
     };
@@ -52,7 +54,8 @@ StepSummaryPanel *createBlocksStepSummaryPanel(ShownStay &stay)
     return new StayFieldSummary(
         stay, {{"res_no_colon",
                 [](const FMasterDto &stay) {
-                    return stay.masterBase.crsNo.isEmpty() ? stay.masterBase.rsvNo : stay.masterBase.crsNo;
+                    const auto &hotelNumber = stay.masterBase.rsvNo, &bookingCentreNumber = stay.masterBase.crsNo;
+                    return bookingCentreNumber.isEmpty() ? hotelNumber : bookingCentreNumber;
                 }},
                {"front_query_group",
                 [isOverview = stay.isReadOnlyOverview](const FMasterDto &stay) {
@@ -68,7 +71,7 @@ StepSummaryPanel *createBlocksStepSummaryPanel(ShownStay &stay)
                {"resrv_rooms_colon", roomCountByTypeText},
                {"form_group_colon", createMemberOrCompanyGetter(RateFlag::GROUP)},
                {"cmp_colon", createMemberOrCompanyGetter(RateFlag::COMPANY)},
-               {"agent_colon", createMemberOrCompanyGetter(RateFlag::BOOKING_CENTRE)},
+               {"agent_colon", createMemberOrCompanyGetter(RateFlag::BOOKING_CENTRE)}, // "Res. center:"
                {"vip_no_colon", createMemberOrCompanyGetter(RateFlag::MEMBER)}});
 }
 
