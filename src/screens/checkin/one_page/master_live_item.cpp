@@ -76,7 +76,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     auto *nameTi = new QLineEdit;
     setPlaceholder(nameTi, "guest_unnamed");
     CommonGuestFormFields guestFields(nameTi);
-    guestFields.mobile.rules.possibleLockReasons.clear();
+    guestFields.mobile.rules.possibleLockReasons.clear(); // setEditable() doesn't lock the mobile number
     // The nationality is only shown for documents other than the national ID, which implies it.
     guestFields.nation.rules.isShown = [](const FieldTable &tile) {
         MasterGuest person;
@@ -96,11 +96,12 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
                                                 timesIn,
                                                 closeButton};
     layOutWidgetsInRow(this, widgetsInColumnOrder);
-    for (int i = 0; columns[i].caption; ++i) {
-        const auto setAccessibleName = [widget = widgetsInColumnOrder[i], caption = columns[i].caption] {
-            widget->setAccessibleName(captionWithoutColon(caption));
-        };
-        callNowAndOnLanguageChange(widgetsInColumnOrder[i], setAccessibleName);
+    for (int i = 0; i < widgetsInColumnOrder.size(); ++i) {
+        auto *widget = widgetsInColumnOrder[i];
+        const char *caption = columns[i].caption;
+        if (caption)
+            callNowAndOnLanguageChange(widget,
+                                       [widget, caption] { widget->setAccessibleName(captionWithoutColon(caption)); });
     }
     setStyleClass(this, "card");
     setTip(closeButton, "delete_label");
@@ -120,16 +121,20 @@ void MasterLiveItem::connectFields(const CommonGuestFormFields &guestFields)
             [this] { guests->handleNameEdited(index); });
     connect(static_cast<DropField *>(guestFields.nation.control), &DropField::changedByUser, this,
             [this] { guests->handleCountryEdited(index); });
-    constexpr int noGuest = -1; // a hidden row still shows a deleted guest
+    const auto shownGuestIndex = [this] {
+        constexpr int noGuest = -1;
+        return isVisible() ? index : noGuest; // when a guest is deleted, the row is only hidden
+    };
     guests->connectIdNoAndCardFields(static_cast<QLineEdit *>(guestFields.idNo.control),
                                      static_cast<MemberCardNumberInput *>(guestFields.memberNo.control),
-                                     [this] { return isVisible() ? index : noGuest; });
+                                     shownGuestIndex);
 }
 
 void MasterLiveItem::showGuest(const FMasterDto &guest)
 {
     fields->show(guest);
-    fields->lock("card", StayFieldLocks(guests->at(0)).isMemberCardLocked);
+    const auto &mainGuest = guests->at(0); // the room's booking belongs to this guest, and may lock the cards
+    fields->lock("card", StayFieldLocks(mainGuest).isMemberCardLocked);
     cardLevel->setText(guest.masterDes.cardLevelDes);
     timesIn->setText(guests->timesIn(index));
 }
@@ -156,10 +161,10 @@ bool MasterLiveItem::validateDto()
     const auto error = guests->findGuestFieldError(index);
     if (!error.field)
         return true;
-    // Fields of the guest are reported without the name of their record.
+    // `error.field` is, for example, "idNo" or "masterBase.memberNo". The form also needs the first part of "idNo".
     const QByteArray fieldName(error.field);
-    const bool isGuestField = !fieldName.startsWith("masterBase.");
-    return rejectField(fields->control(isGuestField ? "masterGuest." + fieldName : fieldName), error.text);
+    const bool isPathComplete = fieldName.startsWith("masterBase.");
+    return rejectField(fields->control(isPathComplete ? fieldName : "masterGuest." + fieldName), error.text);
 }
 
 void MasterLiveItem::focusNameField() { fields->control("masterGuest.name")->setFocus(Qt::TabFocusReason); }

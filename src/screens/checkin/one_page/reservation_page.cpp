@@ -24,7 +24,7 @@
 
 namespace {
 
-// Lock reasons of the fields that a marketplace order fixes.
+// For fields that can't be edited in an order from an online marketplace. updateFieldLocks() sets these lock reasons.
 QList<QByteArray> fixedFieldLockReasons() { return {"market", "all"}; }
 
 FullWidthForm withNarrowGaps(const FullWidthForm &form)
@@ -56,6 +56,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *book
     , rsvSrcGroup(new QVBoxLayout)
 {
     rsvSrcGroup->addWidget(createBlockRow());
+    // All blocks have the same payer, whose fields belong to the first block.
     rateCategoryFields = new RateCategoryFields(stay, blockRows.first()->pricing);
     rateCategoryFields->setParent(this);
     createBookerAndGuestFields();
@@ -118,7 +119,7 @@ void ReservationPage::createBookerAndGuestFields()
 void ReservationPage::createPayerFields()
 {
     auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + rateCategoryFields->fields();
-    auto &memberNameRules = payerFormFields.last().rules;
+    auto &memberNameRules = payerFormFields.last().rules; // of the field for the card holder's name
     memberNameRules.takesWholeRow = false;
     memberNameRules.isBesidePreviousField = true; // beside the card number
     payerFields = new FieldTable(this, payerFormFields);
@@ -128,6 +129,7 @@ void ReservationPage::createReservationDetailFields()
 {
     auto *remark = new TextAreaCanEnter;
     remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
+    constexpr auto allRows = "1=1", activeSalesmen = "b.sta = 'I'";
     reservationDetailFields = new FieldTable(
         this, {{"masterBase.cutoffDate",
                 "resrv_hold_until_colon",
@@ -135,11 +137,11 @@ void ReservationPage::createReservationDetailFields()
                 {.possibleLockReasons = fixedFieldLockReasons()}},
                {"masterBase.rsvType",
                 "res_type_colon",
-                new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", "1=1")),
+                new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", allRows)),
                 {.possibleLockReasons = {"rate", "all"}}},
                {"masterBase.salesman",
                 "salesman_colon",
-                new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
+                new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", activeSalesmen)),
                 {.possibleLockReasons = {"all"}}},
                {"masterBase.remark", "remark", remark, {.possibleLockReasons = {"all"}, .takesWholeRow = true}}});
 }
@@ -177,7 +179,8 @@ void ReservationPage::connectDocumentScanner()
 {
     connect(documentScanner, &QPushButton::clicked, this, [this] { isScanStartedByUser = true; });
     connect(documentScanner, &DocumentScanner::documentsFound, this, [this](const QList<ScannedGuest> &documents) {
-        if (documents.isEmpty())
+        const bool hasScanFailed = documents.isEmpty();
+        if (hasScanFailed)
             isScanStartedByUser = false;
     });
     connect(documentScanner, &DocumentScanner::documentScanned, this, &ReservationPage::handleScannedDocument);
@@ -208,16 +211,18 @@ void ReservationPage::handleScannedDocument(const ScannedGuest &document)
 
 void ReservationPage::connectPayerToOtherBlocks()
 {
-    connect(rateCategoryFields->companyInput, &DropField::changedByUser, this, [this] {
-        for (auto *block : blockRows.mid(1))
+    const auto otherBlocks = [this] { return blockRows.mid(1); };
+    connect(rateCategoryFields->companyInput, &DropField::changedByUser, this, [this, otherBlocks] {
+        for (auto *block : otherBlocks())
             block->pricing.applySelectedCompany(rateCategoryFields->companyInput->selectedCompany());
     });
-    connect(&blockRows.first()->pricing, &Pricing::cardBenefitsApplied, this, [this](const CardBenefits &benefits) {
-        for (auto *block : blockRows.mid(1))
-            block->pricing.applyCardBenefits(benefits);
-    });
-    connect(rateCategoryFields, &RateCategoryFields::ratecodeChosen, this, [this](const QString &code) {
-        for (auto *block : blockRows.mid(1))
+    connect(&blockRows.first()->pricing, &Pricing::cardBenefitsApplied, this,
+            [otherBlocks](const CardBenefits &benefits) {
+                for (auto *block : otherBlocks())
+                    block->pricing.applyCardBenefits(benefits);
+            });
+    connect(rateCategoryFields, &RateCategoryFields::ratecodeChosen, this, [otherBlocks](const QString &code) {
+        for (auto *block : otherBlocks())
             block->pricing.applySelectedRatecode(code);
     });
 }
@@ -261,8 +266,9 @@ void ReservationPage::addBlock()
         return;
     }
     getPageValues();
-    auto newBlock = copyAsNewBlock(stay->rsvSrcList.last());
-    newBlock.packages = stay->rsvSrcList.last().packages;
+    const auto &lastBlock = stay->rsvSrcList.last();
+    auto newBlock = copyAsNewBlock(lastBlock);
+    newBlock.packages = lastBlock.packages; // copyAsNewBlock() omits them
     stay->rsvSrcList.append(newBlock);
     updateReservationFromBlocks(*stay);
     updateBlockRows(int(stay->rsvSrcList.size()) - 1);
@@ -306,14 +312,15 @@ void ReservationPage::setPageValues()
 void ReservationPage::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
+    const bool isMarketplaceOrder = stay->isTaobaoface();
     for (auto *table : {bookerAndGuestFields, payerFields, reservationDetailFields}) {
         table->lock("all", locks.areAllFieldsLocked);
         table->lock("rate", locks.isRateLocked);
-        table->lock("market", stay->isTaobaoface());
+        table->lock("market", isMarketplaceOrder);
     }
     guestGroup->setEnabled(!locks.isRateLocked);
-    const bool areRoomsPreselected = stay->isNew() && stay->value.isValid();
-    addRsvSrc->setEnabled(!locks.areAllFieldsLocked && !stay->isTaobaoface() && !areRoomsPreselected);
+    const bool hasRoomsFromRoomBoard = stay->isNew() && stay->value.isValid(); // `value` contains them
+    addRsvSrc->setEnabled(!locks.areAllFieldsLocked && !isMarketplaceOrder && !hasRoomsFromRoomBoard);
 }
 
 void ReservationPage::opened()
@@ -337,8 +344,8 @@ void ReservationPage::getPageValues()
     const auto &before = stay.loadedRecord().masterBase;
     auto &base = stay->masterBase;
     // Takes the reservation's arrival from its blocks, because only they have a field for it.
-    const auto arrival = periodOfAllBlocks(*stay).arr;
-    if (stay->isNew() || arrival != periodOfAllBlocks(stay.loadedRecord()).arr)
+    const auto arrival = periodOfAllBlocks(*stay).arr, loadedArrival = periodOfAllBlocks(stay.loadedRecord()).arr;
+    if (stay->isNew() || arrival != loadedArrival)
         base.arr = arrival;
     // The user enters only the time until which the rooms are held, without a date. It is meant for the day of arrival
     // or the night after it.
@@ -356,7 +363,8 @@ bool ReservationPage::validate()
     if (!validateForms({payerFields, bookerAndGuestFields, reservationDetailFields}))
         return false;
     auto *heldUntilField = reservationDetailFields->control("masterBase.cutoffDate");
-    const bool canEditHeldUntil = !stay->isTaobaoface(); // fixed in an order from an online marketplace
+    const bool isMarketplaceOrder = stay->isTaobaoface();
+    const bool canEditHeldUntil = !isMarketplaceOrder;
     if (canEditHeldUntil && !validateFields({{heldUntilField, isHeldUntilArrival, "arrKeepError"}}))
         return false;
     return std::ranges::all_of(

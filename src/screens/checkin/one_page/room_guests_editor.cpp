@@ -13,7 +13,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     : stay(stay)
     , warnBtn(new DocumentScanner)
     , addPeople(new QPushButton(icon("add"), {}))
-    , liveMasterG(new QVBoxLayout)
+    , liveMasterG(new QVBoxLayout) // one guest below the other
     , guests(new RoomGuests(this, stay, warnBtn,
                             {.writeInputToGuestsCallback = [this] { getPageValues(); },
                              .getEditedGuestIndex = [this] { return selectedGuestIndex; },
@@ -42,6 +42,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
         if (guest < guestTiles.size())
             guestTiles[guest]->showGuest(guests->at(guest));
     });
+    // A guest was removed, or added by a scanned document.
     connect(guests, &RoomGuests::countChanged, this, [this] {
         setPageValues();
         focusMainGuestName();
@@ -57,8 +58,10 @@ void RoomGuestsEditor::addGuestTile()
     tile->setDeleteButtonVisible(index > 0);
     connect(tile, &MasterLiveItem::selected, this, [this, index] { select(index); });
     connect(tile, &MasterLiveItem::deleted, this, [this, index] {
-        constexpr const char *noQuestion = nullptr;
-        guests->remove(index, guests->at(index).isNew() ? noQuestion : "ok_delete_one_house_msg");
+        const char *question = "ok_delete_one_house_msg";
+        if (guests->at(index).isNew())
+            question = nullptr; // removes an unsaved guest at once
+        guests->remove(index, question);
     });
     liveMasterG->addWidget(tile);
     guestTiles.append(tile);

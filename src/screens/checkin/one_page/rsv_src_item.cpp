@@ -16,8 +16,8 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     , priceFields(stay, pricing, "resrv!ratechange")
     , closeButton(new QPushButton(icon("delete"), {}))
 {
-    // The rate code is placed with the dates and the room type, on which it depends. The price and the other
-    // fields are placed beside them.
+    // The row consists of two forms. The left one contains the dates, the room type and the rate code, which depends on
+    // them. The right one contains the price and the fields after it.
     const auto &fields = priceFields.fields();
     const auto isPriceField = [](const FormField &field) { return field.name != "ratecode"; };
     const auto firstPriceField = std::find_if(fields.begin(), fields.end(), isPriceField);
@@ -44,8 +44,10 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
 
     for (auto *table : {blockForm->fieldTable, rateFields})
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
-            if (table == blockForm->fieldTable && name != "ratecode")
-                return; // BlockFields writes its own fields: the dates and rooms
+            // BlockFields itself writes the dates and rooms into the record.
+            const bool isWrittenByBlockFields = table == blockForm->fieldTable && name != "ratecode";
+            if (isWrittenByBlockFields)
+                return;
             table->writeFieldTo(this->stay->rsvSrcList[pricing.blockIndex()], name);
             pricing.handleEditedRateFields();
             updatePriceFields();
@@ -64,7 +66,8 @@ void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
     priceFields.showRecord(rateFields);
     priceFields.showRecord(blockForm->fieldTable);
     closeButton->setVisible(index > 0);
-    closeButton->setEnabled(!StayFieldLocks(*stay).areAllFieldsLocked && !stay->isTaobaoface() &&
+    const bool isMarketplaceOrder = stay->isTaobaoface();
+    closeButton->setEnabled(!StayFieldLocks(*stay).areAllFieldsLocked && !isMarketplaceOrder &&
                             !pricing.hasBlockAssignedRooms());
 }
 
@@ -83,14 +86,15 @@ bool RsvSrcItem::validate()
     const auto error = validateBlock(*stay, pricing.blockIndex(), stay.loadedRecord());
     if (!error.field)
         return true;
-    // The price fields have no input there. They are validated together with the forms.
     auto *input = blockForm->findInputByFieldName(error.field);
-    return !input || rejectField(input, error.text);
+    const bool isPriceField = !input; // the page validates these fields later: see formsToValidate()
+    return isPriceField || rejectField(input, error.text);
 }
 
 QList<FieldTable *> RsvSrcItem::formsToValidate() const
 {
-    return pricing.hasBlockAssignedRooms() ? QList<FieldTable *>() : QList{blockForm->fieldTable, rateFields};
+    const bool isRateFixed = pricing.hasBlockAssignedRooms(); // rooms with a guest or a number keep their rate
+    return isRateFixed ? QList<FieldTable *>() : QList{blockForm->fieldTable, rateFields};
 }
 
 void RsvSrcItem::confirmUpgradeAndValidatePrice(const Callback<> &allowed)

@@ -24,7 +24,8 @@ SimpleFMasterClient::SimpleFMasterClient()
     auto *detail = new QPushButton;
     setText(detail, "detail");
     connect(detail, &QPushButton::clicked, this, [this] {
-        Views::openClient(CLIENT_MASTER, dataForOtherScreen(stay->isNew() ? roomStepName : actionsStepName));
+        const auto stepToOpen = stay->isNew() ? roomStepName : actionsStepName;
+        Views::openClient(CLIENT_MASTER, dataForOtherScreen(stepToOpen));
     });
     setPages({{CLIENT_SIMPLE_MASTER, "simple_m_masterInfo", '1', page}},
              {policeCheckin, detail, printBtn, closeBtn, saveBtn});
@@ -55,12 +56,12 @@ void SimpleFMasterClient::focusRoomSelection() { page->focusRoomField(); }
 void SimpleFMasterClient::handleSaved(const FMasterDto &answer, SaveTrigger)
 {
     const bool wasNew = stay->isNew();
-    page->guests->focusMainGuestName(); // the deposit fields are about to disappear
+    page->guests->focusMainGuestName(); // the focus may be in the deposit fields, which showRecord() hides
     showRecord(answer);
     if (!wasNew)
         return openStepByStepScreen(folioStepName);
-    // Requests that are sent while a save is being completed run in the background, and don't hold back keys. So the
-    // deposit is sent afterwards.
+    // The user's next keys have to wait for the deposit. But requests that are sent now, at the end of a save, run in
+    // the background. So the deposit is sent afterwards.
     const auto takeDepositLater = releaseAfter(TypeAhead::pauseInput(this), [this, answer] { takeDeposit(answer); });
     QMetaObject::invokeMethod(this, takeDepositLater, Qt::QueuedConnection);
 }
@@ -79,6 +80,6 @@ void SimpleFMasterClient::takeDeposit(const FMasterDto &checkedInStay)
 void SimpleFMasterClient::openStepByStepScreen(const QString &step, const QVariant &failedPayment)
 {
     auto record = dataForOtherScreen(step);
-    setValue(record, "value", failedPayment);
+    setValue(record, "value", failedPayment); // the deposit step fills its fields from this
     Views::openClient(CLIENT_MASTER, record);
 }

@@ -30,7 +30,7 @@ QString SimpleResrvClient::initialStepName() const { return CLIENT_SIMPLE_RESRV;
 void SimpleResrvClient::setPageStatus()
 {
     ReservationScreen::setPageStatus();
-    detail->show();
+    detail->show(); // also for a new reservation, unlike in the base class
 }
 
 QString SimpleResrvClient::requiredSavePermission() const

@@ -52,14 +52,16 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     remarkFields = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
     createLayout();
     connect(rateFields->guestGroup, &SingleChoiceButtonBar::selectionFinished, this, [this](int type) {
+        auto *memberCardField = guests->memberNo();
         if (type == GuestTypeDefinition::Member)
-            guests->memberNo()->setFocus(Qt::TabFocusReason);
+            memberCardField->setFocus(Qt::TabFocusReason);
     });
     connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.fetchAndMerge(); });
 }
 
 void StayPage::createLayout()
 {
+    // These tables form one grid. After KeepLastLineOpen, the next table continues the last line.
     auto roomForm = roomFields->dateFields->form(ThreeFieldsPerLine);
     FormLayout *roomLayout = roomForm.get();
     roomFields->roomFields->addFieldsToLayout(roomLayout, ThreeFieldsPerLine, KeepLastLineOpen);
@@ -140,8 +142,8 @@ void StayPage::setPageValues()
     updateFolioTotalsBar();
     payment->setVisible(stay->isNew());
     payInfoBorder->setVisible(!stay->isNew());
-    // Keeps a deposit that the user has entered if the same stay is shown again.
-    if (stay->isNew() && stay->serialVersionUID != depositStayKey) {
+    const bool isSameStay = stay->serialVersionUID == depositStayKey; // keeps the deposit that the user has entered
+    if (stay->isNew() && !isSameStay) {
         depositStayKey = stay->serialVersionUID;
         payment->resetForNewPayment(PaymentForm::Deposit);
         payment->setHoldOrDepositMode(PaymentForm::Deposit);
@@ -168,8 +170,9 @@ bool StayPage::validate()
 {
     const bool isMemberWithoutCard =
         pricing.guestType()->type == GuestTypeDefinition::Member && stay->masterBase.memberNo.isEmpty();
+    auto *memberCardField = guests->memberNo();
     return validateForms({rateFields->payerFields}) && guests->validate() &&
-           validateFields({{guests->memberNo(), !isMemberWithoutCard, "member_no_empty"}}) &&
+           validateFields({{memberCardField, !isMemberWithoutCard, "member_no_empty"}}) &&
            roomFields->validateDates() &&
            validateForms(roomFields->fieldTables() << rateFields->rateFieldTable << rateFields->salesFields);
 }

@@ -273,14 +273,16 @@ void MasterCheckInByPolice::connectPricing()
 void MasterCheckInByPolice::fetchReservedRooms(const SuggestedRecordsCallback &answer)
 {
     const auto today = DateUtils::serverTime().date();
+    const QString allRooms("1=1");
     const QString condition =
         shownGuest ? bindSqlValues(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
                                    {shownGuest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
-                   : "1=1";
+                   : allRooms;
     const auto showRooms = [answer, enteredStay = *stay](const QVariantList &rooms) {
         const auto showSortedRooms = [answer, rooms](const FMasterDto &stayWithLatinName) {
             answer(withRoomsOfGuestFirst(rooms, stayWithLatinName.masterGuest));
         };
+        // The rooms may be reserved under the guest's name in Latin letters.
         addMissingGuestData(enteredStay, {answer.owner(), showSortedRooms});
     };
     FCommonFacadeService::listBySyslistMeta("list_resrv_not_checkIn", condition, {answer.owner(), showRooms});
@@ -384,16 +386,18 @@ void MasterCheckInByPolice::handlePoliceSystemReply(const DeviceReply &reply)
 {
     // The police system also confirms reports, with the same reply as for an empty list of guests. Such a confirmation
     // must not clear the list.
-    const bool mayBeConfirmation = reply.isSuccess() && !reply.message().contains(QLatin1String("TEXT:"));
+    const bool containsGuests = reply.message().contains(QLatin1String("TEXT:"));
+    const bool mayBeConfirmation = reply.isSuccess() && !containsGuests;
     if (mayBeConfirmation && !policeSystemGuests.isEmpty())
         return;
     emptyListText = Language::text("list_nothing_found");
     if (!reply.isSuccess())
         showPoliceSystemFailure(reply.message());
-    QStringList skipped;
-    policeSystemGuests = RegisteredGuests::toPoliceGuestLogs(MasterUtil::restrutScanDataByDVRN(reply, skipped));
-    if (!skipped.isEmpty())
-        TheAlert::show(skipped.join(u'\n'));
+    QStringList messagesAboutSkippedGuests; // their data is incomplete
+    const auto guests = MasterUtil::restrutScanDataByDVRN(reply, messagesAboutSkippedGuests);
+    policeSystemGuests = RegisteredGuests::toPoliceGuestLogs(guests);
+    if (!messagesAboutSkippedGuests.isEmpty())
+        TheAlert::show(messagesAboutSkippedGuests.join(u'\n'));
     fetchStaysOfRegisteredGuests();
 }
 
@@ -455,11 +459,12 @@ void MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest()
         return selectGuestInList(shownGuest);
     const auto row = guestGrid->selectedItem();
     const auto selectedGuest = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
-    if (UnsavedChanges::find(detailStep)) {
-        if (!selectedGuest || shownGuest == selectedGuest)
-            return;
+    const bool hasUnsavedEdits = UnsavedChanges::find(detailStep) != nullptr;
+    const bool isOtherGuestSelected = selectedGuest && selectedGuest != shownGuest;
+    if (hasUnsavedEdits && !isOtherGuestSelected)
+        return;
+    if (hasUnsavedEdits)
         selectGuestInList(shownGuest);
-    }
     const auto showSelectedGuest = [this, selectedGuest] {
         selectGuestInList(selectedGuest);
         showGuest(selectedGuest);
@@ -480,10 +485,12 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     static_cast<DateTimeField *>(guestFields->control("masterBase.arr"))->ddf->selectableRange.rangeEnd =
         currentArrivalTime().date();
     auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog()));
+    // `pricing` sets the rate code again, together with everything that depends on it.
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
     stay.replaceRecord(walkIn);
-    if (guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joinsOccupiedRoom(*guest))
-        pricing.applySelectedRatecode(ratecode); // also applies everything that depends on the rate code
+    const bool needsRate = guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joinsOccupiedRoom(*guest);
+    if (needsRate)
+        pricing.applySelectedRatecode(ratecode);
     if (guest && !guest->cardNo.isEmpty())
         applyMemberCardIfSameGuest(guest->cardNo);
     showCompanions(guest ? RegisteredGuests::findCompanionsToCheckIn(*guest, guestGrid->rows<PoliceGuestLog>())
@@ -545,7 +552,9 @@ void MasterCheckInByPolice::updateEnabledFields()
     const auto &guest = shownGuest;
     const bool joinsOtherGuests = guest && RegisteredGuests::joinsOccupiedRoom(*guest);
     const bool hasReservation = listResrv->selectedItem().isValid();
-    const bool isCheckInFinished = is_done->isChecked() && (!guest || guest->isDone == u"T");
+    const bool listsFinishedCheckIns = is_done->isChecked();
+    const bool isGuestWaiting = guest && guest->isDone != u"T";
+    const bool isCheckInFinished = listsFinishedCheckIns && !isGuestWaiting;
     detailStep->setEnabled(!isCheckInRunning && !isCheckInFinished);
     okBtn->setEnabled(!isCheckInFinished); // stays enabled during a save, in order to keep the focus
     cancel->setEnabled(!isCheckInRunning);
@@ -563,7 +572,7 @@ void MasterCheckInByPolice::updateEnabledFields()
 // Updates the other dates and the length of stay, then the price.
 void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
 {
-    const bool isPartOfStay = !name.isEmpty(); // not the reserved room, for example
+    const bool isPartOfStay = !name.isEmpty(); // the field for the reserved room, for example, has no name
     if (!isPartOfStay)
         return applyChangedDates();
     auto &base = stay->masterBase;
@@ -585,8 +594,7 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
         days.setHours(stay->liveHour.orZero());
     }
     showDatesAndLength(days);
-    // If the user has typed an invalid time of departure, the previous call has skipped the field. Its date has to
-    // change nevertheless.
+    // If the departure contains an invalid time, the previous call hasn't updated it. But its date has to change.
     if (name != "masterBase.dep")
         guestFields->set("masterBase.dep", base.dep);
     pricing.handleEditedRateFields();
@@ -672,8 +680,8 @@ void MasterCheckInByPolice::validateAndCheckIn()
     }
     const bool isRoomOccupied = RegisteredGuests::joinsOccupiedRoom(*guest);
     const auto quotedStay = stay->masterBase;
-    // The user may have selected the guest long ago, so the arrival is set to the current time. If a field is invalid,
-    // it stays as it is. Otherwise, a departure before the arrival would be corrected instead of rejected.
+    // The user may have selected the guest long ago, so the arrival is set to the current time. This would also correct
+    // invalid dates, which the form has to reject instead.
     if (!isArrivalEdited && !isRoomOccupied && guestFields->isValid())
         pricing.setArrivalToNow();
     if (!UserManager::checkAuthAndAlert("recept!fit!ci"))
@@ -737,7 +745,8 @@ void MasterCheckInByPolice::confirmPayment(const CheckInRequest &request)
 // Rejects the check-in if one of the guests is already in another room, unless the hotel allows that.
 void MasterCheckInByPolice::ensureGuestsNotInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed)
 {
-    if (idNumbers.isEmpty() || optionValue("walkin", "allow_same_idno_f") != u"F")
+    const bool mayGuestHaveSeveralRooms = optionValue("walkin", "allow_same_idno_f") != u"F";
+    if (idNumbers.isEmpty() || mayGuestHaveSeveralRooms)
         return proceed();
     const auto rejectIfInOtherRoom = [=, this](const QVariantList &stays) {
         for (const auto &other : stays) {
@@ -751,7 +760,8 @@ void MasterCheckInByPolice::ensureGuestsNotInOtherRooms(const QStringList &idNum
         }
         ensureGuestsNotInOtherRooms(idNumbers.mid(1), proceed); // checks the other guests
     };
-    MasterIdNoLiving::fetchStaysAndReservationsByIdNo({}, idNumbers.first(), {this, rejectIfInOtherRoom});
+    const MasterBase noStayYet;
+    MasterIdNoLiving::fetchStaysAndReservationsByIdNo(noStayYet, idNumbers.first(), {this, rejectIfInOtherRoom});
 }
 
 void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
@@ -788,11 +798,11 @@ void MasterCheckInByPolice::addGuestToRoom(const PoliceGuestLog &guest, const FM
     };
     // A co-guest who was expected in this room is checked in before the save.
     const bool wasExpected = joinedGuest.sta == StaySta::RESERVED;
-    if (wasExpected)
-        FMasterFacadeService::checkIn({}, {joinedGuest.id.toString()}, {this, [saveStay](const auto &) { saveStay(); }},
-                                      failed);
-    else
-        saveStay();
+    if (!wasExpected)
+        return saveStay();
+    const Num noReservation;
+    const auto handleCheckedIn = [saveStay](const std::optional<FMasterDto> &) { saveStay(); };
+    FMasterFacadeService::checkIn(noReservation, {joinedGuest.id.toString()}, {this, handleCheckedIn}, failed);
 }
 
 // Checks the guest into a reserved room, which keeps the rate and the codes of the reservation.
@@ -800,17 +810,18 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
 {
     setCheckInRunning(true);
     auto *save = new StaySave(*stay, {});
-    const auto line = listResrv->selectedItem();
-    save->sendRequest = [typed = *stay, booker = value(line, "name").toString(),
-                         room = RegisteredGuests::createRoomAssignmentForCheckIn(line, guest, *stay)](
-                            const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-        const auto checkIn = releaseAfter(TypeAhead::pauseInput(), [=](const FMasterDto &guest) {
+    const auto reservedRoom = listResrv->selectedItem();
+    const auto booker = value(reservedRoom, "name").toString();
+    const auto room = RegisteredGuests::createRoomAssignmentForCheckIn(reservedRoom, guest, *stay);
+    save->sendRequest = [enteredStay = *stay, booker, room](const Callback<FMasterDto> &saved,
+                                                            const Callback<Fault> &failed) {
+        const auto checkIn = releaseAfter(TypeAhead::pauseInput(), [=](const FMasterDto &completedStay) {
             const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
-                replaceBookerDataOrOfferRetry(checkedIn, guest, booker, guestSaved);
+                replaceBookerDataOrOfferRetry(checkedIn, completedStay, booker, guestSaved);
             };
-            StayDesk::checkInToRoomBookedByOther(guest, room, booker, saveGuest, saved, failed);
+            StayDesk::checkInToRoomBookedByOther(completedStay, room, booker, saveGuest, saved, failed);
         });
-        addMissingGuestData(typed, {UserManager::sessionContext(), checkIn});
+        addMissingGuestData(enteredStay, {UserManager::sessionContext(), checkIn});
     };
     startSave(save);
 }
@@ -818,7 +829,8 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
 void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std::shared_ptr<void> &inputPause)
 {
     auto walkInStay = *stay;
-    if (pricing.rateKind().requiredPartner != RateKind::Member)
+    const bool hasMemberRate = pricing.rateKind().requiredPartner == RateKind::Member;
+    if (!hasMemberRate)
         walkInStay.masterBase.setMemberCard("");
     RegisteredGuests::addCompanionsAsSharers(walkInStay, guest, selectedCompanions());
     const auto checkIn = releaseAfter(inputPause, [this](const FMasterDto &walkIn) { saveWalkIn(walkIn); });
@@ -864,8 +876,8 @@ void MasterCheckInByPolice::startSave(StaySave *save)
 
 void MasterCheckInByPolice::takeDeposit(const FMasterDto &checkedInStay)
 {
-    const auto handlePayment = [this, id = checkedInStay.masterBase.id](bool isPosted, const QList<Num> &lines) {
-        for (const auto line : lines)
+    const auto handlePayment = [this, id = checkedInStay.masterBase.id](bool isPosted, const QList<Num> &folioLines) {
+        for (const auto line : folioLines)
             AccountSubFacadeService::updateMasterPayway(id.toString(), line);
         openStayAfterCheckIn(id, isPosted ? QVariant() : depositForm->failedPaymentFieldValues());
     };

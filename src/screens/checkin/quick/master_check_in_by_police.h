@@ -91,17 +91,18 @@ private:
     void openStayAfterCheckIn(Num id, const QVariant &refusedPayment);
     void setCheckInRunning(bool busy);
 
-    const QString orgPage, rmno;
+    const QString orgPage; // from where the window was opened
+    const QString rmno;
     ShownStay stay;
     Pricing pricing;
     QVariantList policeSystemGuests; // guests from the police system
-    RegisteredGuests::PoliceRecords
-        guestsWithServerData;                   // the same guests with the server's data about their rooms and stays
+    // The same guests with the server's data about their rooms and stays.
+    RegisteredGuests::PoliceRecords guestsWithServerData;
     RegisteredGuests::PoliceRecords companions; // other registered guests for the same room as the shown guest
     QList<QCheckBox *> companionCheckBoxes;
-    QString emptyListText;             // explains why the list is empty
-    QString previousOvernightRatecode; // the rate code for nights, restored when the user switches back from a stay by
-                                       // the hour
+    QString emptyListText; // explains why the list is empty
+    // The rate code for nights. It is restored when the user changes a stay by the hour back to nights.
+    QString previousOvernightRatecode;
     std::optional<PoliceGuestLog> shownGuest;
     bool isEdited = false, isArrivalEdited = false;
     SelectedStayLength selectedStayLength;

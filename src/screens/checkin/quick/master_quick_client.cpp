@@ -42,6 +42,7 @@
 
 namespace {
 
+// The names of the two steps. The summaries "ms1", "ms3" and "ms5" have no step on this screen.
 constexpr QLatin1String GuestStepName("ms2"), DepositStepName("ms4");
 
 QList<SummaryLineDefinition> guestSummaryLineDefinitions()
@@ -69,7 +70,8 @@ auto createCompactAmountFormatter(const char *field)
     return [field](const QVariant &line) -> QVariant {
         const auto amount = value(line, field);
         const auto text = amountTextRoundedIfLarge(amount.value<Money>());
-        return text.contains(u'.') ? amount : text.toDouble();
+        const bool hasCents = text.contains(u'.');
+        return hasCents ? amount : text.toDouble();
     };
 }
 
@@ -152,8 +154,8 @@ MasterQuickClient::MasterQuickClient()
     setRefreshButtonEnabled(true);
     setDefaultButton(okBtn);
     guestStep->stepName = GuestStepName;
-    guestStep->createSwitchToRoomOfScannedGuest = [this](const auto &...document) {
-        return createSwitchToRoomOfScannedGuest(document...);
+    guestStep->createSwitchToRoomOfScannedGuest = [this](const ScannedGuest &document, const QString &stayAtScan) {
+        return createSwitchToRoomOfScannedGuest(document, stayAtScan);
     };
     guestStep->isSaving = [this] { return !activeSave.expired(); };
     depositStep->stepName = DepositStepName;
@@ -224,10 +226,10 @@ void MasterQuickClient::connectButtons()
         DoorCardMake::openForStays(ids);
     });
     connect(printBtn, &QPushButton::clicked, this, [this] {
-        // Without a shown guest, there is nothing to print. The function is then only called to report a
-        // missing permission.
+        // If there is nothing to print, the function is only called to tell the user that the permission is missing.
         const bool hasShownGuest = shownRoomIndex() >= 0;
-        if (hasShownGuest || !UserManager::hasRights("bill!fo"))
+        const bool isPermissionMissing = !UserManager::hasRights("bill!fo");
+        if (hasShownGuest || isPermissionMissing)
             printCurrentRegistrationForm(*shownGuest, shownGuest.loadedRecord());
     });
     connect(closeBtn, &QPushButton::clicked, this, [this] {
@@ -420,6 +422,27 @@ void MasterQuickClient::saveOrDiscardEditsThenShowRoom(int roomIndex)
     showRoomList(resrvDetailList); // keeps the current room selected until another one is loaded
 }
 
+QList<Num> MasterQuickClient::findStaysMissingDocument(const QString &sta,
+                                                       const std::function<bool(const MasterGuest &)> &matches) const
+{
+    const auto matchesWithoutDocument = [&](const MasterGuest &guest) {
+        return guest.idNo.isEmpty() && matches(guest);
+    };
+    QList<Num> stays;
+    for (const auto &line : std::as_const(resrvDetailList)) {
+        if (line.sta != sta)
+            continue;
+        FMasterDto stay;
+        if (sta == StaySta::RESERVED)
+            stay.masterGuest.name = line.name; // only the name in the list is known
+        else
+            stay = lastLoadedStayByRoom.value(line.rmno);
+        if (hasGuestMatching(stay, matchesWithoutDocument))
+            stays << line.id;
+    }
+    return stays;
+}
+
 std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedGuest &document,
                                                                   const QString &stayAtScan) const
 {
@@ -428,22 +451,6 @@ std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedG
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
     const auto hasSameName = [&](Guest guest) { return GuestMatching::isSameGuest(guest, document); };
     const auto hasSimilarName = [&](Guest guest) { return GuestMatching::isPartialNameOf(guest, document); };
-    const auto findRooms = [this](const QString &sta, const auto &matches) {
-        const auto matchesWithoutDocument = [&](Guest guest) { return guest.idNo.isEmpty() && matches(guest); };
-        QList<Num> rooms;
-        for (const auto &line : std::as_const(resrvDetailList)) {
-            if (line.sta != sta)
-                continue;
-            FMasterDto stay;
-            if (sta == StaySta::RESERVED)
-                stay.masterGuest.name = line.name; // only the name in the list is known
-            else
-                stay = lastLoadedStayByRoom.value(line.rmno);
-            if (hasGuestMatching(stay, matchesWithoutDocument))
-                rooms << line.id;
-        }
-        return rooms;
-    };
     const bool isInShownRoom = hasGuestMatching(shownStay, hasSameName);
     const bool isAwaitingGuests =
         !shownRoomStay.hasUnsavedEdits() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
@@ -452,21 +459,23 @@ std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedG
         return {};
     // First looks in the rooms that were already checked in. A guest's document may be scanned only after the save,
     // when the next room is already shown. That room may have a guest of the same name.
-    auto rooms = findRooms(StaySta::IN_HOUSE, hasSameName);
-    if (rooms.isEmpty() && isInShownRoom)
+    auto stays = findStaysMissingDocument(StaySta::IN_HOUSE, hasSameName);
+    if (stays.isEmpty() && isInShownRoom)
         return {};
-    if (rooms.isEmpty())
-        rooms = findRooms(StaySta::RESERVED, hasSameName);
+    if (stays.isEmpty())
+        stays = findStaysMissingDocument(StaySta::RESERVED, hasSameName);
     // Similar names only count if no guest has arrived in the shown room. Otherwise, the person may be sharing
     // this room.
-    if (rooms.isEmpty() && isAwaitingGuests && !hasGuestMatching(shownStay, hasSimilarName))
-        rooms = findRooms(StaySta::IN_HOUSE, hasSimilarName) + findRooms(StaySta::RESERVED, hasSimilarName);
-    if (rooms.isEmpty() && !stayAtScan.isEmpty())
-        rooms << stayAtScan.toDouble(); // the name is unknown, so the document belongs to the room shown at the scan
-    const bool isRoomUnique = rooms.size() == 1;
-    if (!isRoomUnique || rooms.first() == shownStay.masterBase.id)
+    if (stays.isEmpty() && isAwaitingGuests && !hasGuestMatching(shownStay, hasSimilarName))
+        stays = findStaysMissingDocument(StaySta::IN_HOUSE, hasSimilarName) +
+                findStaysMissingDocument(StaySta::RESERVED, hasSimilarName);
+    // If nobody has this name, the document belongs to the room that was shown during the scan.
+    if (stays.isEmpty() && !stayAtScan.isEmpty())
+        stays << stayAtScan.toDouble();
+    const bool isRoomUnique = stays.size() == 1;
+    if (!isRoomUnique || stays.first() == shownStay.masterBase.id)
         return {};
-    return rooms.first();
+    return stays.first();
 }
 
 std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const ScannedGuest &document,
@@ -480,8 +489,8 @@ std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const 
 
 void MasterQuickClient::switchToRoomAndAssignDocument(Num stay, const ScannedGuest &document)
 {
-    // The callback `showRoom` may be stored until a save has finished, with everything that it captures. But the token
-    // that delays key presses has to be released earlier. So the callback captures only a pointer to the token.
+    // When `showRoom` runs, it passes the token on to loadRoom(), which releases it. Copies of `showRoom` may exist for
+    // longer. They share a pointer to the token, so that none of them still holds it.
     const auto inputPauseForSwitch = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
     const auto showRoom = [this, stay, document, inputPauseForSwitch] {
         const bool wasSwitchedByEarlierScan = stayIdShownBeforeScan > 0;
@@ -497,10 +506,14 @@ void MasterQuickClient::switchToRoomAndAssignDocument(Num stay, const ScannedGue
 void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
 {
     const auto room = resrvDetailList.value(roomIndex);
-    if (!(room.id > 0))
-        return inputPauseToken.reset();
+    const bool hasStay = room.id > 0;
+    if (!hasStay) {
+        inputPauseToken.reset();
+        return;
+    }
     const auto showRoom = latestRoomRequest([this, proceed](const std::optional<FMasterDto> &stay) {
-        const auto releasedAtEnd = std::exchange(inputPauseToken, nullptr); // when the room is shown
+        // The input is paused until the end of this function, when the room is shown.
+        const auto inputPause = std::exchange(inputPauseToken, nullptr);
         if (!stay) {
             TheAlert::show(Language::text("data_error"));
             return;
@@ -533,10 +546,11 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
 
 void MasterQuickClient::showGuestSummaryAndDeposit(const FMasterDto &newGuest)
 {
-    if (shownGuest->serialVersionUID != newGuest.serialVersionUID)
-        shownGuest.replaceRecord(newGuest);
-    else
+    const bool isSameGuest = shownGuest->serialVersionUID == newGuest.serialVersionUID;
+    if (isSameGuest)
         *shownGuest = newGuest;
+    else
+        shownGuest.replaceRecord(newGuest);
     shownGuest.notifyRecordChanged();
     showTitle();
 }
@@ -614,7 +628,7 @@ void MasterQuickClient::validateGuests(const std::function<void()> &then, Missin
     // Without this question, the booker could be checked in by mistake, for example if a document wasn't read.
     const bool mustAsk = missingDocument == AskIfMissing && isBookerWithoutDocument();
     if (mustAsk) {
-        // Starts again, because another document may have been scanned.
+        // Begins the save again, because a document may have been scanned while the question was open.
         const auto saveConfirmed = releaseAfter(inputPause, [this, then] {
             guestStep->requireConfirmationToReplaceGuests();
             save(then, ConfirmedAsMissing);
@@ -623,8 +637,7 @@ void MasterQuickClient::validateGuests(const std::function<void()> &then, Missin
                                    {contextWhileOpen(), saveConfirmed});
         return;
     }
-    inputPauseToken = inputPause;
-    confirmAndSaveGuests(then);
+    confirmAndSaveGuests(then, inputPause);
 }
 
 // Whether the form still contains the booker of a reservation, and no document of this person was scanned.
@@ -636,11 +649,11 @@ bool MasterQuickClient::isBookerWithoutDocument() const
     return isStillBooker && (shownStay.masterGuest.idNo.isEmpty() || guestStep->canReplaceMainGuestWithoutAsking());
 }
 
-void MasterQuickClient::confirmAndSaveGuests(const std::function<void()> &then)
+void MasterQuickClient::confirmAndSaveGuests(const std::function<void()> &then, const std::shared_ptr<void> &inputPause)
 {
+    inputPauseToken.reset(); // `inputPause` replaces it
     const auto &loadedStay = shownRoomStay.loadedRecord();
     const auto &base = loadedStay.masterBase;
-    const auto inputPause = std::exchange(inputPauseToken, nullptr); // released if this room isn't saved
     const auto refusalReason = earlyCheckInRefusalReason(loadedStay);
     if (!refusalReason.isEmpty()) {
         TheAlert::show(Language::text(refusalReason));
@@ -670,15 +683,14 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
 {
     MasterUtil::prepareData(*shownRoomStay);
     setSaving(true);
-    auto loaded = shownRoomStay.loadedRecord();
-    const bool isReserved = loaded.masterBase.sta == StaySta::RESERVED;
-    if (isReserved) {
-        // With an empty `loaded`, StaySave runs the tasks that follow a check-in. `extraFlag` is copied, because
-        // StaySave would otherwise request the deposit now. The deposits come after the last room.
-        loaded = {};
-        loaded.masterBase.extraFlag = shownRoomStay->masterBase.extraFlag;
+    auto previousVersion = shownRoomStay.loadedRecord();
+    const bool isCheckIn = previousVersion.masterBase.sta == StaySta::RESERVED;
+    if (isCheckIn) {
+        previousVersion = {}; // makes StaySave run the tasks that follow the check-in of a new stay
+        // The deposits come after the last room. If this field differed, StaySave would request the deposit now.
+        previousVersion.masterBase.extraFlag = shownRoomStay->masterBase.extraFlag;
     }
-    auto *save = new StaySave(*shownRoomStay, loaded);
+    auto *save = new StaySave(*shownRoomStay, previousVersion);
     save->followUp.omitsMinorNotices = true;
     save->followUp.isPartOfBatch = resrvDetailList.size() > 1;
     save->followUp.scannedGuestsByIdNo = guestStep->scannedGuestsByIdNo();
@@ -751,7 +763,8 @@ void MasterQuickClient::showNextRoom()
     // If a scanned document has switched to this room, returns to the room that was shown before.
     const int roomIndexBeforeScan = roomIndexOfStay(stayIdShownBeforeScan);
     stayIdShownBeforeScan = {};
-    const int firstIndex = roomIndexBeforeScan < 0 ? shownRoomIndex() + 1 : roomIndexBeforeScan;
+    const bool wasSwitchedByScan = roomIndexBeforeScan >= 0;
+    const int firstIndex = wasSwitchedByScan ? roomIndexBeforeScan : shownRoomIndex() + 1;
     const int nextIndex = nextRoomIndexToCheckIn(firstIndex);
     const bool areAllCheckedIn = nextIndex >= resrvDetailList.size();
     if (areAllCheckedIn)
@@ -773,11 +786,13 @@ void MasterQuickClient::discardEdits()
 void MasterQuickClient::offerReservationDepositTransfer()
 {
     const auto id = std::exchange(reservationIdWithDeposit, {}); // offers the transfer only once
-    if (!(id > 0))
+    const bool hasReservation = id > 0;
+    if (!hasReservation)
         return;
+    constexpr auto questionKey = "vad_if_together";
     const auto offerTransfer = [this](const std::optional<FMasterDto> &reservation) {
         if (reservation)
-            transferDepositAfterCheckIn(*reservation, "vad_if_together",
+            transferDepositAfterCheckIn(*reservation, questionKey,
                                         {contextWhileOpen(), [this] { Q_EMIT shownGuest.folioChanged(); }});
     };
     StayDesk::load(id, {contextWhileOpen(), offerTransfer}, createFaultMessageCallback(contextWhileOpen()));
@@ -785,10 +800,13 @@ void MasterQuickClient::offerReservationDepositTransfer()
 
 void MasterQuickClient::openShownStay()
 {
-    const auto id = (shownGuest->isNew() ? *shownRoomStay : *shownGuest).masterBase.id;
+    // A new co-guest has no stay yet. The main guest's stay is opened instead.
+    const auto &stayToOpen = shownGuest->isNew() ? *shownRoomStay : *shownGuest;
+    const auto id = stayToOpen.masterBase.id;
+    const auto openStayScreen = [this, id] {
+        container()->pop();
+        openStay(id, StayScreenChoice::CheckIn);
+    };
     if (id > 0)
-        confirmLeave({contextWhileOpen(), [this, id] {
-                          container()->pop();
-                          openStay(id, StayScreenChoice::CheckIn);
-                      }});
+        confirmLeave({contextWhileOpen(), openStayScreen});
 }

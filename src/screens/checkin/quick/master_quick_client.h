@@ -52,6 +52,9 @@ private:
     // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
     // Returns its stay, or nothing if the room is already shown.
     std::optional<Num> findOtherRoomOfScannedGuest(const ScannedGuest &document, const QString &stayAtScan) const;
+    // Returns the stays with this status that have a matching guest whose ID number is still missing.
+    QList<Num> findStaysMissingDocument(const QString &sta,
+                                        const std::function<bool(const MasterGuest &)> &matches) const;
     // Returns a function that switches to this room, or null if it is already shown.
     std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document, const QString &stayAtScan);
     void switchToRoomAndAssignDocument(Num stay, const ScannedGuest &document);
@@ -70,7 +73,7 @@ private:
     // The next steps of a save, in this order.
     void validateGuests(const std::function<void()> &then, MissingDocument missingDocument,
                         const std::shared_ptr<void> &inputPause);
-    void confirmAndSaveGuests(const std::function<void()> &then);
+    void confirmAndSaveGuests(const std::function<void()> &then, const std::shared_ptr<void> &inputPause);
     void saveConfirmedGuests(const std::function<void()> &then);
     void connectSave(StaySave *save, const std::function<void()> &then);
     // `previousId` is the id of the stay before the save.

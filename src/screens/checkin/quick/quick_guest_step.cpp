@@ -10,16 +10,20 @@
 #include "ui/forms/single_choice_button_bar.h"
 #include "ui/panels/the_alert.h"
 
-// Passed to the document scanner instead of its default number.
+// The scanner gets this number with each request. Its driver defines the meaning. Other forms send 10.
 static constexpr int quickCheckInScannerNumber = 20;
+
+static constexpr int scanModeButtonWidth = 130;
 
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
     : MasterStepContainer2(
           stay,
           {.createSwitchToRoomOfScannedGuest = [this](const ScannedGuest &document,
                                                       const QString &stayAtScan) -> std::function<void()> {
+               // The returned function is called to switch to another room.
+               const auto stayInShownRoom = [] {};
                if (letsUserSelectGuest())
-                   return [] {}; // does nothing, because the user selects the document from a list
+                   return stayInShownRoom;
                return createSwitchToRoomOfScannedGuest(document, stayAtScan);
            },
            .isSaveRunning = [this] { return isSaving(); },
@@ -31,7 +35,8 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
            .addsGuestPerScan = true,
            .isBookerOfSeveralRooms = [this](const QString &name) { return bookersWithSeveralRooms.contains(name); }},
           new DocumentScanner(quickCheckInScannerNumber, DocumentScanner::NoPhotos))
-    , scanmodeBtnBar(new SingleChoiceButtonBar({"linksweep_onehouse_arr"}, 130))
+    , scanmodeBtnBar(new SingleChoiceButtonBar({"linksweep_onehouse_arr"}, // "Continuous" and "Single room"
+                                               scanModeButtonWidth))
 {
     memReadCard->hide();
     btn_addvip->hide();
@@ -54,7 +59,8 @@ void MasterQuickClieckStepContainer2::connectFocusChanges()
         if (index == shownGuestIndex) // otherwise the shown guest has errors, which have to be corrected first
             focusNameField();
     });
-    connect(warnBtn, &QPushButton::clicked, this, [this] {
+    auto *scanButton = warnBtn;
+    connect(scanButton, &QPushButton::clicked, this, [this] {
         if (letsUserSelectGuest())
             focusNameField(); // the drop-down list of this field offers the documents
         else
@@ -77,14 +83,15 @@ void MasterQuickClieckStepContainer2::opened()
 void MasterQuickClieckStepContainer2::focusNameField()
 {
     nameinput->setFocus(Qt::TabFocusReason);
-    focusAfterAction(nameinput->textInput); // a second Enter may still be meant for the previous room
+    focusAfterAction(nameinput->textInput); // ignores a second Enter, which may be meant for the previous room
 }
 
 void MasterQuickClieckStepContainer2::assignDocument(const ScannedGuest &document) { guests->assignDocument(document); }
 
 bool MasterQuickClieckStepContainer2::canReplaceMainGuestWithoutAsking() const
 {
-    return guests->canReplaceWithoutAsking(0);
+    constexpr int mainGuest = 0;
+    return guests->canReplaceWithoutAsking(mainGuest);
 }
 
 void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documents)
@@ -98,13 +105,14 @@ void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGues
     const bool isAwaitingName = nameinput->text().isEmpty() && nameinput->textInput->hasFocus();
     if (letsUserSelectGuest() && !documents.isEmpty() && isAwaitingName)
         nameinput->openDropDown(); // lets the user select the guest with a single key
-    // The first report contains the documents that were already on the scanner. An empty report clears their names.
+    // The first report contains the documents that were on the scanner before. If a later report is empty, they are
+    // gone.
     const bool isFirstReport = !scannedNamesAtOpening;
-    if (!isFirstReport && !documents.isEmpty())
-        return;
-    scannedNamesAtOpening.emplace();
-    for (const auto &document : documents)
-        *scannedNamesAtOpening << document.name;
+    if (isFirstReport || documents.isEmpty()) {
+        scannedNamesAtOpening.emplace();
+        for (const auto &document : documents)
+            *scannedNamesAtOpening << document.name;
+    }
 }
 
 void MasterQuickClieckStepContainer2::searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer)

@@ -18,8 +18,8 @@ public:
     QStringList bookersWithSeveralRooms;
     bool canReplaceMainGuestWithoutAsking() const;
     void requireConfirmationToReplaceGuests() { guests->requireConfirmationToReplaceGuests(); }
-    // Finds the room that a document belongs to. Returns a function that switches to it, or null if it is already
-    // shown.
+    // Finds the room that a document belongs to. Returns a function that switches to this room when it is called, or
+    // null if the room is already shown.
     std::function<std::function<void()>(const ScannedGuest &document, const QString &stayAtScan)>
         createSwitchToRoomOfScannedGuest;
     void assignDocument(const ScannedGuest &document);
@@ -32,8 +32,7 @@ public:
     void focusNameField();
 
 Q_SIGNALS:
-    // The guest's name comes from a document that was scanned or is about to be, so the user doesn't have to type
-    // it.
+    // The user doesn't have to type the guest's name. It comes from a document, whose scan may still be running.
     void guestNameTakenFromDocument();
 
 private:

@@ -31,8 +31,8 @@ CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pric
     }))
 {
     showShortcutInToolTip(printBtn, Qt::ALT | Qt::Key_P);
-    bindShortcut(this, Qt::ALT | Qt::Key_P,
-                 [this] { printBtn->click(); }); // shows a message if there is nothing to print yet
+    // Tells the user if there is nothing to print yet.
+    bindShortcut(this, Qt::ALT | Qt::Key_P, [this] { printBtn->click(); });
     connectToStay();
 }
 
@@ -43,15 +43,16 @@ void CheckInAndStayScreen::connectToStay()
         pricing.resetForLoadedStay(stay.loadedRecord());
         quotedDatesAndPrice.reset();
     });
+    // A new stay is saved automatically once for each room.
     connect(&stay, &ShownStay::roomNumberEdited, this, [this] { isNewStayAutoSaveEnabled = true; });
     connect(&stay, &ShownStay::saveRequested, this,
             [this](const Callback<> &then) { save(SaveRequestedByUser, then); });
     connect(&pricing, &Pricing::higherMemberPriceFound, this, &CheckInAndStayScreen::offerMemberRateAboveAgreedPrice);
     // An accompanying guest's card doesn't change the rate.
-    connect(&stay, &ShownStay::memberCardAssigned, this, [this](const VipGuestInfoDto &member, bool isSelf) {
-        getStepValues();
+    connect(&stay, &ShownStay::memberCardAssigned, this, [this](const VipGuestInfoDto &member, bool isGuestCardHolder) {
+        getStepValues(); // writes the fields into the stay
         if (!stay->isSharer())
-            pricing.applyMember(member, isSelf);
+            pricing.applyMember(member, isGuestCardHolder);
     });
     connect(&stay, &ShownStay::memberCardRemoved, this, [this] {
         if (!stay->isSharer())
@@ -77,7 +78,8 @@ void CheckInAndStayScreen::opened()
     EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, contextWhileOpen(),
                          [this](const QString &isLateDeparture) { setLateDepartureAllowed(isLateDeparture == u"T"); });
     isNewStayAutoSaveEnabled = true;
-    if (stay->isTray && stay->isNew()) {
+    const bool isNewStayFromTray = stay->isTray && stay->isNew();
+    if (isNewStayFromTray) {
         if (!quotedDatesAndPrice) // keeps the first quote, even if the form was left and restored several times
             quotedDatesAndPrice = stay->masterBase;
         pricing.setArrivalToNow(); // the form may have been in the tray since yesterday
@@ -108,7 +110,8 @@ void CheckInAndStayScreen::showAlerts()
         if (!remarks.isEmpty())
             NoticeBar::showNotice("order" + guestName, guestName + u'\n' + remarks.join(u'\n'));
     };
-    AlertsFacadeService::showAlerts("MASTER", order.id.toString(), "MOP", {contextWhileOpen(), showRemarks});
+    constexpr auto ownerType = "MASTER", alertType = "MOP";
+    AlertsFacadeService::showAlerts(ownerType, order.id.toString(), alertType, {contextWhileOpen(), showRemarks});
 }
 
 void CheckInAndStayScreen::printRegistration()
@@ -123,16 +126,17 @@ FMasterDto CheckInAndStayScreen::createDefaultRecord() { return DataUtil::genera
 
 // Called if the member's rate is higher than the agreed price. Keeps the agreed price, but offers the member's rate
 // in a notice, which doesn't interrupt the user's typing.
-void CheckInAndStayScreen::offerMemberRateAboveAgreedPrice(const VipGuestInfoDto &member, bool isSelf, Money price)
+void CheckInAndStayScreen::offerMemberRateAboveAgreedPrice(const VipGuestInfoDto &member, bool isGuestCardHolder,
+                                                           Money price)
 {
     const auto guestName = stay->roomAndGuestName();
-    const auto applyMemberRate = [this, member, isSelf, serial = stay->serialVersionUID] {
-        const bool isSameStay = stay->serialVersionUID == serial;
+    const auto applyMemberRate = [this, member, isGuestCardHolder, stayKey = stay->serialVersionUID] {
+        const bool isSameStay = stay->serialVersionUID == stayKey;
         if (!isSameStay)
             return;
         getStepValues();
         constexpr bool atAnyPrice = true;
-        pricing.applyMember(member, isSelf, atAnyPrice);
+        pricing.applyMember(member, isGuestCardHolder, atAnyPrice);
     };
     NoticeBar::showNotice("memberRate" + guestName,
                           guestName + u'\n' + Language::text("member_rate_dearer", price, stay->masterBase.realRate),
@@ -179,7 +183,9 @@ void CheckInAndStayScreen::continueSaveIfValidAndEdited(const Callback<> &procee
         return;
     // A stay that was restored from the tray may be unchanged since. If it is new, it still has to be saved.
     const bool isNewStayFromTray = stay->isTray && stay->isNew();
-    if (saveTrigger == RequiredStepsCompleted || stay.hasUnsavedEdits() || isNewStayFromTray) {
+    const bool hasSomethingToSave =
+        saveTrigger == RequiredStepsCompleted || stay.hasUnsavedEdits() || isNewStayFromTray;
+    if (hasSomethingToSave) {
         proceed();
     } else if (afterSave) { // nothing has to be saved before this action
         const auto then = std::exchange(afterSave, {});
@@ -191,11 +197,11 @@ void CheckInAndStayScreen::continueSaveIfValidAndEdited(const Callback<> &procee
 
 void CheckInAndStayScreen::confirmPriceIfChanged(const Callback<> &proceed)
 {
-    const auto previousQuote = quotedDatesAndPrice.value_or(stay->masterBase);
+    const auto quoted = quotedDatesAndPrice.value_or(stay->masterBase); // what the guest was told
     pricing.setArrivalToNow();
-    const auto confirmQuote = [this, previousQuote, proceed] {
+    const auto confirmQuote = [this, quoted, proceed] {
         quotedDatesAndPrice.reset();
-        confirmChangedPriceOrDates(previousQuote, stay->masterBase, proceed);
+        confirmChangedPriceOrDates(quoted, stay->masterBase, proceed);
     };
     const auto checkRatecode = [this, confirmQuote] {
         if (stepContainer->validateAll()) // values may have arrived meanwhile
@@ -215,8 +221,8 @@ void CheckInAndStayScreen::confirmWalkInWithReservation(const Callback<> &procee
 void CheckInAndStayScreen::confirmAddedNights(const Callback<> &proceed)
 {
     getStepValues();
-    MasterUtil::prepareData(*stay);
-    stay->stayRsvRate.clear(); // removes the added nights of an earlier save that was rejected
+    MasterUtil::prepareData(*stay); // completes the guests' data from their ID numbers
+    stay->stayRsvRate.clear();      // removes the added nights of an earlier save that was rejected
     const auto &loadedStay = stay.loadedRecord();
     const auto &base = stay->masterBase;
     const bool hasAddedNights = base.dep.date() > loadedStay.masterBase.dep.date();
@@ -242,20 +248,22 @@ void CheckInAndStayScreen::askForExtension(const FMasterDto &editedStay, const F
     if (editedStay.masterBase.dep.date() <= occupiedUntil.date())
         return proceed();
     auto extendedStay = editedStay;
-    if (current.isSharer())
+    if (current.isSharer()) // the price belongs to the main guest's stay
         extendedStay.masterBase.realRate = mainGuestStay.masterBase.realRate;
     const auto applyExtension = [this, proceed](const StayExtension &extension) {
         stay->masterBase.dep = extension.newDeparture;
         stay->stayRsvRate = extension.addedNightRates;
         proceed();
     };
-    (new StayLiveView(current, extendedStay, occupiedUntil))->open(nullptr, {pendingSaveChecksOwner, applyExtension});
+    auto *extensionDialog = new StayLiveView(current, extendedStay, occupiedUntil);
+    constexpr QWidget *inMiddleOfWindow = nullptr;
+    extensionDialog->open(inMiddleOfWindow, {pendingSaveChecksOwner, applyExtension});
 }
 
 void CheckInAndStayScreen::sendStay()
 {
     if (stay->isNew()) {
-        stay->masterBase.isSecret = "0"; // a code from the list "secret"
+        stay->masterBase.isSecret = "0"; // "not secret" in the code list "secret"
         isNewStayAutoSaveEnabled = false;
         if (saveTrigger == RequiredStepsCompleted)
             showStatusMessage(Language::text("system_auto_save"));
@@ -305,16 +313,18 @@ void CheckInAndStayScreen::handleNotSaved()
 void CheckInAndStayScreen::handleSaveFailed(const Fault &fault, SaveTrigger trigger,
                                             const std::function<bool()> &isShown)
 {
-    const bool isRefused = fault.kind == Fault::Business;
+    const bool isRefused = fault.kind == Fault::Business; // otherwise, the connection has failed
+    const bool isAutomaticSave = trigger == RequiredStepsCompleted;
     handleNotSaved();
-    if (isRefused && trigger == RequiredStepsCompleted)
+    if (isRefused && isAutomaticSave)
         focusRoomSelection();
     if (isShown())
         reloadAfterFailedSave(fault);
     const bool isDepartureWrong = fault.extendedData.value("field") == "dep";
     if (isDepartureWrong && isShown())
         Q_EMIT stay.departureCorrectionRequested();
-    if (isRefused && !fault.isUserInformed && trigger == SaveRequestedByUser && isShown())
+    const bool isReasonUnknownToUser = isRefused && !fault.isUserInformed;
+    if (isReasonUnknownToUser && !isAutomaticSave && isShown())
         Q_EMIT stay.saveRejectedByServer();
 }
 

@@ -62,7 +62,7 @@ private:
     void runAfterSaveWhenFinished(StaySave *save);
     void printRegistration();
     void showAlerts();
-    void offerMemberRateAboveAgreedPrice(const VipGuestInfoDto &member, bool isSelf, Money price);
+    void offerMemberRateAboveAgreedPrice(const VipGuestInfoDto &member, bool isGuestCardHolder, Money price);
 
     SaveTrigger saveTrigger = SaveRequestedByUser; // of the current save
     QPointer<QObject> pendingSaveChecksOwner;      // owns pending replies; a second save cancels them

@@ -36,7 +36,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
           SuggestScanNamePanel,
           [this](const QString &input, const SuggestedRecordsCallback &answer) { suggestNames(input, answer); }))
     , guestForm(new GuestForm(nameinput))
-    , warnBtn(scanner)
+    , warnBtn(scanner) // the button that starts a scan
     , memReadCard(new MemberCardReaderButton)
     , btn_addvip(new QPushButton(icon("member"), {}))
     , btnbar(new SingleChoiceButtonBar({}, 60))
@@ -53,7 +53,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::offerScannedGuests);
     connectMemberCardReader();
     connectGuests();
-    callNowAndOnLanguageChange(this, [this] { guestForm->clearErrorsFromSaving(); });
+    callNowAndOnLanguageChange(this, [this] { guestForm->clearErrorsFromSaving(); }); // they are in the old language
 }
 
 void MasterStepContainer2::createLayout()
@@ -93,9 +93,9 @@ void MasterStepContainer2::selectGuestIfCurrentIsValid(int index)
 
 void MasterStepContainer2::connectGuestForm()
 {
-    connect(guestForm, &GuestForm::edited, this, [this] { // also updates the summary beside the form
-        getPageValues();
-        stay.notifyRecordChanged();
+    connect(guestForm, &GuestForm::edited, this, [this] {
+        getPageValues();            // writes the fields into the stay
+        stay.notifyRecordChanged(); // updates the summary beside the form
     });
     connect(nameinput, &DropField::changedByUser, this, &MasterStepContainer2::handleNameEdited);
     guests->connectIdNoAndCardFields(
@@ -130,11 +130,13 @@ void MasterStepContainer2::connectGuests()
 void MasterStepContainer2::setPageValues()
 {
     updateScanningOnAllSteps();
-    // The same guest stays selected after a save.
+    // If the same stay is shown again, for example after a save, the same guest stays selected.
     const auto id = stay->masterBase.id;
-    const bool isSameStay = openFlag() && !stay->isNew() && id == shownStayId;
+    const bool isThisStepOpen = openFlag();
+    const bool isSameStay = isThisStepOpen && !stay->isNew() && id == shownStayId;
     shownStayId = id;
-    shownGuestIndex = isSameStay ? std::min(shownGuestIndex, guests->count() - 1) : 0;
+    constexpr int mainGuest = 0;
+    shownGuestIndex = isSameStay ? std::min(shownGuestIndex, guests->count() - 1) : mainGuest;
     const auto sexes = SuggestedRecords(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
     static_cast<SexButtonBar *>(guestForm->inputOfField("sex"))->setCodeRows(sexes);
     // The first sex in the list is the default for a new guest.
@@ -166,10 +168,11 @@ void MasterStepContainer2::showGuestAt(int index)
     refreshGuestForm();
 }
 
-int MasterStepContainer2::shownGuestOrBlockIndex(const FMasterDto &record) const
+int MasterStepContainer2::shownGuestOrBlockIndex(const FMasterDto &otherVersion) const
 {
-    const int index = RoomGuests::indexInOtherVersion(shownGuest(), record);
-    return index < 0 ? shownGuestIndex : index;
+    const int index = RoomGuests::indexInOtherVersion(shownGuest(), otherVersion);
+    const bool isFound = index >= 0;
+    return isFound ? index : shownGuestIndex;
 }
 
 void MasterStepContainer2::showGuestOrBlockAtIndex(int index)
@@ -205,7 +208,8 @@ void MasterStepContainer2::updateScanningOnAllSteps()
 {
     const bool isArrivalDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
     const bool scansOnAllSteps = contextWhileScreenOpen && isArrivalDue && StayDesk::isNewOrReserved(*stay);
-    if (scansOnAllSteps == bool(allStepsScannerConnection))
+    const bool isAlreadyScanning = allStepsScannerConnection != nullptr;
+    if (scansOnAllSteps == isAlreadyScanning)
         return;
     delete allStepsScannerConnection;
     if (scansOnAllSteps) {
@@ -227,6 +231,7 @@ void MasterStepContainer2::opened()
         guests->connectScannerDevice(contextWhileOpen());
     if (!memReadCard->isHidden())
         memReadCard->connectReader(contextWhileOpen());
+    // Sent when the user has found a member with the member search.
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
                          [this](const QString &action, const QVariant &card) {
                              guests->assignMemberCard(shownGuest(), action, value(card, "card_no").toString());
@@ -308,7 +313,8 @@ void MasterStepContainer2::suggestNames(const QString &input, const SuggestedRec
 {
     if (input.isEmpty())
         return answer(scannedGuestRows);
-    if (input.size() == 1)
+    const bool isTooShortForSearch = input.size() == 1;
+    if (isTooShortForSearch)
         return answer({});
     searchGuestProfiles(input.trimmed(), answer);
 }
@@ -332,12 +338,13 @@ bool MasterStepContainer2::validate()
 {
     guestForm->clearErrorsFromSaving();
     for (int i = 0; i < guests->count(); ++i) {
-        const auto fault = guests->findGuestFieldError(i);
-        if (!fault.field)
+        const auto error = guests->findGuestFieldError(i);
+        const bool isValid = !error.field;
+        if (isValid)
             continue;
         guestForm->setOtherFieldsShown(false);
         showGuestOrBlockAtIndex(i);
-        return rejectField(guestForm->inputOfField(fault.field), fault.text);
+        return rejectField(guestForm->inputOfField(error.field), error.text);
     }
     return true;
 }

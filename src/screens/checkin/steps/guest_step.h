@@ -20,14 +20,17 @@ class MasterStepContainer2 : public StayScreenStep, public GuestEditorInterface
 public:
     explicit MasterStepContainer2(ShownStay &stay);
 
-    // Also reads documents while another step is shown, from the day of arrival until the check-in.
+    // Also reads documents while another step is shown, from the day of arrival until the check-in. Stops when `owner`
+    // is destroyed.
     void scanDocumentsOnAllSteps(QObject *owner);
     void opened() override;
     void closed() override;
-    void setPageValues() override;
-    void getPageValues() override;
-    int shownGuestOrBlockIndex(const FMasterDto &record) const override;
+    void setPageValues() override; // fills the fields from the stay
+    void getPageValues() override; // writes the fields into the stay
+    // In this step, both functions are about guests. Other steps show the blocks of a reservation.
+    int shownGuestOrBlockIndex(const FMasterDto &otherVersion) const override;
     void showGuestOrBlockAtIndex(int index) override;
+    // If the user searches a member while this step is open, the guest gets the member's card.
     QString memberSearchPurpose() const override { return QStringLiteral("use"); }
     bool validate() override;
     void runSaveChecks(const Callback<> &allowed) override;
@@ -83,8 +86,9 @@ private:
 
     QPushButton *addBtn, *subBtn, *btn_guest_file;
 
-    QPointer<QObject> contextWhileScreenOpen, allStepsScannerConnection;
+    QPointer<QObject> contextWhileScreenOpen;    // set by scanDocumentsOnAllSteps()
+    QPointer<QObject> allStepsScannerConnection; // exists while documents are read on all steps
     Num shownStayId;
     FMasterDto guestDuringMemberCardRead; // the guest whose card is being read
-    QVariantList scannedGuestRows;        // offered while the name field is empty
+    QVariantList scannedGuestRows;        // scanned documents, offered while the name field is empty
 };

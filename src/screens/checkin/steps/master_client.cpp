@@ -69,13 +69,14 @@ void FMasterClient::addShortcuts()
 void FMasterClient::openOtherView()
 {
     getStepValues();
-    const auto page = Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER);
-    if (page != StaticConst::CLIENT_MASTER)
-        Views::openClient(page, dataForOtherScreen());
-    else
-        Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
-                          QVariant::fromValue(StayWithFolioTotals{*stay, depositSummaryPanel->singleAccount,
-                                                                  depositSummaryPanel->linkPreAccount}));
+    const auto preferredScreen = Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER);
+    const bool isPreferredScreenOpen = preferredScreen == StaticConst::CLIENT_MASTER;
+    if (!isPreferredScreenOpen)
+        return Views::openClient(preferredScreen, dataForOtherScreen());
+    const StayWithFolioTotals overview{.stay = *stay,
+                                       .ownTotals = depositSummaryPanel->singleAccount,
+                                       .linkedRoomsTotals = depositSummaryPanel->linkPreAccount};
+    Views::openClient(StaticConst::CLIENT_MASTER_DETAIL, QVariant::fromValue(overview));
 }
 
 void FMasterClient::saveCompletedNewStay()
@@ -110,26 +111,34 @@ QString FMasterClient::initialStepName() const
 
 void FMasterClient::focusRoomSelection() { stepContainer->setSelected(roomStepName); }
 
+QStringList FMasterClient::namesOfNewGuests(const FMasterDto &savedStay)
+{
+    if (stay->isNew())
+        return {savedStay.roomAndGuestName()};
+    if (savedStay.masterBase.sta != StaySta::IN_HOUSE)
+        return {};
+    // If a colleague has removed a guest whom the user has replaced, the replacement counts as a new guest.
+    auto editedStay = *stay, loadedStay = stay.loadedRecord();
+    StayDesk::prepareReplacedGuestsForMerge(editedStay, loadedStay, savedStay);
+    QStringList names;
+    for (const auto &sharer : std::as_const(editedStay.masterLiveList))
+        if (sharer.isNew())
+            names << sharer.roomAndGuestName();
+    return names;
+}
+
 void FMasterClient::handleSaved(const FMasterDto &answer, SaveTrigger trigger)
 {
     const bool wasNew = stay->isNew();
     const bool isDepositNewlyRequired = StayMark::requiresDeposit(answer.masterBase.extraFlag) &&
                                         !StayMark::requiresDeposit(stay.loadedRecord().masterBase.extraFlag);
-    QStringList newcomers; // the guests that the save has checked in
-    auto editedStay = *stay, loadedStay = stay.loadedRecord();
-    StayDesk::prepareReplacedGuestsForMerge(editedStay, loadedStay, answer);
-    if (wasNew)
-        newcomers << answer.roomAndGuestName();
-    else if (answer.masterBase.sta == StaySta::IN_HOUSE)
-        for (const auto &sharer : std::as_const(editedStay.masterLiveList))
-            if (sharer.isNew())
-                newcomers << sharer.roomAndGuestName();
+    const auto newGuests = namesOfNewGuests(answer);
     auto record = answer;
     if (wasNew || trigger == RequiredStepsCompleted || isDepositNewlyRequired)
         record.selectedStepName = depositStepName;
     else if (record.selectedStepName.isEmpty())
         record.selectedStepName = stepContainer->selectedStepName();
     showRecord(record);
-    showSaveResult(newcomers.isEmpty() ? Language::text("comm_save_success")
-                                       : Language::text("stay_checked_in", newcomers.join(", ")));
+    showSaveResult(newGuests.isEmpty() ? Language::text("comm_save_success")
+                                       : Language::text("stay_checked_in", newGuests.join(", ")));
 }

@@ -28,6 +28,8 @@ private:
     void addShortcuts();
     void openOtherView();
     void saveCompletedNewStay();
+    // Returns the guests whom the save has checked in, with their room.
+    QStringList namesOfNewGuests(const FMasterDto &savedStay);
     // Runs an action of the actions step, such as "log". Unavailable for a new stay, which has no actions yet.
     void runStayAction(const char *action);
 

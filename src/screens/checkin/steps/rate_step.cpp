@@ -9,33 +9,34 @@
 MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     : StayScreenStep(stay)
     , pricing(pricing)
-    , fields(new RateFields(this, stay, pricing, "recept!chgrate"))
+    , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
 {
-    auto form = fields->rateFieldTable->form(TwoFieldsPerLine);
+    auto form = rateFields->rateFieldTable->form(TwoFieldsPerLine);
     FormLayout *formLayout = form.get();
-    fields->salesFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
+    rateFields->salesFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
     formLayout->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
-    connect(fields, &RateFields::nightPricesSaved, this,
-            [this] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, stepName); });
+    connect(rateFields, &RateFields::nightPricesSaved, this,
+            [this] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, stepName); }); // reloads the stay
 }
 
-void MasterStepContainer3::setPageValues() { fields->setPageValues(); }
+void MasterStepContainer3::setPageValues() { rateFields->setPageValues(); }
 
-void MasterStepContainer3::getPageValues() { fields->getPageValues(); }
+void MasterStepContainer3::getPageValues() { rateFields->getPageValues(); }
 
 void MasterStepContainer3::opened()
 {
     stay->selectedStepName = stepName;
-    fields->opened();
-    fields->codeInput(pricing.isSoldByHour() ? "ratecode" : "ratecodeCategory")->setFocus(Qt::TabFocusReason);
+    rateFields->opened();
+    const char *firstField = pricing.isSoldByHour() ? "ratecode" : "ratecodeCategory";
+    rateFields->codeInput(firstField)->setFocus(Qt::TabFocusReason);
 }
 
-// While the rates for a member's card are being fetched, the user may leave the step with missing values. They are
-// checked before the save.
+// While the rates for a member's card are being fetched, the user may leave the step, although the rate code is still
+// missing. It is checked before the save.
 bool MasterStepContainer3::validate()
 {
-    return isAwaitingReply() || validateForms({fields->rateFieldTable, fields->salesFields});
+    return isAwaitingReply() || validateForms({rateFields->rateFieldTable, rateFields->salesFields});
 }
 
 bool MasterStepContainer3::isAwaitingReply() const { return pricing.isWaitingForRatecode(); }

@@ -28,5 +28,5 @@ Q_SIGNALS:
 
 private:
     Pricing &pricing;
-    RateFields *const fields;
+    RateFields *const rateFields;
 };

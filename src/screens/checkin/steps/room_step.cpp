@@ -9,36 +9,39 @@
 
 MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     : StayScreenStep(stay)
-    , fields(new RoomFields(this, stay, pricing))
+    , roomFields(new RoomFields(this, stay, pricing))
 {
-    auto form = fields->dateFields->form();
+    auto form = roomFields->dateFields->form();
     FormLayout *formLayout = form.get();
-    fields->roomFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
-    fields->upgradeAndChangeReasonFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
-    Column{fields->rbgRsvClass, form, stretch}.attachTo(this);
+    roomFields->roomFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
+    roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
+    Column{roomFields->rbgRsvClass, form, stretch}.attachTo(this);
 }
 
-void MasterStepContainer1::setPageValues() { fields->setPageValues(); }
+void MasterStepContainer1::setPageValues() { roomFields->setPageValues(); }
 
-void MasterStepContainer1::getPageValues() { fields->getPageValues(); }
+void MasterStepContainer1::getPageValues() { roomFields->getPageValues(); }
 
 void MasterStepContainer1::opened()
 {
     stay->selectedStepName = stepName;
-    fields->opened();
-    auto *first = fields->stayLengthField();
+    roomFields->opened();
+    auto *first = roomFields->stayLengthField();
     first->setFocus(Qt::TabFocusReason);
     selectWholeText(first);
 }
 
-bool MasterStepContainer1::validate() { return fields->validateDates() && validateForms(fields->fieldTables()); }
+bool MasterStepContainer1::validate()
+{
+    return roomFields->validateDates() && validateForms(roomFields->fieldTables());
+}
 
 // If a room is already selected, Enter in the field for the nights opens the next step.
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    const bool areNightsValid = errorAfterLeavingField(fields->livedayNum).isEmpty();
-    if (isEnter && fields->livedayNum->hasFocus() && areNightsValid && fields->areFieldsValid())
+    const bool areNightsValid = errorAfterLeavingField(roomFields->livedayNum).isEmpty();
+    if (isEnter && roomFields->livedayNum->hasFocus() && areNightsValid && roomFields->areFieldsValid())
         StepContainer::findContaining(this)->goToNextStep();
     else
         StayScreenStep::keyPressEvent(event);

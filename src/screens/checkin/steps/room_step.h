@@ -22,5 +22,5 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    RoomFields *fields;
+    RoomFields *roomFields;
 };

@@ -32,7 +32,7 @@ QString guestNamesText(const FMasterDto &stay)
     QStringList names{stay.masterGuest.name};
     for (const auto &sharer : stay.masterLiveList)
         names.append(sharer.masterGuest.name);
-    return names.join(u'，');
+    return names.join(u'，'); // a Chinese comma
 }
 
 } // namespace
@@ -95,12 +95,14 @@ void StayLiveView::createLayout()
 
 void StayLiveView::setInitialFocus()
 {
-    QWidget *field = isLocked(pricePerNightInput) ? defaultButton() : static_cast<QWidget *>(pricePerNightInput);
-    field->setFocus(Qt::TabFocusReason);
+    QWidget *widget = pricePerNightInput;
+    if (isLocked(pricePerNightInput))
+        widget = defaultButton();
+    widget->setFocus(Qt::TabFocusReason);
 }
 
-// If the user types a price without permission, ignores the following keys, too. Otherwise, the next Enter would accept
-// the old price.
+// A user without permission may try to type a price, and then press Enter. That must not accept the old price, so the
+// keys are ignored until the user has finished typing.
 void StayLiveView::keyPressEvent(QKeyEvent *event)
 {
     const bool isDigit = !event->text().isEmpty() && event->text()[0].isDigit();
@@ -164,8 +166,9 @@ void StayLiveView::showAddedNightPrices()
     if (!newDep->selectedDate().isValid())
         return;
     runWhenPricesLoaded([this] {
-        QList<RsvRate> nights; // stays empty if the rate code has no prices
-        if (!rateCodePricesOfAddedNights->isEmpty())
+        QList<RsvRate> nights;
+        const bool hasRateCodePrices = !rateCodePricesOfAddedNights->isEmpty();
+        if (hasRateCodePrices)
             nights = createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
                                                *rateCodePricesOfAddedNights);
         for (auto &night : nights)
@@ -186,8 +189,8 @@ void StayLiveView::acceptExtensionIfValid()
         checkEnteredRate(departure);
 }
 
-// If the rate code has no price for a night, that night costs the rate that the user has entered. The rate is then
-// checked.
+// If the rate code has no price for a night, that night costs what the user has entered. Only then, the entered price
+// is checked.
 void StayLiveView::checkRateCodePrices(QDate departure)
 {
     const auto hasPrice = [this](QDate night) {
@@ -202,10 +205,11 @@ void StayLiveView::checkRateCodePrices(QDate departure)
 
 void StayLiveView::checkEnteredRate(QDate departure)
 {
+    const bool hasRateCodeForNights = !storedStay.isDayuse() && !editedStay.masterBase.ratecode.isEmpty();
     if (pricePerNightInput->text().trimmed().isEmpty())
         rejectField(pricePerNightInput, "houseprice_input_illeg");
-    else if (storedStay.isDayuse() || editedStay.masterBase.ratecode.isEmpty())
-        finishExtension(departure); // without a rate code for nights, there is no price to compare with
+    else if (!hasRateCodeForNights)
+        finishExtension(departure); // there is no price to compare with
     else
         runWhenPricesLoaded([this, departure] { checkPricePermission(departure); });
 }
