@@ -13,7 +13,7 @@ namespace FAuditFacadeService {
 inline constexpr auto destination = "auditFacadeService";
 
 inline constexpr Remote<QString()> findAuditReportStatus{destination, "findAuditReportStatus"};
-// For the reply of findAuditReportStatus().
+// Explain the status that findAuditReportStatus() returns.
 inline bool isDayBeingClosed(const QString &status) { return status == u"1"; }
 inline bool canRebuildReports(const QString &status) { return status == u"2" || status == u"3"; }
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForReport{
@@ -34,35 +34,39 @@ inline constexpr Remote<AuditResultDto(QString workStation)> findAuditStepsForAu
 // closes the day.
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForAudit{
     destination, "findAuditProcessesForAudit", NoBusyMask};
-inline constexpr Remote<QList<AuditStep>()> findAuditSteps{destination, "findAuditSteps"};
 inline constexpr Remote<QDateTime()> updateBizDate{destination, "updateBizDate", NoBusyMask};
+
+// Requests for the records that each check has found, such as guests without an ID number. Another service of the
+// server handles them.
+inline constexpr auto auditCheckDestination = "fAuditFacadeService";
+inline constexpr Remote<void(HotelIds, QVariantList stays)> noshowAndSettleNoArrCredit{auditCheckDestination,
+                                                                                       "noshowAndSettleNoArrCredit"};
+inline constexpr Remote<QVariantList(HotelIds)> findNightAuditMasterNoArrAudit{auditCheckDestination,
+                                                                               "findNightAuditMasterNoArrAudit"},
+    findMasterNoLeave{auditCheckDestination, "findMasterNoLeave"},
+    findMasterInfoMissing{auditCheckDestination, "findMasterInfoMissing"};
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr auto accountsDestination = "accountSubFacade";
+inline constexpr Remote<QList<AuditStep>()> findAuditSteps{destination, "findAuditSteps"};
 inline constexpr Remote<QVariant()> checkRoomCharge{destination, "checkRoomCharge"},
     countNoLeave{destination, "countNoLeave"}, countInfoMissing{destination, "countInfoMissing"};
 inline constexpr Remote<QVariant(Num, Num, QDateTime, QString, QString, QString)> countNoArrByRmnum{
     destination, "countNoArrByRmnum"};
-
-// Requests for the records that each check has found, such as guests without an ID number.
-inline constexpr auto auditCheckDestination = "fAuditFacadeService";
-inline constexpr Remote<void(HotelIds, QVariantList stays)> noshowAndSettleNoArrCredit{auditCheckDestination,
-                                                                                       "noshowAndSettleNoArrCredit"},
-    extendNoArrCredit{auditCheckDestination, "extendNoArrCredit"};
+inline constexpr Remote<void(HotelIds, QVariantList stays)> extendNoArrCredit{auditCheckDestination,
+                                                                              "extendNoArrCredit"};
 inline constexpr Remote<QVariantList(HotelIds)> findNoArrCredit{auditCheckDestination, "findNoArrCredit"},
     findCheckOutWithAccount{auditCheckDestination, "findCheckOutWithAccount"},
-    findNightAuditMasterNoArrAudit{auditCheckDestination, "findNightAuditMasterNoArrAudit"},
     findMessageNotConvey{auditCheckDestination, "findMessageNotConvey"},
     findGuestProfileNoAddr{auditCheckDestination, "findGuestProfileNoAddr"},
     findCompanyProfileNoAddr{auditCheckDestination, "findCompanyProfileNoAddr"},
     findDeletingProfiles{auditCheckDestination, "findDeletingProfiles"},
-    findMasterNoLeave{auditCheckDestination, "findMasterNoLeave"},
     MasterPartTimeLeave{auditCheckDestination, "MasterPartTimeLeave"},
-    findMasterInfoMissing{auditCheckDestination, "findMasterInfoMissing"},
     findMasterIdnoMissing{auditCheckDestination, "findMasterIdnoMissing"},
     findCheckAccountDeposit{auditCheckDestination, "findCheckAccountDeposit"},
     findMasterCancel{auditCheckDestination, "findMasterCancel"};
 inline constexpr Remote<QVariant()> getRmPostFirst{auditCheckDestination, "getRmPostFirst"},
     getRmPostSecond{auditCheckDestination, "getRmPostSecond"};
-
-inline constexpr auto accountsDestination = "accountSubFacade";
 inline constexpr Remote<void()> rebuildAllAccnt{accountsDestination, "rebuildAllAccnt"};
 inline constexpr Remote<void(HotelIds, QString stays)> rebuldAccntByMasterIds{accountsDestination,
                                                                               "rebuldAccntByMasterIds"};
@@ -74,20 +78,24 @@ inline constexpr auto destination = "auditFacadeService";
 // Returns the figures for a date such as "2024-05-01 00:00:00". The period is "D" for that day or "M" for its month.
 inline constexpr Remote<JieDaiDto(QString date, QString period, QString hotel)> updateGetJieDaiDto{
     destination, "updateGetJieDaiDto", ReadOnly};
-inline constexpr Remote<QVariant(Num, Num, QDateTime)> findBizDateByDate{destination, "findBizDateByDate"};
 // Lists the changes to accounts that need an approval. `state` is "R" (requested), "T" (approved) or "F" (refused).
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString state, QString operatedBy,
-                                     QString passedBy, QString accntType, QString type)>
+                                     QString approvedBy, QString accntType, QString type)>
     listAccountDealRecord{destination, "listAccountDealRecord"};
 // `kind` is "1" to approve or refuse the changes, and "2" to request the approval again. `rows` are their ids. Must
 // be called for the hotel of the first row.
 inline constexpr Remote<void(HotelIds, QStringList rows, QString state, QString kind, QString remark)>
     updateAccountDealRecord{destination, "updateAccountDealRecord"};
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr Remote<QVariant(Num, Num, QDateTime)> findBizDateByDate{destination, "findBizDateByDate"};
 } // namespace AuditFacadeService
 
 namespace BizMonthFacadeService {
 inline constexpr auto destination = "superBizMonthFacadeService";
 inline constexpr Remote<QList<BizMonth>(HotelIds, Num year)> findBizMonths{destination, "findBizMonths"};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<QVariantList()> findYearsDistinct{destination, "findYearsDistinct"},
     findBizMonthsByMaxYear{destination, "findBizMonthsByMaxYear"};
 inline constexpr Remote<void(BizMonth, bool)> updateBizMonthsByEndDate{destination, "updateBizMonthsByEndDate"};

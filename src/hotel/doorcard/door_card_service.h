@@ -37,16 +37,9 @@ inline constexpr Remote<QList<DoorcardMakeDto>(Num id)> linkDoorcardRead{destina
 inline constexpr Remote<QList<DoorcardMakeDto>(QString reservation)> rsvDoorcardRead{
     destination, "findDoorcardInfoByBeforeCheckInFacadeService"};
 inline constexpr Remote<Num(Num stay, QString rmno)> sumDoorcardByaccnt{destination, "sumDoorcardByaccnt"};
-inline constexpr Remote<Num(Num stay)> sumDoorcardbyaccntOnly{destination, "sumDoorcardByaccnt"};
-inline constexpr Remote<QVariant(Num)> rsvDoorcardReadMaster{destination, "rsvDoorcardReadMaster"};
-inline constexpr Remote<QVariant(Num, Num, QString, bool)> checkCardNumByLinkId{destination, "checkCardNumByLinkId"};
-inline constexpr Remote<QVariantList(QString, QString, QString)> getMasterListBytempMakeCard{
-    destination, "getMasterListBytempMakeCard"};
-inline constexpr Remote<QVariant()> getBizDateDoorcardNumber{destination, "getBizDateDoorcardNumber"};
 
 // Requests for cards that were written or cancelled.
 inline constexpr Remote<void(DoorcardMakeDto, bool ofStay)> singalDoorcardMake{destination, "singalDoorcardMake"},
-    singalDoorcardMakeRefreesh{destination, "singalDoorcardMakeRefreesh"},
     doorcardCancel{destination, "doorcardCancel"};
 inline constexpr Remote<void(HotelIdTexts, DoorcardMakeDto, bool alwaysTrue)> writeMainCardByNew{destination,
                                                                                                  "writeMainCardByNew"};
@@ -72,11 +65,6 @@ inline constexpr Remote<std::optional<DoorcardReadMasterDto>(HotelIdTexts, QStri
     destination, "getCardReadMasterByAccnt"};
 inline constexpr Remote<QList<DoorcardReadMasterDto>(HotelIdTexts, QString rmno)> getCardReadMasterByRmno{
     destination, "getCardReadMasterByRmno"};
-inline constexpr Remote<QVariant(QString, QString, QString)> getCardReadMasterByLockNo{destination,
-                                                                                       "getCardReadMasterByLockNo"};
-inline constexpr Remote<QVariant(HotelIdTexts, QString stay)> getCardReadDtoByAccnt{destination,
-                                                                                    "getCardReadDtoByAccnt"};
-inline constexpr Remote<QVariantList(QString rmno)> findCheckInGuest{destination, "findCheckInGuest"};
 inline constexpr Remote<std::optional<MasterSub>(QString stay)> getMasterSubById{destination, "getMasterSubById"};
 
 // Requests for the locks of the rooms.
@@ -87,6 +75,32 @@ inline constexpr Remote<void(DoorcardMap, HotelIds)> saveOrUpdateDoorCardMapByRm
                                                                                    "saveOrUpdateDoorCardMapByRmno"};
 inline constexpr Remote<void(HotelIds, QString lockNo, QString lotNo)> updateDoorCardMapLotNo{destination,
                                                                                               "updateDoorCardMapLotNo"};
+
+// Workstations and their encoders. The first row that judgeRightsOfOpenWnd() returns is this workstation.
+inline constexpr Remote<QList<DoorcardStation>()> judgeRightsOfOpenWnd{destination, "saveJudgeRightsOfOpenWnd"};
+
+// Requests for the log of door cards, and for staff cards.
+inline constexpr Remote<QList<DoorcardLog>(DoorcardLog searchCriteria)> doorcardLogRead{destination, "doorcardLogRead"};
+inline constexpr Remote<std::optional<DoorcardConfig>(HotelIds, QString kind, QString alwaysF)>
+    findDoorcardConfigByType{destination, "getDoorcardConfigByCardType"};
+inline constexpr int CountMadeCard = 0, CountCancelledCard = 1; // values of `direction`
+inline constexpr Remote<void(HotelIds, Num direction, QString kind)> increaseMakedNum{destination, "increaseMakedNum"};
+inline constexpr Remote<void(DoorcardManagerLog)> saveManagerLog{destination, "saveManagerLog"};
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr Remote<Num(Num stay)> sumDoorcardbyaccntOnly{destination, "sumDoorcardByaccnt"};
+inline constexpr Remote<QVariant(Num)> rsvDoorcardReadMaster{destination, "rsvDoorcardReadMaster"};
+inline constexpr Remote<QVariant(Num, Num, QString, bool)> checkCardNumByLinkId{destination, "checkCardNumByLinkId"};
+inline constexpr Remote<QVariantList(QString, QString, QString)> getMasterListBytempMakeCard{
+    destination, "getMasterListBytempMakeCard"};
+inline constexpr Remote<QVariant()> getBizDateDoorcardNumber{destination, "getBizDateDoorcardNumber"};
+inline constexpr Remote<void(DoorcardMakeDto, bool ofStay)> singalDoorcardMakeRefreesh{destination,
+                                                                                       "singalDoorcardMakeRefreesh"};
+inline constexpr Remote<QVariant(QString, QString, QString)> getCardReadMasterByLockNo{destination,
+                                                                                       "getCardReadMasterByLockNo"};
+inline constexpr Remote<QVariant(HotelIdTexts, QString stay)> getCardReadDtoByAccnt{destination,
+                                                                                    "getCardReadDtoByAccnt"};
+inline constexpr Remote<QVariantList(QString rmno)> findCheckInGuest{destination, "findCheckInGuest"};
 inline constexpr Remote<void(QString, QString, QString, QString)> updateLotNoByrmno{destination, "updateLotNoByrmno"};
 inline constexpr Remote<QList<DoorcardMap>()> listDoorcardMap{destination, "listDoorcardMap"};
 inline constexpr Remote<void(DoorcardMap)> saveDoorcardMap{destination, "saveDoorcardMap"},
@@ -94,10 +108,7 @@ inline constexpr Remote<void(DoorcardMap)> saveDoorcardMap{destination, "saveDoo
 inline constexpr Remote<void()> saveRebuildDoorcardMap{destination, "saveRebuildDoorcardMap"};
 inline constexpr Remote<void(QString)> saveRebuildDoorcardMap2{destination, "saveRebuildDoorcardMap"},
     saveRebuildDoorcardMapOfLockNo{destination, "saveRebuildDoorcardMapOfLockNo"};
-
-// Workstations and their encoders. The first row that judgeRightsOfOpenWnd() returns is this workstation.
-inline constexpr Remote<QList<DoorcardStation>()> judgeRightsOfOpenWnd{destination, "saveJudgeRightsOfOpenWnd"},
-    listDoorcardStation{destination, "listDoorcardStation"};
+inline constexpr Remote<QList<DoorcardStation>()> listDoorcardStation{destination, "listDoorcardStation"};
 inline constexpr Remote<void(DoorcardStation)> saveDoorcardStation{destination, "saveDoorcardStation"},
     updateDoorcardStation{destination, "updateDoorcardStation"},
     deleteDoorcardStation{destination, "deleteDoorcardStation"};
@@ -106,15 +117,7 @@ inline constexpr Remote<QList<DoorcardDevice>()> listDoorcardDevice{destination,
 inline constexpr Remote<void(DoorcardDevice)> saveDoorcardDevice{destination, "saveDoorcardDevice"},
     updateDoorcardDevice{destination, "updateDoorcardDevice"},
     deleteDoorcardDevice{destination, "deleteDoorcardDevice"};
-
-// Requests for the log of door cards, and for staff cards.
-inline constexpr Remote<QList<DoorcardLog>(DoorcardLog searchCriteria)> doorcardLogRead{destination, "doorcardLogRead"};
 inline constexpr Remote<QVariant(DoorcardLog)> getLastCardLogByRmno{destination, "getLastCardLogByRmno"};
-inline constexpr Remote<std::optional<DoorcardConfig>(HotelIds, QString kind, QString alwaysF)>
-    findDoorcardConfigByType{destination, "getDoorcardConfigByCardType"};
-inline constexpr int CountMadeCard = 0, CountCancelledCard = 1; // values of `direction`
-inline constexpr Remote<void(HotelIds, Num direction, QString kind)> increaseMakedNum{destination, "increaseMakedNum"};
 inline constexpr Remote<QVariant(DoorcardFeatureNumControl)> addMakedNumData{destination, "addMakedNumData"},
     getMakedNumData{destination, "getMakedNumData"};
-inline constexpr Remote<void(DoorcardManagerLog)> saveManagerLog{destination, "saveManagerLog"};
 } // namespace DoorcardFacadeService

@@ -18,8 +18,6 @@ inline constexpr Remote<QVariantMap(QString idNo)> findGuestProfileByIdNo{destin
                                                                           NoBusyMask};
 inline constexpr Remote<QVariantList(GuestSearchDto)> findByGuestSearchDtoMIVO{destination, "findByGuestSearchDtoMIVO",
                                                                                NoBusyMask};
-inline constexpr Remote<QVariant(Num, Num, QString)> countGuestByNameFront{destination, "countGuestByNameFront"},
-    countGuestByIdNo{destination, "countGuestByIdNo"};
 
 // Requests for guest profiles.
 inline constexpr Remote<std::optional<GuestInfoDto>(Num guest, HotelIds)> findDtoById{destination, "findDtoById"};
@@ -30,23 +28,29 @@ inline constexpr Remote<void(Num guest, Num hotel, Num group)> deleteGuestProfil
 // Copies a profile of the group to the hotel.
 inline constexpr Remote<GuestInfoDto(Num guest)> copyGroupToHotel{destination, "copyGroupToHotel"};
 inline constexpr Remote<void(GuestInfoDto, Num)> updateMergedProfiles{destination, "updateMergedProfiles"};
+
+// Saves a guest's signature on a bill. `baseType` comes from the definition of the bill. `kind` is "GUEST_SIG".
+inline constexpr Remote<void(QString baseType, QString stay, QString kind, QString file, HotelIdTexts)>
+    updateGuestSignAndPic{destination, "updateGuestSignAndPic"};
+// Returns the stays of the room that a printed bill belongs to.
+inline constexpr Remote<QList<MasterBase>(QVariant printedRecordId, QString group, QString hotel)>
+    findMasterBaseByLiveId{destination, "findMasterBaseByLiveId"};
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr Remote<QVariant(Num, Num, QString)> countGuestByNameFront{destination, "countGuestByNameFront"},
+    countGuestByIdNo{destination, "countGuestByIdNo"};
 inline constexpr Remote<QVariantList(Num, Num)> listGuestProfiles{destination, "listGuestProfiles"};
 inline constexpr Remote<QList<GuestCombItem>(QString belongClass)> listGuestCombItemByBelongClass{
     destination, "listGuestCombItemByBelongClass"};
-
-// Saves a guest's signature on a bill; `kind` is "GUEST_SIG".
-inline constexpr Remote<void(QString baseType, QString stay, QString kind, QString file, HotelIdTexts)>
-    updateGuestSignAndPic{destination, "updateGuestSignAndPic"};
-// Returns the stays in the same room.
-inline constexpr Remote<QList<MasterBase>(QVariant dataId, QString group, QString hotel)> findMasterBaseByLiveId{
-    destination, "findMasterBaseByLiveId"};
 } // namespace GuestInfoFacadeService
 
 // The queue of reports that the server sends to the police.
 namespace InterfacePoliceFacadeService {
 inline constexpr auto destination = "interfacePoliceFacadeService";
-inline constexpr Remote<void(QString point, QString stay, HotelIds)> saveInterfacePoliceByBizPoint{
+inline constexpr Remote<void(QString eventCode, QString stay, HotelIds)> saveInterfacePoliceByBizPoint{
     destination, "saveInterfacePoliceByBizPoint", NoBusyMask};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<QVariant(QString, Num, Num)> listInterfacePoliceWait{destination, "listInterfacePoliceWait"},
     findInterfacePoliceLast{destination, "findInterfacePoliceLast"},
     updateInterfacePoliceSend{destination, "updateInterfacePoliceSend"},

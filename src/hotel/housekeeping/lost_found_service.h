@@ -13,6 +13,8 @@ inline constexpr Remote<void(LostAndFoundDto)> saveOrUpdateLostAndFoundDtoHistor
 // Returns a page of a list. The first page is 1. `condition` may be null.
 inline constexpr Remote<Container(HotelIds, QString list, int page, int size, TextOrNull condition)> listBySyslistMeta{
     destination, "listBySyslistMeta"};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<QVariant(Num, Num)> listLostFoundReg{destination, "listLostFoundReg"},
     listLostFoundRep{destination, "listLostFoundRep"};
 inline constexpr Remote<QVariant(QString, QString, QString)> queryCondition{destination, "queryCondition"};

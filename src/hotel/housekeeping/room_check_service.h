@@ -11,10 +11,12 @@ namespace RoomCheckReportFacadeService {
 inline constexpr auto destination = "roomCheckReportFacadeService";
 inline constexpr Remote<void(QList<RoomCheck>)> addRoomCheck{destination, "addRoomCheck"},
     updateRoomCheck{destination, "updateRoomCheck"};
-// Lists room checks. `record` is "s" for past checks, and null for open ones. `day` is a date such as "2024-05-01", or
-// null.
-inline constexpr Remote<QList<RoomCheckReportInfoDto>(TextOrNull alwaysNull, TextOrNull record, TextOrNull day)>
+// Returns the open room checks, or the past ones if `pastChecks` is "s" instead of null. `day` is a date such as
+// "2024-05-01", or null.
+inline constexpr Remote<QList<RoomCheckReportInfoDto>(TextOrNull alwaysNull, TextOrNull pastChecks, TextOrNull day)>
     findRoomCheckReportInfoDtoBySql{destination, "findRoomCheckReportInfoDtoBySql"};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<QVariant(QVariantList)> checkRoomList{destination, "checkRoomList"};
 inline constexpr Remote<QVariant(QString)> findRentalMasterBaseInfo{destination, "findRentalMasterBaseInfo"};
 inline constexpr Remote<QVariantList(QString, QString, QString, QDateTime)> listMessage{destination, "listMessage",
@@ -25,6 +27,8 @@ inline constexpr Remote<QVariantList(QString, QString, QString, QDateTime)> list
 namespace QRoomFacadeService {
 inline constexpr auto destination = "qroomFacadeService";
 inline constexpr Remote<void(QStringList requests)> updateQroomClearByIds{destination, "updateQroomClearByIds"};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<QVariant(QString, QDateTime day)> findQroom{destination, "findQroom"};
 inline constexpr Remote<QVariant(QString)> saveQroom{destination, "saveQroom"},
     updateQroomClear{destination, "updateQroomClear"};

@@ -12,10 +12,13 @@ inline constexpr Remote<void(HotelIds, QString from, QString to, QString header,
 // in the first request.
 inline constexpr Remote<QList<AsyncMessage>(HotelIds, TextOrNull stamp)> getMessagesByDate{
     destination, "getMessagesByDate", NoBusyMask};
+// Marks a message as done.
 inline constexpr Remote<void(HotelIds, Num message)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
-// Sent in the background after each login.
+// Sent in the background after each login. The reply isn't used.
 inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress",
                                                                       NoBusyMask};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<void(HotelIds, QString, QDateTime)> saveCodeSyncMessage{destination, "saveCodeSyncMessage"};
 inline constexpr Remote<void(HotelIds, QString, QString, QString, QString, QString)> saveMessage{destination,
                                                                                                  "saveMessage"};
@@ -26,21 +29,27 @@ inline constexpr Remote<void(HotelIds, QString, QVariantList, QString, QString, 
 // Reminders, such as a guest's wake-up calls.
 namespace FAlarmClockFacadeService {
 inline constexpr auto destination = "fAlarmClockFacadeService";
+// Return the reminders that are still open, or those that are done.
 inline constexpr Remote<QList<AlarmClock>(HotelIds, QString alwaysEmpty)> findAlarmClockEffective{
     destination, "findAlarmClockEffective", NoBusyMask},
     findAlarmClockInvalid{destination, "findAlarmClockInvalid", NoBusyMask};
 inline constexpr Remote<QList<AlarmClock>(HotelIds, Num stay)> findAlarmClockAllByAccnt{destination,
                                                                                         "findAlarmClockAllByAccnt"};
-inline constexpr Remote<void(HotelIds, Num alarm)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
+// Adds a reminder. `time` is when it rings, and `timeToLive` a number of milliseconds.
+inline constexpr Remote<void(HotelIds, QString from, QString to, QString header, QString body, Num stay, QString time,
+                             QString timeToLive)>
+    saveNormalMessage{destination, "saveNormalMessage"};
+// Marks a reminder as done.
+inline constexpr Remote<void(HotelIds, Num reminder)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
 // Deletes the reminders that are done.
 inline constexpr Remote<void(HotelIds, Num alwaysZero)> deleteAsyncMessageInvalid{destination,
                                                                                   "deleteAsyncMessageInvalid"};
 inline constexpr Remote<void(HotelIds, AlarmClock)> updateAlarmClockById{destination, "updateAlarmClockById"};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<void(HotelIds, Num, QString, QString, QString, QString, Num, QString, QString)>
     deleteByMasterIdAndSaveAlarmClock{destination, "deleteByMasterIdAndSaveAlarmClock"};
 inline constexpr Remote<void(HotelIds, QString, QDateTime)> saveCodeSyncMessage{destination, "saveCodeSyncMessage"};
-inline constexpr Remote<void(HotelIds, QString, QString, QString, QString, Num, QString, QString)> saveNormalMessage{
-    destination, "saveNormalMessage"};
 inline constexpr Remote<void(HotelIds, QString, QString, QString, QString, QString)> saveMessage{destination,
                                                                                                  "saveMessage"};
 inline constexpr Remote<void(HotelIds, QString, QVariantList, QString, QString, QString)> saveMessageToMutliClient{
@@ -54,10 +63,13 @@ inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destinatio
 namespace MessageLocatorFacadeService {
 inline constexpr auto destination = "messageLocatorFacadeService";
 inline constexpr Remote<QList<MessageLocator>(MessageLocator searchCriteria)> list{destination, "list"};
+// Return the messages that guests haven't got yet, or those that were passed on.
 inline constexpr Remote<QVariantList(HotelIds)> auditMessageNotConvey{destination, "auditMessageNotConvey", NoBusyMask},
     auditMessageConvey{destination, "auditMessageConvey", NoBusyMask};
-inline constexpr Remote<void(Num message)> conveyMessage{destination, "conveyMessage"},
-    deleteMsgLoc{destination, "deleteMsgLoc"};
+// Marks a message as passed on.
+inline constexpr Remote<void(Num message)> conveyMessage{destination, "conveyMessage"};
+inline constexpr Remote<void(Num message)> deleteMsgLoc{destination, "deleteMsgLoc"};
+// Deletes all messages that were passed on.
 inline constexpr Remote<void(HotelIds)> deleteConverMessage{destination, "deleteConverMessage"};
 inline constexpr Remote<void(MessageLocator)> save{destination, "save"}, update{destination, "update"},
     saveOrUpdateMsgLoc{destination, "saveOrUpdateMsgLoc"};

@@ -12,8 +12,7 @@ namespace BudgetFacadeService {
 inline constexpr auto destination = "budgetFacadeService";
 
 // Requests for budget items.
-inline constexpr Remote<QList<BudgetEnter>(BudgetEnter searchCriteria)> findBudgetEnter{destination, "findBudgetEnter"},
-    listBudgetEnter{destination, "listBudgetEnter"};
+inline constexpr Remote<QList<BudgetEnter>(BudgetEnter searchCriteria)> findBudgetEnter{destination, "findBudgetEnter"};
 inline constexpr Remote<QList<BudgetEnterDto>(BudgetEnter searchCriteria)> listBudgetEnterTree{destination,
                                                                                                "listBudgetEnterTree"};
 inline constexpr Remote<void(BudgetEnter)> saveBudgetMessage{destination, "saveBudgetMessage"},
@@ -30,6 +29,9 @@ inline constexpr Remote<QList<BudgetDto>(QString alwaysEmpty, QString itemCode, 
     listBudgetValuesByMonth{destination, "listBudgetValuesByMonth"};
 inline constexpr Remote<void(BudgetEnter)> saveOrUpdateBudgetEnter{destination, "saveOrUpdateBudgetEnter"};
 inline constexpr Remote<void(Budget)> saveOrUpdateBudget{destination, "saveOrUpdateBudget"};
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr Remote<QList<BudgetEnter>(BudgetEnter searchCriteria)> listBudgetEnter{destination, "listBudgetEnter"};
 inline constexpr Remote<QVariantList(QString, QString, bool)> listNormalBudget{destination, "listNormalBudget"};
 inline constexpr Remote<QVariantList(QString, QString, QString, bool)> listNormalBudgetMonth{destination,
                                                                                              "listNormalBudgetMonth"};
@@ -40,8 +42,6 @@ inline constexpr Remote<QVariant(QString, QString, QString)> listBudgetByCode{de
 inline constexpr Remote<QVariant(QString, QString, QString, bool, Num, Num)> exportToExcel{destination, "exportToExcel",
                                                                                            ReadOnly};
 inline constexpr Remote<QVariant(QByteArray)> importFromExcel{destination, "importFromExcel"};
-
-// Requests for budget targets.
 inline constexpr Remote<QVariant(BudgetTarget, Num, Num)> findBudgetTargetByQuery{destination,
                                                                                   "findBudgetTargetByQuery"};
 inline constexpr Remote<QVariant(QString, QString, QString)> deleteBudgetTargetById{destination,

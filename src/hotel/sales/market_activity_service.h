@@ -24,8 +24,6 @@ inline constexpr Remote<bool(HotelIds, QString channel, QString activity, QDateT
                              QDateTime reserved, QString ratecode, QString rmtype, QString rmno, QString rooms,
                              QString memberNo, QString companyId, QString agentId, QString sourceId, QString idNo)>
     checkMarketActivityEffect{destination, "checkMarketActivityEffect", NoBusyMask | ReadOnly};
-inline constexpr Remote<QVariantList(Num, Num, QString, QString, QVariantList)> listWalkinRatecodeDetail{
-    destination, "listWalkinRatecodeDetail"};
 
 // Returns a page with the promotions that the hotel can sign up for. `condition` is SQL that begins with " and ", with
 // field names such as "obj.code". The first page is "1", and each has 30 rows. `filter` is "100" for the promotions
@@ -33,9 +31,6 @@ inline constexpr Remote<QVariantList(Num, Num, QString, QString, QVariantList)> 
 // These can be combined, for example to "110". "000" returns all promotions.
 inline constexpr Remote<Container(HotelIds, QString condition, QString page, QString filter)>
     listMarketActivityHasAuditedPage{destination, "listMarketActivityHasAuditedPage"};
-inline constexpr Remote<QVariantList(HotelIds)> listMarketActivityHasAudited{destination,
-                                                                             "listMarketActivityHasAudited"},
-    listMarketActivity{destination, "listMarketActivity"};
 inline constexpr Remote<bool(HotelIds, MarketActivity)> updateSignUp{destination, "updateSignUp"},
     updateSignUpCancel{destination, "updateSignUpCancel"};
 inline constexpr Remote<QVariantList(MarketActivity)> listSignupLog{destination, "listSignupLog"};
@@ -56,5 +51,12 @@ inline constexpr Remote<void(QList<MarketActivityHotelLimit>, QVariant alwaysNul
     saveOrUpdateHotelLimits{destination, "saveOrUpdateHotelLimits"};
 inline constexpr Remote<void(QList<MarketActivityCodegroupLimit>)> saveOrUpdateGroupLimits{destination,
                                                                                            "saveOrUpdateGroupLimits"};
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr Remote<QVariantList(Num, Num, QString, QString, QVariantList)> listWalkinRatecodeDetail{
+    destination, "listWalkinRatecodeDetail"};
+inline constexpr Remote<QVariantList(HotelIds)> listMarketActivityHasAudited{destination,
+                                                                             "listMarketActivityHasAudited"},
+    listMarketActivity{destination, "listMarketActivity"};
 inline constexpr Remote<QVariant(HotelIds, MarketActivity)> checkHotelLimit{destination, "checkHotelLimit"};
 } // namespace MarketActivityFacadeService

@@ -19,10 +19,11 @@ inline constexpr Remote<QVariantList(QString ota, QString product, QDateTime beg
 inline constexpr Remote<void(QString ota, QString productType, QList<RoomDailyDto>)> updateRmsum{destination,
                                                                                                  "updateRmsum"},
     updateRmsta{destination, "updateRmsta"};
-// Returns the sales channels. If the argument is an empty string, all of them are returned.
-inline constexpr Remote<QList<MetaOtaDto>(QString)> otaDescript{destination, "otaDescript"};
-inline constexpr Remote<QList<CodeRuleDto>(QString, QString kind, QString)> payMethodDescript{destination,
-                                                                                              "payMethodDescript"};
+// Returns all sales channels.
+inline constexpr Remote<QList<MetaOtaDto>(QString alwaysEmpty)> otaDescript{destination, "otaDescript"};
+// Returns the names of the payment methods. `kind` is "PM".
+inline constexpr Remote<QList<CodeRuleDto>(QString alwaysEmpty, QString kind, QString alsoEmpty)> payMethodDescript{
+    destination, "payMethodDescript"};
 // Returns the URL of the hotel's booking page.
 inline constexpr Remote<QString(HotelIds)> findQRCodeUrl{destination, "findQRCodeUrl"};
 } // namespace WechatRmsumFacade

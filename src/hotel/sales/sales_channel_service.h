@@ -10,8 +10,6 @@ struct SalesChannel;
 namespace ChannelFacadeService {
 inline constexpr auto destination = "channelFacadeService";
 inline constexpr Remote<QList<SalesChannel>(HotelIds)> listSalesChannels{destination, "listSalesChannels"};
-inline constexpr Remote<void(SalesChannel)> saveOrUpdateSalesChannel{destination, "saveOrUpdateSalesChannel"};
-inline constexpr Remote<void(QString)> deleteSalesChannelById{destination, "deleteSalesChannelById"};
 
 // Returns the number of rooms that a channel can sell. Each row has a column for each day from `begin` on. `rmtypes`
 // and `ratecodes` are codes that are separated by ",".
@@ -21,8 +19,12 @@ inline constexpr Remote<QVariantList(QString channel, QDateTime begin, int days,
 inline constexpr Remote<void(ChannelLog)> saveEditChannelDetail{destination, "saveEditChannelDetail"};
 inline constexpr Remote<void(QList<ChannelRmtypeLog>)> saveEditChannelRmtype{destination, "saveEditChannelRmtype"};
 inline constexpr Remote<void(QList<ChannelItemLog>)> saveEditChannelItem{destination, "saveEditChannelItem"};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<QVariant(QString, QDateTime, QString, QString, QString, QString, QString)> channelRateQuery{
     destination, "channelRateQuery"};
+inline constexpr Remote<void(SalesChannel)> saveOrUpdateSalesChannel{destination, "saveOrUpdateSalesChannel"};
+inline constexpr Remote<void(QString)> deleteSalesChannelById{destination, "deleteSalesChannelById"};
 inline constexpr Remote<QVariant(QString, QString, QDateTime, QString)> findChannelNewTemplete{
     destination, "findChannelNewTemplete"};
 } // namespace ChannelFacadeService

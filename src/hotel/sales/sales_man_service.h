@@ -14,11 +14,21 @@ inline constexpr Remote<std::optional<SalesManDto>(QString code, HotelIds)> find
 inline constexpr Remote<void(SalesManDto, HotelIds)> saveSalesManDto{destination, "saveSalesManDto"};
 inline constexpr Remote<void(SalesManDto)> updateSalesManDto{destination, "updateSalesManDto"},
     updateSalesManStop{destination, "updateSalesManStop"},
-    updateSalesManRecovery{destination, "updateSalesManRecovery"},
-    updateSalesManSuspend{destination, "updateSalesManSuspend"}, deleteSalesMan{destination, "deleteSalesMan"};
+    updateSalesManRecovery{destination, "updateSalesManRecovery"};
 // Adds a salesperson of the hotel group to this hotel.
 inline constexpr Remote<void(HotelIds, QString code)> updateExpandSalesmanBusiness{destination,
                                                                                    "updateExpandSalesmanBusiness"};
+
+// Requests for groups of salespeople.
+inline constexpr Remote<std::optional<SalesGroup>(QString code, Num hotel)> findSalesGroupByCode{
+    destination, "findSalesGroupByCode"};
+inline constexpr Remote<void(SalesGroup)> saveSalesGroup{destination, "saveSalesGroup"},
+    updateSalesGroup{destination, "updateSalesGroup"};
+inline constexpr Remote<void(QString code, HotelIdTexts)> deleteSalesGroupByCode{destination, "deleteSalesGroupByCode"};
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr Remote<void(SalesManDto)> updateSalesManSuspend{destination, "updateSalesManSuspend"},
+    deleteSalesMan{destination, "deleteSalesMan"};
 inline constexpr Remote<QVariant(QString)> findSalesManByCode{destination, "findSalesManByCode"},
     queryByName{destination, "queryByName"}, queryByCode{destination, "queryByCode"},
     getExtraInfo{destination, "getExtraInfo"}, isSalesMan{destination, "isSalesMan"};
@@ -32,13 +42,7 @@ inline constexpr Remote<QVariantList(QString, QString)> listSalesMan{destination
     listSalesManRelationTree{destination, "listSalesManRelationTree"};
 inline constexpr Remote<QVariant(QString, QString, QDateTime, QDateTime)> buildSalesmanPerformaceReport{
     destination, "buildSalesmanPerformaceReport"};
-
-// Requests for groups of salespeople.
-inline constexpr Remote<std::optional<SalesGroup>(QString code, Num hotel)> findSalesGroupByCode{
-    destination, "findSalesGroupByCode"};
-inline constexpr Remote<void(SalesGroup)> saveSalesGroup{destination, "saveSalesGroup"},
-    updateSalesGroup{destination, "updateSalesGroup"}, deleteSalesGroup{destination, "deleteSalesGroup"};
-inline constexpr Remote<void(QString code, HotelIdTexts)> deleteSalesGroupByCode{destination, "deleteSalesGroupByCode"};
+inline constexpr Remote<void(SalesGroup)> deleteSalesGroup{destination, "deleteSalesGroup"};
 inline constexpr Remote<QVariant(QString)> findSalesGroupById{destination, "findSalesGroupById"};
 inline constexpr Remote<QList<SalesGroup>(SalesGroup searchCriteria)> listSalesGroup{destination, "listSalesGroup"};
 inline constexpr Remote<void(SalesGroup, QString)> saveSalesGroupFromGroup{destination, "saveSalesGroupFromGroup"};
